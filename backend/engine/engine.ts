@@ -1,0 +1,27 @@
+/** Who a statement runs as: the database role and the claims that row rules read. */
+export interface Caller {
+  role: 'anon' | 'authenticated' | 'service_role'
+  claims?: Record<string, unknown>
+}
+
+export interface QueryResult<Row> {
+  rows: Row[]
+  affectedRows: number
+}
+
+export interface Db {
+  query<Row = Record<string, unknown>>(sql: string, params?: unknown[]): Promise<QueryResult<Row>>
+  /** Several statements without parameters, as a migration has them. */
+  exec(sql: string): Promise<void>
+}
+
+/** The one way to the database: every unit of work is a transaction with a known caller. */
+export interface Engine {
+  /** Runs the work in one transaction under row rules; an exception undoes all of it. */
+  as<T>(caller: Caller, work: (db: Db) => Promise<T>): Promise<T>
+  /** The same past all row rules, for the backend's own bookkeeping. */
+  asOwner<T>(work: (db: Db) => Promise<T>): Promise<T>
+  /** Calls back for every NOTIFY on the channel; returns how to stop. */
+  listen(channel: string, onMessage: (payload: string) => void): Promise<() => Promise<void>>
+  close(): Promise<void>
+}

@@ -1,0 +1,36 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Engine } from './engine.ts'
+
+/** Applies what is new in the folder, in the order of the file names, each file whole or not at all. */
+export async function migrate(engine: Engine, folder: string): Promise<string[]> {
+  await engine.asOwner((db) =>
+    db.exec(`
+      create schema if not exists supabase_migrations;
+      create table if not exists supabase_migrations.schema_migrations (version text primary key, name text);
+    `),
+  )
+  const done = await engine.asOwner((db) =>
+    db.query<{ version: string }>('select version from supabase_migrations.schema_migrations'),
+  )
+  const known = new Set(done.rows.map((row) => row.version))
+  const applied: string[] = []
+  for (const file of (await readdir(folder)).filter((name) => name.endsWith('.sql')).sort()) {
+    const [, version, name] = /^(\d+)_(.+)\.sql$/.exec(file) ?? []
+    if (!version || known.has(version)) continue
+    const sql = await readFile(join(folder, file), 'utf8')
+    try {
+      await engine.asOwner(async (db) => {
+        await db.exec(sql)
+        await db.query('insert into supabase_migrations.schema_migrations values ($1, $2)', [
+          version,
+          name,
+        ])
+      })
+    } catch (cause) {
+      throw new Error(`Migration ${file} failed: ${(cause as Error).message}`, { cause })
+    }
+    applied.push(file)
+  }
+  return applied
+}

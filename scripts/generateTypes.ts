@@ -1,0 +1,166 @@
+/**
+ * Writes the types of all tables and database functions from the migrations, so that a wrong
+ * column name does not compile. Runs before check, build and test; unchanged migrations cost nothing.
+ */
+import { createHash } from 'node:crypto'
+import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { migrate } from '../backend/engine/migrate.ts'
+import { openEngine } from '../backend/engine/openEngine.ts'
+
+const root = join(import.meta.dirname, '..')
+const migrations = join(root, 'supabase/migrations')
+const target = join(root, 'src/core/data/database.generated.ts')
+
+const scalar: Record<string, string> = {
+  bool: 'boolean',
+  int2: 'number',
+  int4: 'number',
+  int8: 'number',
+  float4: 'number',
+  float8: 'number',
+  numeric: 'number',
+  json: 'Json',
+  jsonb: 'Json',
+  void: 'undefined',
+}
+const typeOf = (name: string): string =>
+  name.startsWith('_') ? `${typeOf(name.slice(1))}[]` : (scalar[name] ?? 'string')
+
+interface Column {
+  table: string
+  name: string
+  type: string
+  nullable: boolean
+  optional: boolean
+}
+interface Key {
+  table: string
+  name: string
+  columns: string[]
+  target: string
+  target_columns: string[]
+  unique: boolean
+}
+interface Routine {
+  name: string
+  names: string[] | null
+  modes: string[] | null
+  types: string[]
+  defaults: number
+  result: string
+  result_table: string | null
+  set: boolean
+}
+
+const fingerprint = createHash('sha256')
+for (const file of [
+  ...(await readdir(migrations)).sort().map((f) => join(migrations, f)),
+  import.meta.filename,
+]) {
+  fingerprint.update(file.slice(root.length)).update(await readFile(file))
+}
+const stamp = `// ${fingerprint.digest('hex')}`
+const existing = await readFile(target, 'utf8').catch(() => '')
+if (!existing.startsWith(stamp)) await writeFile(target, await generate())
+
+async function generate(): Promise<string> {
+  const engine = await openEngine()
+  await migrate(engine, migrations)
+  const { columns, keys, routines } = await engine.asOwner(async (db) => ({
+    columns: (
+      await db.query<Column>(`
+        select c.relname as table, a.attname as name, t.typname as type, not a.attnotnull as nullable,
+          (not a.attnotnull or a.atthasdef or a.attidentity <> '') as optional
+        from pg_attribute a join pg_class c on c.oid = a.attrelid join pg_type t on t.oid = a.atttypid
+        where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'v') and a.attnum > 0 and not a.attisdropped
+        order by c.relname, a.attnum`)
+    ).rows,
+    keys: (
+      await db.query<Key>(`
+        select c.conrelid::regclass::text as table, c.conname as name, f.relname as target,
+          (select json_agg(a.attname order by k.n) from unnest(c.conkey) with ordinality k (num, n)
+            join pg_attribute a on a.attrelid = c.conrelid and a.attnum = k.num) as columns,
+          (select json_agg(a.attname order by k.n) from unnest(c.confkey) with ordinality k (num, n)
+            join pg_attribute a on a.attrelid = c.confrelid and a.attnum = k.num) as target_columns,
+          exists (select from pg_constraint u where u.conrelid = c.conrelid and u.contype in ('p', 'u')
+            and u.conkey <@ c.conkey) as unique
+        from pg_constraint c join pg_class f on f.oid = c.confrelid
+        where c.contype = 'f' and c.connamespace = 'public'::regnamespace and f.relnamespace = 'public'::regnamespace
+        order by 1, 2`)
+    ).rows,
+    routines: (
+      await db.query<Routine>(`
+        select p.proname as name, p.proargnames as names, p.proargmodes::text[] as modes, p.pronargdefaults as defaults,
+          (select json_agg(t.typname order by k.n) from
+            unnest(coalesce(p.proallargtypes, p.proargtypes::oid[])) with ordinality k (type, n)
+            join pg_type t on t.oid = k.type) as types,
+          r.typname as result, rc.relname as result_table, p.proretset as set
+        from pg_proc p join pg_type r on r.oid = p.prorettype left join pg_class rc on rc.oid = r.typrelid and rc.relkind = 'r'
+        where p.pronamespace = 'public'::regnamespace and r.typname <> 'trigger'
+        order by p.proname`)
+    ).rows,
+  }))
+  await engine.close()
+
+  const tables = Map.groupBy(columns, (column) => column.table)
+  const lines = [
+    stamp,
+    'export type Json = string | number | boolean | null | { [key: string]: Json | undefined } | Json[]',
+    'export type Database = {',
+    '  public: {',
+    '    Tables: {',
+  ]
+  const field = (name: string, optional: boolean, type: string) =>
+    `${name}${optional ? '?' : ''}: ${type}`
+  for (const [table, own] of tables) {
+    const typed = own.map((c) => ({ ...c, text: typeOf(c.type) + (c.nullable ? ' | null' : '') }))
+    lines.push(
+      `      ${table}: {`,
+      `        Row: { ${typed.map((c) => field(c.name, false, c.text)).join('; ')} }`,
+      `        Insert: { ${typed.map((c) => field(c.name, c.optional, c.text)).join('; ')} }`,
+      `        Update: { ${typed.map((c) => field(c.name, true, c.text)).join('; ')} }`,
+      '        Relationships: [',
+      ...keys
+        .filter((key) => key.table === table)
+        .map(
+          (key) =>
+            `          { foreignKeyName: '${key.name}'; columns: ${JSON.stringify(key.columns)}; isOneToOne: ${key.unique}; ` +
+            `referencedRelation: '${key.target}'; referencedColumns: ${JSON.stringify(key.target_columns)} },`,
+        ),
+      '        ]',
+      '      }',
+    )
+  }
+  lines.push('    }', '    Views: Record<never, never>', '    Functions: {')
+  for (const routine of routines) {
+    const all = (routine.types ?? []).map((type, i) => ({
+      name: routine.names?.[i] ?? '',
+      type: typeOf(type),
+      mode: routine.modes?.[i] ?? 'i',
+    }))
+    const inputs = all.filter((arg) => arg.mode === 'i')
+    const outputs = all.filter((arg) => arg.mode === 't' || arg.mode === 'o')
+    const row = routine.result_table
+      ? `Database['public']['Tables']['${routine.result_table}']['Row']`
+      : outputs.length > 0
+        ? `{ ${outputs.map((arg) => field(arg.name, false, arg.type)).join('; ')} }`
+        : typeOf(routine.result)
+    const args = inputs.map((arg, i) =>
+      field(arg.name, i >= inputs.length - routine.defaults, arg.type),
+    )
+    lines.push(
+      `      ${routine.name}: { Args: ${args.length > 0 ? `{ ${args.join('; ')} }` : 'Record<PropertyKey, never>'}; ` +
+        `Returns: ${row}${routine.set ? '[]' : ''} }`,
+    )
+  }
+  lines.push(
+    '    }',
+    '    Enums: Record<never, never>',
+    '    CompositeTypes: Record<never, never>',
+    '  }',
+    '}',
+    '',
+  )
+  return lines.join('\n')
+}

@@ -1,0 +1,49 @@
+/** Numeric columns may arrive as text; what can't be read counts as 0. */
+export function toNumber(value: unknown): number {
+  const number = typeof value === 'string' ? Number.parseFloat(value) : value
+  return typeof number === 'number' && Number.isFinite(number) ? number : 0
+}
+
+export function clamp(value: number, least: number, most: number): number {
+  return Math.min(Math.max(value, least), most)
+}
+
+/** Rounds halves up, on the decimal digits that people see: 1.005 to two digits is 1.01. */
+export function roundTo(value: number, digits = 0): number {
+  const shifted = Number(`${value}e${digits}`)
+  return Number.isFinite(shifted) ? Number(`${Math.round(shifted)}e${-digits}`) : value
+}
+
+/** A decimal as a whole number and the power of ten it was scaled by. */
+function scaled(value: number): [bigint, number] {
+  const [digits = '0', exponent = '0'] = value.toExponential().split('e')
+  const [whole = '0', fraction = ''] = digits.split('.')
+  const scale = fraction.length - Number(exponent)
+  const number = BigInt(whole + fraction)
+  return scale < 0 ? [number * 10n ** BigInt(-scale), 0] : [number, scale]
+}
+
+/**
+ * How many whole shares an amount buys. Exact: 0.3 at 0.1 a share is 3, where floating-point
+ * division says 2.
+ */
+export function wholeShares(amount: number, price: number): number {
+  if (!(amount > 0) || !(price > 0) || !Number.isFinite(amount / price)) return 0
+  const [a, aScale] = scaled(amount)
+  const [p, pScale] = scaled(price)
+  return Number((a * 10n ** BigInt(pScale)) / (p * 10n ** BigInt(aScale)))
+}
+
+/** Splits a whole number by weights so that the parts add up to it; the largest remainders get the rest. */
+export function splitWhole(total: number, weights: number[]): number[] {
+  const sum = weights.reduce((a, b) => a + b, 0)
+  if (!(sum > 0)) return weights.map(() => 0)
+  const exact = weights.map((weight) => (total * weight) / sum)
+  const parts = exact.map(Math.floor)
+  const rest = total - parts.reduce((a, b) => a + b, 0)
+  const order = exact
+    .map((value, i) => [value - Math.floor(value), i] as const)
+    .sort((a, b) => b[0] - a[0] || a[1] - b[1])
+  for (const [, i] of order.slice(0, rest)) parts[i] = (parts[i] ?? 0) + 1
+  return parts
+}
