@@ -1,0 +1,33 @@
+import { sign, verify } from 'hono/jwt'
+import type { BackendContext } from './context.ts'
+import type { Caller } from './engine/engine.ts'
+
+export class BadToken extends Error {}
+
+const roles = ['anon', 'authenticated', 'service_role'] as const
+
+/** The caller that a signed token speaks for. */
+export async function callerOfToken(token: string, { secret }: BackendContext): Promise<Caller> {
+  const claims = await verify(token, secret, 'HS256').catch((cause) => {
+    throw new BadToken('Invalid or expired token', { cause })
+  })
+  const role = roles.find((name) => name === claims.role)
+  if (!role) throw new BadToken('The token names no known role')
+  return { role, claims }
+}
+
+/** The caller of a request: its bearer token, else the key it sends, else a visitor. */
+export async function callerOf(request: Request, context: BackendContext): Promise<Caller> {
+  const bearer = /^Bearer (.+)$/i.exec(request.headers.get('authorization') ?? '')?.[1]
+  const token = bearer ?? request.headers.get('apikey')
+  return token ? callerOfToken(token, context) : { role: 'anon' }
+}
+
+/** The two keys of a project: tokens without a user that name a role and do not expire. */
+export function projectKey(role: 'anon' | 'service_role', secret: string): Promise<string> {
+  return sign(
+    { iss: 'supabase', ref: 'local', role, iat: 1_767_225_600, exp: 4_923_072_000 },
+    secret,
+    'HS256',
+  )
+}
