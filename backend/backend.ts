@@ -1,12 +1,17 @@
 import { Hono } from 'hono'
 import { cors } from 'hono/cors'
 import type { BackendContext } from './context.ts'
+import { functionRoutes } from './functions/functionRoutes.ts'
 
 /** All of the backend that answers requests, as one handler that needs no port. */
 export function createBackend(context: BackendContext): Hono {
   const app = new Hono()
   app.use(cors({ origin: '*', exposeHeaders: ['content-range', 'x-total-count'], maxAge: 86_400 }))
   app.get('/health', (c) => c.json({ status: 'ok' }))
+  app.route(
+    '/functions/v1',
+    functionRoutes(context, (request) => app.fetch(request)),
+  )
   app.onError((error, c) => {
     context.log('Request failed', error)
     return c.json({ code: 'XX000', message: 'The backend could not answer this request.' }, 500)
