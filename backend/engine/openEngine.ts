@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises'
 import { PGlite, type Transaction } from '@electric-sql/pglite'
 import type { Caller, Db, Engine } from './engine.ts'
+import { hostedBase } from './hostedBase.ts'
 
 export interface EngineOptions {
   /** A folder that keeps the data; without one it lives in memory. */
@@ -10,9 +10,7 @@ export interface EngineOptions {
 export async function openEngine({ folder }: EngineOptions = {}): Promise<Engine> {
   const pglite = await PGlite.create(folder)
   const { rows } = await pglite.query("select from pg_roles where rolname = 'authenticated'")
-  if (rows.length === 0) {
-    await pglite.exec(await readFile(new URL('./hostedBase.sql', import.meta.url), 'utf8'))
-  }
+  if (rows.length === 0) await pglite.exec(await hostedBase())
 
   const run = <T>(caller: Caller | undefined, work: (db: Db) => Promise<T>): Promise<T> =>
     pglite.transaction(async (tx) => {

@@ -29,5 +29,5 @@ export async function openTestBackend(env: Record<string, string> = {}) {
       auth: { persistSession: false, autoRefreshToken: false },
       global: { fetch: async (input, init) => app.fetch(new Request(input, init)) },
     })
-  return { context, client, service: client(context.serviceKey), close: () => engine.close() }
+  return { app, context, client, service: client(context.serviceKey), close: () => engine.close() }
 }
