@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import { cors } from 'hono/cors'
 import type { BackendContext } from './context.ts'
 import { functionRoutes } from './functions/functionRoutes.ts'
+import { realtimeRoutes } from './realtime/realtimeRoutes.ts'
 import { storageRoutes } from './storage/storageRoutes.ts'
 
 /** All of the backend that answers requests, as one handler that needs no port. */
@@ -14,6 +15,7 @@ export function createBackend(context: BackendContext): Hono {
     functionRoutes(context, (request) => app.fetch(request)),
   )
   app.route('/storage/v1', storageRoutes(context))
+  app.route('/realtime/v1', realtimeRoutes(context))
   app.onError((error, c) => {
     context.log('Request failed', error)
     return c.json({ code: 'XX000', message: 'The backend could not answer this request.' }, 500)

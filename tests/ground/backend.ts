@@ -6,6 +6,7 @@ import type { BackendContext } from '../../backend/context.ts'
 import { migrate } from '../../backend/engine/migrate.ts'
 import { openEngine } from '../../backend/engine/openEngine.ts'
 import type { Database } from '../../src/core/data/database.generated.ts'
+import { socketTo } from './socket.ts'
 
 export type TestClient = SupabaseClient<Database>
 
@@ -28,6 +29,7 @@ export async function openTestBackend(env: Record<string, string> = {}) {
     createClient<Database>(context.url, key, {
       auth: { persistSession: false, autoRefreshToken: false },
       global: { fetch: async (input, init) => app.fetch(new Request(input, init)) },
+      realtime: { transport: socketTo(context) },
     })
   return { app, context, client, service: client(context.serviceKey), close: () => engine.close() }
 }
