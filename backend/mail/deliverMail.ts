@@ -27,7 +27,7 @@ async function keepMail(mail: Mail, { folder, log }: MailContext): Promise<void>
   })
   const mailFolder = join(folder, 'mail')
   await mkdir(mailFolder, { recursive: true, mode: 0o700 })
-  const time = new Date().toISOString().replaceAll(':', '-').slice(0, 19)
+  const time = new Date().toISOString().replaceAll(/[:.]/g, '-')
   const file = join(mailFolder, `${time}-${randomUUID().slice(0, 8)}`)
   await writeFile(`${file}.eml`, message, { mode: 0o600 })
   await writeFile(`${file}.html`, mail.html, { mode: 0o600 })
