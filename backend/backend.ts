@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import { cors } from 'hono/cors'
+import { authRoutes } from './auth/authRoutes.ts'
 import type { BackendContext } from './context.ts'
 import { functionRoutes } from './functions/functionRoutes.ts'
 import { realtimeRoutes } from './realtime/realtimeRoutes.ts'
@@ -10,6 +11,7 @@ export function createBackend(context: BackendContext): Hono {
   const app = new Hono()
   app.use(cors({ origin: '*', exposeHeaders: ['content-range', 'x-total-count'], maxAge: 86_400 }))
   app.get('/health', (c) => c.json({ status: 'ok' }))
+  app.route('/auth/v1', authRoutes(context))
   app.route(
     '/functions/v1',
     functionRoutes(context, (request) => app.fetch(request)),

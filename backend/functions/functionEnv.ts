@@ -1,3 +1,4 @@
+import { pageUrl } from '../auth/redirects.ts'
 import type { BackendContext } from '../context.ts'
 import { objectStoreEnv } from '../storage/presignedRoutes.ts'
 
@@ -7,6 +8,7 @@ export function functionEnv(context: BackendContext): Record<string, string> {
     SUPABASE_URL: context.url,
     SUPABASE_ANON_KEY: context.anonKey,
     SUPABASE_SERVICE_ROLE_KEY: context.serviceKey,
+    PAGE_URL: pageUrl(context),
     ...objectStoreEnv(context),
   }
 }

@@ -6,8 +6,8 @@ export interface FunctionHost {
   env(name: string): string | undefined
   /** Reaches the backend and the services that the settings name; see `outgoingFetch` for other addresses. */
   fetch: typeof fetch
-  /** Hands a message over for delivery, or throws. */
-  sendMail(mail: Mail): Promise<void>
+  /** Sends a message and gives true; false when no mail server is set up, so that nobody waits for it. */
+  sendMail(mail: Mail): Promise<boolean>
 }
 
 /**

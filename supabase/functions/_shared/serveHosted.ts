@@ -1,5 +1,5 @@
 import type { FunctionHandler, FunctionHost } from './host.ts'
-import { answer, Refusal } from './reply.ts'
+import { answer } from './reply.ts'
 import { mailServer } from './smtp.ts'
 
 declare const Deno: {
@@ -12,8 +12,8 @@ const host: FunctionHost = {
   fetch,
   async sendMail(mail) {
     const server = mailServer(host.env)
-    if (!server) throw new Refusal(503, 'mail_not_set_up', 'Sending mail is not set up.')
-    await server.send(mail)
+    await server?.send(mail)
+    return server !== undefined
   },
 }
 
