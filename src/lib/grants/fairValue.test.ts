@@ -19,7 +19,7 @@ describe('option value', () => {
     expect(normalCdf(x)).toBeCloseTo(expected, 14)
   })
 
-  // Hull, Options, Futures and Other Derivatives: the stock, index and Haug's textbook examples.
+  // Textbook examples: Hull (a stock, then an index with dividends) and Haug (the second).
   it.each([
     [{ spot: 42, strike: 40, ttmYears: 0.5, volatility: 0.2, riskFree: 0.1 }, 4.76],
     [{ spot: 60, strike: 65, ttmYears: 0.25, volatility: 0.3, riskFree: 0.08 }, 2.13],
