@@ -274,6 +274,13 @@ export function openHub(context: BackendContext) {
         // One after the other, so that nothing overtakes the join that it depends on.
         queue = queue.then(() => handle(message))
       },
+      expelExpired() {
+        for (const member of members.values()) {
+          if (isOver(member.caller) && roomOf(member)?.members.has(member)) {
+            expel(member, 'The access token has expired')
+          }
+        }
+      },
       gone() {
         open = false
         for (const member of members.values()) leave(member)
@@ -288,13 +295,6 @@ export function openHub(context: BackendContext) {
     async maySend(name: string, caller: Caller, isPrivate: boolean): Promise<boolean> {
       if (!isPrivate) return true
       return (await rightsIn(name, caller, context.engine)).speak.has('broadcast')
-    },
-    expelExpired() {
-      for (const { members } of rooms.values()) {
-        for (const member of members) {
-          if (isOver(member.caller)) expel(member, 'The access token has expired')
-        }
-      }
     },
   }
 }

@@ -4,6 +4,7 @@ import { BadToken, callerOf } from '../callers.ts'
 import type { BackendContext } from '../context.ts'
 import { BadFrame, type Broadcast } from './frames.ts'
 import { hubOf } from './hub.ts'
+import { realtimeSocket } from './realtimeSocket.ts'
 
 const Messages = z.object({
   messages: z.array(
@@ -16,7 +17,7 @@ const Messages = z.object({
   ),
 })
 
-/** Broadcasts by request, for senders without an open socket; served under `/realtime/v1`. */
+/** The socket of live changes, and broadcasts by request; served under `/realtime/v1`. */
 export function realtimeRoutes(context: BackendContext): Hono {
   const hub = hubOf(context)
   async function send(request: Request, topic: string, isPrivate: boolean, message: Broadcast) {
@@ -29,6 +30,7 @@ export function realtimeRoutes(context: BackendContext): Hono {
   const refuse = (c: Context) => c.json({ error: 'You may not send to this channel.' }, 403)
 
   const app = new Hono()
+  app.get('/websocket', realtimeSocket(context))
   app.use(async (c, next) => {
     if (c.req.header('authorization') || c.req.header('apikey')) return next()
     return c.json({ error: 'The request carries no key.' }, 401)

@@ -1,25 +1,26 @@
-import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { type ServerType, serve } from '@hono/node-server'
 import { createClient } from '@supabase/supabase-js'
 import { sign } from 'hono/jwt'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { WebSocket } from 'ws'
+import { WebSocket, WebSocketServer } from 'ws'
 import { openTestBackend } from '../../tests/ground/backend.ts'
 import { populate } from '../../tests/ground/people.ts'
-import { attachRealtime } from './attachRealtime.ts'
 
 let backend: Awaited<ReturnType<typeof openTestBackend>>
-const server = createServer()
-let stop: () => void
+let server: ServerType
 let address: string
+const sockets = new WebSocketServer({ noServer: true })
 beforeAll(async () => {
   backend = await openTestBackend()
-  stop = attachRealtime(server, backend.context)
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
-  address = `127.0.0.1:${(server.address() as AddressInfo).port}`
+  const { port } = await new Promise<AddressInfo>((done) => {
+    const options = { fetch: backend.app.fetch, port: 0, hostname: '127.0.0.1' }
+    server = serve({ ...options, websocket: { server: sockets } }, done)
+  })
+  address = `127.0.0.1:${port}`
 })
 afterAll(async () => {
-  stop()
+  for (const socket of sockets.clients) socket.terminate()
   server.close()
   await backend.close()
 })
