@@ -237,6 +237,7 @@ create table public.sharewick_option_grants (
   shares_exercised bigint not null default 0 check (shares_exercised >= 0),
   strike_price numeric not null default 0 check (strike_price >= 0),
   current_fmv numeric check (current_fmv >= 0),
+  grant_date_fmv numeric check (grant_date_fmv >= 0),
   status text not null default 'offered' check (status in (
     'offered', 'accepted', 'vesting', 'fully_vested', 'exercised',
     'cancelled', 'canceled', 'expired', 'declined', 'terminated')),
