@@ -7,7 +7,11 @@ import {
 } from './extractionRecords.ts'
 import { buildSeedGrantNotes, parseGrantLedgerBlock, writeGrantLedgerBlock } from './grantLedger.ts'
 import { parseGrantTermsBlock, writeGrantTermsBlock } from './grantTerms.ts'
-import { composeStakeholderNotes, parseProfileBlock } from './stakeholderProfile.ts'
+import {
+  composeStakeholderNotes,
+  parseProfileBlock,
+  type StakeholderProfile,
+} from './stakeholderProfile.ts'
 import {
   isConvertibleRound,
   readNotesCurrency,
@@ -97,8 +101,13 @@ describe('grant notes', () => {
 })
 
 it('keeps a usable profile apart from the text, and an unusable one in it', () => {
-  const profile = { v: 1, kind: 'individual', roles: ['investor'], tax_id: '12-3' } as const
-  const notes = composeStakeholderNotes('Met in Oslo', { ...profile, roles: ['investor'] })
+  const profile: StakeholderProfile = {
+    v: 1,
+    kind: 'individual',
+    roles: ['investor'],
+    tax_id: '12-3',
+  }
+  const notes = composeStakeholderNotes('Met in Oslo', profile)
   expect(parseProfileBlock(notes)).toEqual({ freeNotes: 'Met in Oslo', profile })
   const stored = {
     kind: 'entity',
