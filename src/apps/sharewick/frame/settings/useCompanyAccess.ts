@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
@@ -18,7 +19,7 @@ export function useCompanyAccess(companyId: string | null | undefined) {
   const { isSuperAdmin, isLoadingSuperAdmin } = useSuperAdmin()
   const { currentWorkspace, loading } = useWorkspace()
   const { meta, isLoading, error } = useEquitySettings(companyId)
-  const config = normalizeAccessConfig(meta[accessKey])
+  const config = useMemo(() => normalizeAccessConfig(meta[accessKey]), [meta])
 
   const find = (): CompanyAccess => {
     if (isSuperAdmin) return { role: 'admin', source: 'super-admin' }

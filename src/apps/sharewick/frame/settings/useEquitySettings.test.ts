@@ -8,14 +8,13 @@ import { connect } from '#core/data/client.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { useEquitySettings } from './useEquitySettings.ts'
 
-/** The row as the database holds it; the backend refuses whatever `refuses` names. */
+/** The row as the database holds it. */
 let stored: Record<string, unknown>
-let refuses: 'GET' | 'POST' | undefined
+let refusesSaves: boolean
 
 async function answer(_: RequestInfo | URL, init?: RequestInit): Promise<Response> {
-  const method = init?.method ?? 'GET'
-  if (method === refuses) return Response.json({ code: '42501', message: 'No.' }, { status: 403 })
-  if (method === 'GET') return Response.json([{ settings: stored }])
+  if (init?.method !== 'POST') return Response.json([{ settings: stored }])
+  if (refusesSaves) return Response.json({ code: '42501', message: 'No.' }, { status: 403 })
   stored = { ...stored, ...JSON.parse(String(init?.body)).p_patch }
   return Response.json({ settings: stored })
 }
@@ -25,7 +24,7 @@ connect(createClient('http://backend.test', 'key', { global: { fetch: answer } }
 beforeEach(() => {
   queryClient.clear()
   stored = { currency: 'EUR', demo: true, features: { board: false } }
-  refuses = undefined
+  refusesSaves = false
 })
 
 const open = () =>
@@ -58,21 +57,19 @@ it('saves only what changes, so that the changes of others stay', async () => {
   await waitFor(() => expect(hook.current.settings.currency).toBe('GBP'))
 })
 
-it('never saves over settings that it could not read', async () => {
-  refuses = 'GET'
+it('never saves over settings that it has not read, and goes on reading them', async () => {
   const hook = open()
-  await waitFor(() => expect(hook.current.error).toBeTruthy())
   const before = stored
-  await expect(hook.current.updateSettings(hook.current.settings)).rejects.toThrow(
-    /not been loaded/,
-  )
+  const { updateSettings, settings } = hook.current
+  await expect(updateSettings(settings)).rejects.toThrow(/not been loaded/)
   expect(stored).toBe(before)
+  await waitFor(() => expect(hook.current.settings.currency).toBe('EUR'))
 })
 
 it('takes a change back when the backend refuses it', async () => {
   const hook = open()
   await waitFor(() => expect(hook.current.isFeatureEnabled('board')).toBe(false))
-  refuses = 'POST'
+  refusesSaves = true
   const features = { ...hook.current.settings.features, board: true }
   await act(() => expect(hook.current.updateSettings({ features })).rejects.toThrow('No.'))
   await waitFor(() => expect(hook.current.isFeatureEnabled('board')).toBe(false))

@@ -59,19 +59,18 @@ async function saveInTurn(companyId: string, patch: JsonObject) {
  */
 function save(companyId: CompanyId, patch: JsonObject, failure: string) {
   const { queryKey } = settingsOf(companyId)
+  const loaded = queryClient.getQueryData(queryKey)
   return write<void>({
     run: async () => {
       if (!companyId) throw new Error('No company')
-      if (!queryClient.getQueryData(queryKey)) {
-        throw new Error('The settings have not been loaded yet. Try again in a moment.')
-      }
+      if (!loaded) throw new Error('The settings have not been loaded yet. Try again in a moment.')
       await saveInTurn(companyId, patch)
     },
     changes: [],
     failure,
-    expect: {
+    expect: loaded && {
       key: queryKey,
-      update: (cached) => cached && { ...readObject(cached), ...patch },
+      update: (cached) => ({ ...readObject(cached), ...patch }),
     },
   })
 }
