@@ -27,6 +27,7 @@ const sections = {
     shares_granted: 'number',
     strike_price: 'number',
     status: 'text',
+    vesting_start_date: 'text',
     vesting_period_months: 'number',
     cliff_months: 'number',
     vesting_schedule: 'text',

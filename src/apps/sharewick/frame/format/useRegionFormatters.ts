@@ -14,7 +14,7 @@ export function regionFormatters(settings: EquitySettings) {
   return {
     profile,
     formatCurrency: (amount: number) => formatCurrencyValue(amount, currency, money),
-    formatNumber: new Intl.NumberFormat(locale).format as (value: number) => string,
+    formatNumber: new Intl.NumberFormat(locale).format,
     /** A text without a time is a calendar day and stays that day in every time zone. */
     formatDate: (value: Date | string) => {
       try {

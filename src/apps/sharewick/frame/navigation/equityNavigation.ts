@@ -139,8 +139,6 @@ export const equityNavigation = [
   },
 ] as const satisfies readonly EquitySection[]
 
-export type SectionKey = (typeof equityNavigation)[number]['key']
-
 /** The cap table's own views, which have no sub-tabs, and then the twelve sections. */
 export const topLevelViews = [
   { key: 'cap_table', label: 'Cap table' },
@@ -148,7 +146,7 @@ export const topLevelViews = [
   { key: 'rounds', label: 'Rounds' },
   ...equityNavigation.map(({ key, label }) => ({ key, label })),
 ] as const
-export type TopLevelView = 'cap_table' | 'stakeholders' | 'rounds' | SectionKey
+export type TopLevelView = (typeof topLevelViews)[number]['key']
 
 export const findSection = (key: string): EquitySection | undefined =>
   equityNavigation.find((section) => section.key === key)

@@ -18,7 +18,7 @@ export const certificateConfigKey = 'learn-certificate-config'
 export const defaultCertificateConfig: CertificateConfig = {
   orgName: 'Sharewick',
   signerName: '',
-  signerTitle: 'Sharewick Learning Centre',
+  signerTitle: 'Sharewick Learning Center',
   tagline: 'Equity, understood.',
   accent: '#2a54b7',
   showSerial: true,
