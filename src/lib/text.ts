@@ -10,7 +10,7 @@ export const initials = (name: string): string =>
     .join('')
     .toUpperCase()
 
-/** The same for two spellings of a name that differ in case or spacing alone. */
-export const nameKey = (name: string): string => words(name).join(' ').toLowerCase()
+/** The same for two spellings of a name that differ in case or outer spaces alone. */
+export const nameKey = (name: string): string => name.trim().toLowerCase()
 
 const words = (text: string): string[] => text.split(/\s+/).filter(Boolean)

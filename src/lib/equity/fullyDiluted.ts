@@ -87,6 +87,22 @@ function unallocatedPool(records: CapTableRecords): number {
   return Math.max(0, authorized - granted)
 }
 
+/** What one person or the pool holds, before it is set against the whole. */
+interface Holding extends Person {
+  id: string
+  shareholderId: string | null
+  type: string
+  shares: number
+  votes: number
+  options: number
+  converted: number
+  /** Shares of the pool that nobody has been granted. */
+  reserved: number
+}
+
+const securitiesOf = (holding: Holding) =>
+  holding.shares + holding.options + holding.converted + holding.reserved
+
 /**
  * Who owns the company when every option, warrant and, if asked for, every convertible has become
  * shares. People who hold several rows or instruments stand in one line.
@@ -95,86 +111,75 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
   const votesPerShare = new Map(
     records.shareClasses?.map(({ id, votes_per_share: votes }) => [id, toNumber(votes ?? 1)]),
   )
-  const rows: FullyDilutedRow[] = []
-  const byShareholder = new Map<string, FullyDilutedRow>()
-  const people = new PeopleIndex<Person & { row: FullyDilutedRow }>()
-  const votes = new Map<FullyDilutedRow, number>()
+  const holdings: Holding[] = []
+  const people = new PeopleIndex<Holding>()
+  const byShareholder = new Map<string, Holding>()
 
-  function rowOf(person: Person, type: string, id?: string, shareholderId?: string) {
-    const known = people.find(person)[0]?.row
+  function holdingOf(person: Person, type: string, id?: string, shareholderId?: string): Holding {
+    const known = people.find(person)[0]
     if (known) return known
-    const row = emptyRow(id ?? `${type}-${rows.length}`, person.name, type, shareholderId)
-    rows.push(row)
-    people.add({ ...person, row })
-    return row
+    const holding = noHolding(id ?? `${type}-${holdings.length}`, person, type, shareholderId)
+    holdings.push(holding)
+    people.add(holding)
+    return holding
   }
 
   for (const holder of records.shareholders) {
     if (holder.archived_at) continue
-    const row = rowOf(holder, holder.type, holder.id, holder.id)
+    const holding = holdingOf(holder, holder.type, holder.id, holder.id)
     const shares = toNumber(holder.shares)
-    row.outstandingShares += shares
-    votes.set(
-      row,
-      (votes.get(row) ?? 0) + shares * (votesPerShare.get(holder.share_class_id ?? '') ?? 1),
-    )
-    if (holder.id) byShareholder.set(holder.id, row)
+    holding.shares += shares
+    holding.votes += shares * (votesPerShare.get(holder.share_class_id ?? '') ?? 1)
+    if (holder.id) byShareholder.set(holder.id, holding)
   }
   for (const grant of records.grants ?? []) {
-    const options = toNumber(grant.shares_granted) - toNumber(grant.shares_exercised)
-    if (!isLiveGrant(grant) || options <= 0) continue
+    const open = toNumber(grant.shares_granted) - toNumber(grant.shares_exercised)
+    if (!isLiveGrant(grant) || open <= 0) continue
     const recipient = {
       name: grant.recipient_name ?? 'Option holders',
       email: grant.recipient_email,
     }
-    const row =
-      byShareholder.get(grant.shareholder_id ?? '') ?? rowOf(recipient, 'option', grant.id)
-    row.outstandingOptions += options
+    const holding =
+      byShareholder.get(grant.shareholder_id ?? '') ?? holdingOf(recipient, 'option', grant.id)
+    holding.options += open
   }
   for (const warrant of records.warrants ?? []) {
     const open = toNumber(warrant.shares) - toNumber(warrant.shares_exercised)
     if (!isLiveWarrant(warrant) || open <= 0) continue
     const holder = { name: warrant.holder_name, email: warrant.holder_email }
-    const row =
-      byShareholder.get(warrant.holder_shareholder_id ?? '') ?? rowOf(holder, 'warrant', warrant.id)
-    row.outstandingOptions += open
+    const holding =
+      byShareholder.get(warrant.holder_shareholder_id ?? '') ??
+      holdingOf(holder, 'warrant', warrant.id)
+    holding.options += open
   }
-
-  const pool = emptyRow('pool', 'Available option pool', 'pool')
-  pool.totalSecurities = unallocatedPool(records)
-  if (pool.totalSecurities > 0) rows.push(pool)
+  const pool = noHolding('pool', { name: 'Available option pool' }, 'pool')
+  pool.reserved = unallocatedPool(records)
+  holdings.push(pool)
 
   if (records.asConverted) {
-    const before = rows.reduce(
-      (sum, row) => sum + row.outstandingShares + row.outstandingOptions,
-      pool.totalSecurities,
-    )
+    const before = holdings.reduce((sum, holding) => sum + securitiesOf(holding), 0)
     const { allocations } = estimateSafeConversions(records.convertibles ?? [], before)
     for (const { safe, shares } of allocations) {
       const investor = { name: safe.investor_name, email: safe.investor_email }
-      rowOf(investor, 'investor', safe.id).convertedShares += shares
+      holdingOf(investor, 'investor', safe.id).converted += shares
     }
   }
 
-  for (const row of rows) {
-    row.totalSecurities += row.outstandingShares + row.outstandingOptions + row.convertedShares
-  }
-  const total = sumOf('total', 'Total', rows)
-  const allVotes = [...votes.values()].reduce((sum, count) => sum + count, 0)
-  const percent = (part: number, whole: number) => (whole > 0 ? (part / whole) * 100 : 0)
-  for (const row of [...rows, total]) {
-    row.fullyDilutedPct = percent(row.totalSecurities, total.totalSecurities)
-    row.ownershipPct = percent(row.outstandingShares, total.outstandingShares)
-    row.votingPct = percent(row === total ? allVotes : (votes.get(row) ?? 0), allVotes)
-  }
-
-  const members = Map.groupBy(rows, groupOf)
+  const whole = sumOf('total', 'Total', holdings)
+  const members = Map.groupBy(holdings, groupOf)
   const groups = Object.entries(groupLabels).flatMap(([key, label]) => {
-    const own = members.get(key)?.filter((row) => row.totalSecurities > 0)
+    const own = members.get(key)?.filter((holding) => securitiesOf(holding) > 0)
     if (!own?.length) return []
-    own.sort((a, b) => b.totalSecurities - a.totalSecurities)
-    return [{ key, label, rows: own, subtotal: sumOf(key, 'Subtotal', own) }]
+    return {
+      key,
+      label,
+      rows: own
+        .map((holding) => rowOf(holding, whole))
+        .sort((a, b) => b.totalSecurities - a.totalSecurities),
+      subtotal: rowOf(sumOf(key, 'Subtotal', own), whole),
+    }
   })
+  const total = rowOf(whole, whole)
   return {
     groups,
     total,
@@ -183,40 +188,55 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
   }
 }
 
-function groupOf({ type }: FullyDilutedRow): string {
+function groupOf({ type }: Holding): string {
   if (type === 'option' || type === 'warrant') return 'rights'
   return type === 'pool' ? 'pool' : (holderType(type)?.group ?? 'others')
 }
 
-const emptyRow = (
+const noHolding = (
   id: string,
-  name: string,
+  { name, email }: Person,
   type: string,
   shareholderId: string | null = null,
-): FullyDilutedRow => ({
+): Holding => ({
   id,
   shareholderId,
   name,
+  email,
   type,
-  totalSecurities: 0,
-  fullyDilutedPct: 0,
-  ownershipPct: 0,
-  votingPct: 0,
-  outstandingShares: 0,
-  outstandingOptions: 0,
-  convertedShares: 0,
+  shares: 0,
+  votes: 0,
+  options: 0,
+  converted: 0,
+  reserved: 0,
 })
 
-function sumOf(id: string, name: string, rows: FullyDilutedRow[]): FullyDilutedRow {
-  const sum = emptyRow(id, name, id)
-  for (const row of rows) {
-    sum.totalSecurities += row.totalSecurities
-    sum.fullyDilutedPct += row.fullyDilutedPct
-    sum.ownershipPct += row.ownershipPct
-    sum.votingPct += row.votingPct
-    sum.outstandingShares += row.outstandingShares
-    sum.outstandingOptions += row.outstandingOptions
-    sum.convertedShares += row.convertedShares
+function sumOf(id: string, name: string, holdings: Holding[]): Holding {
+  const sum = noHolding(id, { name }, id)
+  for (const holding of holdings) {
+    sum.shares += holding.shares
+    sum.votes += holding.votes
+    sum.options += holding.options
+    sum.converted += holding.converted
+    sum.reserved += holding.reserved
   }
   return sum
+}
+
+function rowOf(holding: Holding, whole: Holding): FullyDilutedRow {
+  const percent = (part: number, all: number) => (all > 0 ? (part / all) * 100 : 0)
+  const totalSecurities = securitiesOf(holding)
+  return {
+    id: holding.id,
+    shareholderId: holding.shareholderId,
+    name: holding.name,
+    type: holding.type,
+    totalSecurities,
+    fullyDilutedPct: percent(totalSecurities, securitiesOf(whole)),
+    ownershipPct: percent(holding.shares, whole.shares),
+    votingPct: percent(holding.votes, whole.votes),
+    outstandingShares: holding.shares,
+    outstandingOptions: holding.options,
+    convertedShares: holding.converted,
+  }
 }

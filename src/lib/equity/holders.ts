@@ -63,9 +63,9 @@ export class PeopleIndex<Row extends Person> {
   }
 
   find({ name, email }: Person): Row[] {
+    const rows = this.#rows.get(nameKey(name)) ?? []
     const address = email?.trim().toLowerCase()
-    return (this.#rows.get(nameKey(name)) ?? []).filter(
-      (row) => !address || !row.email || row.email.trim().toLowerCase() === address,
-    )
+    if (rows.length === 0 || !address) return rows
+    return rows.filter((row) => !row.email || row.email.trim().toLowerCase() === address)
   }
 }

@@ -29,7 +29,8 @@ const reasons: Record<ReversalStatus, string> = {
   orphan_reversal: 'Reversal points at a transaction that no longer exists.',
 }
 
-type Deltas = Record<string, number>
+/** Signed share counts by shareholder id. */
+type Deltas = Map<string, number>
 
 export interface ReversalPair {
   id: string
@@ -49,13 +50,15 @@ export interface ReversalPair {
 }
 
 function sumDeltas(transactions: readonly EquityTransaction[]) {
-  const byShareholder: Deltas = {}
+  const byShareholder: Deltas = new Map()
+  const add = (id: string, shares: number) =>
+    byShareholder.set(id, (byShareholder.get(id) ?? 0) + shares)
   let byClass = 0
   for (const transaction of transactions) {
     const { from, to, classDelta } = movementOf(transaction)
     const shares = toNumber(transaction.shares)
-    if (from) byShareholder[from] = (byShareholder[from] ?? 0) - shares
-    if (to) byShareholder[to] = (byShareholder[to] ?? 0) + shares
+    if (from) add(from, -shares)
+    if (to) add(to, shares)
     byClass += classDelta
   }
   return { byShareholder, byClass }
@@ -92,25 +95,26 @@ export function classifyTransactionReversals(
 function pairOf(original: EquityTransaction, reversals: EquityTransaction[]): ReversalPair {
   const before = sumDeltas([original])
   const reversed = sumDeltas(reversals)
-  const shareholderIds = Object.keys({ ...before.byShareholder, ...reversed.byShareholder })
-  const fill = (value: (id: string) => number) =>
-    Object.fromEntries(shareholderIds.map((id) => [id, value(id)]))
-  const net = fill((id) => (before.byShareholder[id] ?? 0) + (reversed.byShareholder[id] ?? 0))
-  const netClass = before.byClass + reversed.byClass
-  const cancels = netClass === 0 && Object.values(net).every((shares) => shares === 0)
+  const net = reversals.length === 0 ? before : sumDeltas([original, ...reversals])
+  for (const id of net.byShareholder.keys()) {
+    if (!before.byShareholder.has(id)) before.byShareholder.set(id, 0)
+    if (!reversed.byShareholder.has(id)) reversed.byShareholder.set(id, 0)
+  }
+  const cancels =
+    net.byClass === 0 && [...net.byShareholder.values()].every((shares) => shares === 0)
   const status = reversals.length === 0 ? 'unreversed' : cancels ? 'fully_reversed' : 'partial'
   return {
     id: original.id,
     original,
     reversals,
-    shareholderIds,
-    originalDeltaByShareholder: fill((id) => before.byShareholder[id] ?? 0),
-    reversalDeltaByShareholder: fill((id) => reversed.byShareholder[id] ?? 0),
-    netDeltaByShareholder: net,
+    shareholderIds: [...net.byShareholder.keys()],
+    originalDeltaByShareholder: before.byShareholder,
+    reversalDeltaByShareholder: reversed.byShareholder,
+    netDeltaByShareholder: net.byShareholder,
     shareClassId: original.share_class_id ?? reversals[0]?.share_class_id ?? null,
     originalShareClassDelta: before.byClass,
     reversalShareClassDelta: reversed.byClass,
-    netShareClassDelta: netClass,
+    netShareClassDelta: net.byClass,
     status,
     reason: reasons[status],
   }
