@@ -3,7 +3,7 @@ import type { CapTablePlan, Planned } from './capTablePlan.ts'
 import { capTableProblems } from './capTableProblems.ts'
 import { convertAtRound } from './conversion.ts'
 import { buildCapTable } from './fullyDiluted.ts'
-import type { Convertible, EquityTransaction, Stored, Warrant } from './records.ts'
+import type { EquityTransaction, SafeInstrument, Stored, Warrant } from './records.ts'
 import { planReversal } from './reverseTransaction.ts'
 import { planRoundClose, roundCloseRequest } from './roundClose.ts'
 import { planTransfer, type ShareTransfer } from './transferShares.ts'
@@ -43,7 +43,7 @@ function sampleCompany() {
     safes: [
       { id: 'harbor', investor_name: 'Harbor Ventures', investment_amount: 1_000_000, ...capped },
       { id: 'lena', investor_name: 'Lena Ortiz', investment_amount: 500_000, ...capped },
-    ] as Stored<Convertible>[],
+    ] as Stored<SafeInstrument>[],
     rounds: [
       {
         id: 'round',

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest'
 import { convertAtRound, estimateSafeConversions, previewSafeConversion } from './conversion.ts'
 import { accrueInterest, noteConversionAmount } from './noteInterest.ts'
-import type { Convertible } from './records.ts'
+import type { SafeInstrument } from './records.ts'
 
-const safe = (id: string, values: Partial<Convertible>): Convertible => ({
+const safe = (id: string, values: Partial<SafeInstrument>): SafeInstrument => ({
   id,
   investor_name: id,
   investment_amount: 1_000_000,

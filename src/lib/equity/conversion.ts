@@ -15,13 +15,14 @@ import {
 } from '#lib/fraction.ts'
 import { toNumber } from '#lib/number.ts'
 import { noteConversionAmount } from './noteInterest.ts'
-import type { Convertible, Numeric } from './records.ts'
+import type { Numeric, SafeInstrument } from './records.ts'
 
 const zero = exact(0)
 const one = exact(1)
 
-export const isOutstanding = (instrument: Pick<Convertible, 'status' | 'archived_at'>): boolean =>
-  instrument.status === 'outstanding' && !instrument.archived_at
+export const isOutstanding = (
+  instrument: Pick<SafeInstrument, 'status' | 'archived_at'>,
+): boolean => instrument.status === 'outstanding' && !instrument.archived_at
 
 // ------------------------------------------------------------------ one instrument on its own
 
@@ -66,7 +67,7 @@ function afterDiscount(percent: number | undefined): Fraction | undefined {
  * instruments dilute each other: what a round really issues comes from `convertAtRound`.
  */
 export function previewSafeConversion(
-  instrument: Omit<Convertible, 'id' | 'investor_name'>,
+  instrument: Omit<SafeInstrument, 'id' | 'investor_name'>,
   sharesBefore: number,
 ): SafeConversionPreview | undefined {
   const inv = toNumber(instrument.investment_amount)
@@ -178,7 +179,7 @@ export interface SafeConversionEstimate<Safe> {
 }
 
 /** What the outstanding SAFEs would hold if they converted at their caps today. */
-export function estimateSafeConversions<Safe extends Convertible>(
+export function estimateSafeConversions<Safe extends SafeInstrument>(
   safes: readonly Safe[],
   sharesBefore: number,
 ): SafeConversionEstimate<Safe> {
@@ -243,7 +244,7 @@ export interface RoundConversion {
  * it. Nothing when the round has no price or the promises reach the whole company.
  */
 export function convertAtRound(
-  instruments: readonly Convertible[],
+  instruments: readonly SafeInstrument[],
   { sharesBefore, pricePerShare = 0, preMoney = 0, asOf }: RoundTermsForConversion,
 ): RoundConversion | undefined {
   if (!(sharesBefore > 0) || !(pricePerShare > 0 || preMoney > 0)) return undefined
@@ -299,5 +300,5 @@ export function convertAtRound(
   }
 }
 
-const isLater = (other: Convertible, than: Convertible): boolean =>
+const isLater = (other: SafeInstrument, than: SafeInstrument): boolean =>
   Boolean(!other.archived_at && than.issue_date && (other.issue_date ?? '') > than.issue_date)

@@ -1,10 +1,11 @@
+import { grantBudgetUnits } from '#lib/grants/grant.ts'
 import { toNumber } from '#lib/number.ts'
 import { estimateSafeConversions } from './conversion.ts'
 import { holderType, PeopleIndex, type Person } from './holders.ts'
 import type {
-  Convertible,
   Numeric,
   OptionGrant,
+  SafeInstrument,
   ShareClass,
   Shareholder,
   Warrant,
@@ -45,7 +46,7 @@ export interface CapTableRecords {
   shareClasses?: readonly ShareClass[]
   grants?: readonly (Omit<OptionGrant, 'id'> & { id?: string })[]
   warrants?: readonly Warrant[]
-  convertibles?: readonly Convertible[]
+  convertibles?: readonly SafeInstrument[]
   /** Counts outstanding SAFEs and notes as converted at their caps. */
   asConverted?: boolean
   /** The size of the pool where no share class stands for it. */
@@ -63,28 +64,21 @@ const groupLabels: Record<string, string> = {
   pool: 'Option pool',
 }
 
-const closedGrants = new Set(['cancelled', 'canceled', 'expired', 'declined', 'terminated'])
-
-export const isLiveGrant = (grant: Pick<OptionGrant, 'status' | 'archived_at'>): boolean =>
-  !closedGrants.has(grant.status.toLowerCase()) && !grant.archived_at
-
 const isLiveWarrant = (warrant: Warrant): boolean =>
   !warrant.archived_at && ['outstanding', 'partially_exercised'].includes(warrant.status)
 
 export const isPool = (shareClass: Pick<ShareClass, 'class_type' | 'archived_at'>): boolean =>
   shareClass.class_type.toLowerCase() === 'option_pool' && !shareClass.archived_at
 
-/** The pool's shares that no living grant has taken; exercised ones are issued shares by now. */
+/** The pool's shares that no grant has taken; exercised ones are issued shares by now. */
 function unallocatedPool(records: CapTableRecords): number {
   const pools = (records.shareClasses ?? []).filter(isPool)
   const authorized =
     pools.length > 0
       ? pools.reduce((sum, pool) => sum + toNumber(pool.authorized_shares), 0)
       : toNumber(records.optionPoolAuthorized)
-  const granted = (records.grants ?? [])
-    .filter(isLiveGrant)
-    .reduce((sum, grant) => sum + toNumber(grant.shares_granted), 0)
-  return Math.max(0, authorized - granted)
+  const taken = (records.grants ?? []).reduce((sum, grant) => sum + grantBudgetUnits(grant), 0)
+  return Math.max(0, authorized - taken)
 }
 
 /** What one person or the pool holds, before it is set against the whole. */
@@ -133,8 +127,8 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
     if (holder.id) byShareholder.set(holder.id, holding)
   }
   for (const grant of records.grants ?? []) {
-    const open = toNumber(grant.shares_granted) - toNumber(grant.shares_exercised)
-    if (!isLiveGrant(grant) || open <= 0) continue
+    const open = grantBudgetUnits(grant) - toNumber(grant.shares_exercised)
+    if (open <= 0) continue
     const recipient = {
       name: grant.recipient_name ?? 'Option holders',
       email: grant.recipient_email,

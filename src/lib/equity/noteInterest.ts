@@ -1,6 +1,6 @@
 import { addMonths, daysBetween, monthsBetween, readDay } from '#lib/day.ts'
 import { roundTo, toNumber } from '#lib/number.ts'
-import type { Convertible, Numeric } from './records.ts'
+import type { Numeric, SafeInstrument } from './records.ts'
 
 export interface InterestAccrual {
   principal: Numeric
@@ -36,7 +36,7 @@ export function accrueInterest(input: InterestAccrual): {
 }
 
 /** The money that converts on a day: a SAFE's investment, a note's principal with its interest. */
-export function noteConversionAmount(instrument: Convertible, asOf: unknown): number {
+export function noteConversionAmount(instrument: SafeInstrument, asOf: unknown): number {
   const principal = toNumber(instrument.principal_amount)
   if (principal <= 0) return Math.max(0, toNumber(instrument.investment_amount))
   const { accrued } = accrueInterest({

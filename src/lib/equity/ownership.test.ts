@@ -10,7 +10,7 @@ const stock = { class_type: 'common', authorized_shares: 0, issued_shares: 0 }
 const shareClasses: ShareClass[] = [
   { id: 'common', name: 'Common', ...stock, issued_shares: 7_000_000 },
   { id: 'a', name: 'Series A', ...stock, issued_shares: 1_000_000, votes_per_share: 2 },
-  { id: 'pool', name: 'Pool', ...stock, class_type: 'option_pool', authorized_shares: 1_100_000 },
+  { id: 'pool', name: 'Pool', ...stock, class_type: 'option_pool', authorized_shares: 1_200_000 },
 ]
 const shareholders: Shareholder[] = [
   { id: '1', name: 'Maya Chen', type: 'founder', shares: 6_900_000, share_class_id: 'common' },
@@ -33,7 +33,7 @@ describe('the fully diluted cap table', () => {
         shares_granted: 200_000,
         shares_exercised: 0,
       },
-      { ...grant, id: 'g3', recipient_name: 'Left', status: 'terminated' },
+      { ...grant, id: 'g3', recipient_name: 'Left', status: 'cancelled' },
     ],
     warrants: [
       { id: 'w', holder_name: 'HARBOR, "ventures" ', shares: 500_000, status: 'outstanding' },
@@ -51,8 +51,9 @@ describe('the fully diluted cap table', () => {
   })
 
   it('counts every share once', () => {
-    // Issued 8,000,000, options 300,000 + 200,000, warrant 500,000 and the 500,000 shares of the
-    // pool that nobody was granted are 95 % of 10,000,000: the SAFE holds the other 5 %.
+    // Of the pool's 1,200,000, grants took 400,000 and 200,000, and the cancelled one the 100,000
+    // exercised before. Issued 8,000,000, options 300,000 + 200,000, the warrant's 500,000 and the
+    // pool's last 500,000 are 95 % of 10,000,000: the SAFE holds the other 5 %.
     const rows = table.groups.flatMap(({ label, rows }) =>
       rows.map((row) => [
         label,

@@ -1,5 +1,7 @@
 /** The rows that the equity rules read: only the columns they need, so that every caller fits. */
 
+import type { Grant } from '#lib/grants/grant.ts'
+
 /** Numeric columns may arrive as text. */
 export type Numeric = number | string | null | undefined
 
@@ -47,21 +49,15 @@ export interface FundingRound {
   pool_target_share_class_id?: string | null
 }
 
-export interface OptionGrant {
-  id: string
-  status: string
-  shares_granted: Numeric
+export interface OptionGrant extends Grant {
   shares_vested?: Numeric
-  shares_exercised?: Numeric
   shareholder_id?: string | null
-  share_class_id?: string | null
-  recipient_name?: string
   recipient_email?: string | null
-  archived_at?: string | null
+  share_class_id?: string | null
 }
 
 /** A row of SAFEs and notes, as far as its conversion depends on it. */
-export interface Convertible {
+export interface SafeInstrument {
   id: string
   investor_name: string
   investor_email?: string | null

@@ -13,7 +13,14 @@ import {
 } from './capTablePlan.ts'
 import { isOutstanding } from './conversion.ts'
 import { buildCapTable, isPool } from './fullyDiluted.ts'
-import type { Convertible, FundingRound, Numeric, OptionGrant, Stored, Warrant } from './records.ts'
+import type {
+  FundingRound,
+  Numeric,
+  OptionGrant,
+  SafeInstrument,
+  Stored,
+  Warrant,
+} from './records.ts'
 import { type SnapshotData, snapshotData } from './snapshot.ts'
 
 export interface SafeConversionDecision {
@@ -102,7 +109,7 @@ export function roundCloseRequest(
 
 export interface RoundCloseRecords extends Holdings {
   rounds: readonly Stored<FundingRound>[]
-  safes: readonly Stored<Convertible>[]
+  safes: readonly Stored<SafeInstrument>[]
   grants: readonly OptionGrant[]
   warrants: readonly Warrant[]
   optionPoolAuthorized?: Numeric
