@@ -32,7 +32,7 @@ export interface AntiDilutionAdjustment {
   reason: string
 }
 
-/** A protection of a kind we don't know is worked out with the narrow base, the milder for it. */
+/** A protection under any other name counts as narrow-based, the stronger of the two averages. */
 export function antiDilutionType(stored: string | null | undefined): AntiDilutionType {
   const type = stored?.trim().toLowerCase() || 'none'
   return type in antiDilutionLabels ? (type as AntiDilutionType) : 'narrow_based_wa'

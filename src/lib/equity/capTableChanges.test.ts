@@ -266,6 +266,13 @@ describe('reversing a transaction', () => {
     expect(reverse(1).problem).toContain('is a reversal')
   })
 
+  it('is refused when the seller is gone, rather than letting the shares vanish', () => {
+    const sale = { sellerId: 'maya', buyerId: 'tom', shares: 100, pricePerShare: 1 } as const
+    write(planTransfer({ mode: 'transfer', ...sale }, company, { today, newId }))
+    company.transactions[0]!.from_shareholder_id = null
+    expect(reverse(0).problem).toContain('no longer on the list')
+  })
+
   it('makes a SAFE outstanding again, as a whole', () => {
     closeRound()
     expect(reverse(0, 10).problem).toBe('A conversion can only be reversed as a whole.')

@@ -141,6 +141,14 @@ describe('conversion at a round', () => {
     expect(round?.pricePerShare).toBeCloseTo(2.171875, 5)
   })
 
+  it('lets a pool that grows before the round lower its price', () => {
+    const terms = { sharesBefore: 8_000_000, preMoney: 18_000_000, poolIncrease: 1_000_000, asOf }
+    expect(convertAtRound([], terms)?.pricePerShare).toBe(2)
+    const discounted = safe('A', { discount_percent: 20 })
+    // At 18,000,000 / 9,671,641.8 = 1.8611 a share, less 20 %.
+    expect(convertAtRound([discounted], terms)?.conversions).toMatchObject([{ shares: 671_641 }])
+  })
+
   it('takes the price of the round where the cap is dearer, without losing a share', () => {
     const investor = safe('A', { investment_amount: 0.3, valuation_cap: 90_000_000 })
     const round = convertAtRound([investor], { sharesBefore: 1000, pricePerShare: 0.1, asOf })

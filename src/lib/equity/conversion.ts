@@ -151,8 +151,8 @@ function capClaim(amount: number, cap: number, capType: unknown, sharesBefore: n
 
 /**
  * All shares after conversion, each instrument taking its best claim; nothing when the promises
- * reach the whole company. A greater total can only move an instrument from a fixed number to a
- * part of the total, so raising it step by step ends at the smallest total that satisfies all.
+ * reach the whole company. The greater the total, the more a part of it gives against a fixed
+ * number, so raising it step by step ends at the smallest total that satisfies all.
  */
 function totalAfter(instruments: Claim[][], sharesBefore: number): Fraction | undefined {
   let total = exact(sharesBefore)
@@ -221,6 +221,8 @@ export interface RoundTermsForConversion {
   /** The round's price per share; without one it follows from the pre-money valuation. */
   pricePerShare?: number
   preMoney?: number
+  /** What the pool gains before the new money comes in: it lowers the round's price, not the caps. */
+  poolIncrease?: number
   /** The day up to which notes earn interest. */
   asOf: string
 }
@@ -245,14 +247,23 @@ export interface RoundConversion {
  */
 export function convertAtRound(
   instruments: readonly SafeInstrument[],
-  { sharesBefore, pricePerShare = 0, preMoney = 0, asOf }: RoundTermsForConversion,
+  {
+    sharesBefore,
+    pricePerShare = 0,
+    preMoney = 0,
+    poolIncrease = 0,
+    asOf,
+  }: RoundTermsForConversion,
 ): RoundConversion | undefined {
   if (!(sharesBefore > 0) || !(pricePerShare > 0 || preMoney > 0)) return undefined
 
-  const atRoundPrice = (amount: Fraction, source: PriceSource): Claim =>
-    pricePerShare > 0
-      ? { source, fixed: dividedBy(amount, exact(pricePerShare)), ofTotal: zero }
-      : { source, fixed: zero, ofTotal: dividedBy(amount, exact(preMoney)) }
+  const atRoundPrice = (amount: Fraction, source: PriceSource): Claim => {
+    if (pricePerShare > 0) {
+      return { source, fixed: dividedBy(amount, exact(pricePerShare)), ofTotal: zero }
+    }
+    const part = dividedBy(amount, exact(preMoney))
+    return { source, fixed: times(part, exact(poolIncrease)), ofTotal: part }
+  }
 
   const converting = instruments
     .filter(isOutstanding)
@@ -294,7 +305,7 @@ export function convertAtRound(
   })
   const preRoundShares = conversions.reduce((sum, { shares }) => sum + shares, sharesBefore)
   return {
-    pricePerShare: pricePerShare > 0 ? pricePerShare : preMoney / preRoundShares,
+    pricePerShare: pricePerShare > 0 ? pricePerShare : preMoney / (preRoundShares + poolIncrease),
     preRoundShares,
     conversions,
   }

@@ -53,7 +53,7 @@ export function planReversal(
   const safe = records.safes.find(({ id }) => id === transaction.instrument_id)
   const warrant = records.warrants.find(({ id }) => id === transaction.instrument_id)
   if (fromInstrument.has(transaction.transaction_type) && !safe && !warrant) {
-    return { problem: 'The instrument that these shares came from is no longer on record.' }
+    return { problem: 'What these shares came from can’t be restored, so the entry stays.' }
   }
   if (safe && taken < all) return { problem: 'A conversion can only be reversed as a whole.' }
 
@@ -61,7 +61,10 @@ export function planReversal(
   const { from, to } = movementOf(transaction)
   const giver = draft.holder(to)
   const seller = draft.holder(from)
-  if ((to && !giver) || (from && !seller) || (!giver && !seller)) {
+  const isSale = transaction.transaction_type === 'transfer'
+  const giverGone = !giver && (isSale || to !== null)
+  const sellerGone = !seller && (isSale || from !== null)
+  if (giverGone || sellerGone || (!giver && !seller)) {
     return { problem: 'A holder of this transaction is no longer on the list.' }
   }
   if (giver && giver.shares < taken) {

@@ -38,7 +38,8 @@ export function planTransfer(
   if (shares > seller.shares) {
     return { problem: `${seller.name} holds ${seller.shares.toLocaleString('en-US')} shares.` }
   }
-  if (!(pricePerShare >= 0)) return { problem: 'Enter a price of 0 or more.' }
+  if (!(Number.isFinite(pricePerShare) && pricePerShare >= 0))
+    return { problem: 'Enter a price of 0 or more.' }
 
   const taker = buyer && draft.holderFor(buyer, seller.share_class_id)
   draft.move(seller, -shares)
