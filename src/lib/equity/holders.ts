@@ -62,10 +62,10 @@ export class PeopleIndex<Row extends Person> {
     else this.#rows.set(key, [row])
   }
 
-  find({ name, email }: Person): Row[] {
-    const rows = this.#rows.get(nameKey(name)) ?? []
-    const address = email?.trim().toLowerCase()
-    if (rows.length === 0 || !address) return rows
-    return rows.filter((row) => !row.email || row.email.trim().toLowerCase() === address)
+  find(person: Person): Row[] {
+    return this.#rows.get(nameKey(person.name))?.filter((row) => mayBeSame(row, person)) ?? []
   }
 }
+
+const mayBeSame = (a: Person, b: Person): boolean =>
+  !a.email || !b.email || a.email.trim().toLowerCase() === b.email.trim().toLowerCase()
