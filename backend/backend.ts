@@ -4,6 +4,7 @@ import { authRoutes } from './auth/authRoutes.ts'
 import type { BackendContext } from './context.ts'
 import { functionRoutes } from './functions/functionRoutes.ts'
 import { realtimeRoutes } from './realtime/realtimeRoutes.ts'
+import { restRoutes } from './rest/restRoutes.ts'
 import { storageRoutes } from './storage/storageRoutes.ts'
 
 /** All of the backend that answers requests, as one handler that needs no port. */
@@ -11,6 +12,7 @@ export function createBackend(context: BackendContext): Hono {
   const app = new Hono()
   app.use(cors({ origin: '*', exposeHeaders: ['content-range', 'x-total-count'], maxAge: 86_400 }))
   app.get('/health', (c) => c.json({ status: 'ok' }))
+  app.route('/rest/v1', restRoutes(context))
   app.route('/auth/v1', authRoutes(context))
   app.route(
     '/functions/v1',
