@@ -1,23 +1,23 @@
 // @vitest-environment jsdom
-import type { AddressInfo } from 'node:net'
-import { type ServerType, serve } from '@hono/node-server'
-import { createClient } from '@supabase/supabase-js'
 import { renderHook, waitFor } from '@testing-library/react'
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { connect } from '#core/data/client.ts'
-import { createBackend } from '../../../backend/backend.ts'
-import { openTestBackend, type TestClient } from '../../../tests/ground/backend.ts'
-import { populate } from '../../../tests/ground/people.ts'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestClient,
+} from '../../../tests/ground/backend.ts'
+import { openPort } from '../../../tests/ground/port.ts'
 import { invokePresign, s3Bucket } from './s3Bucket.ts'
 import { getCachedSignedUrl } from './signedUrls.ts'
 import { parseS3Url, resolveStorageSource, type StorageSource } from './storageObjects.ts'
 import { useS3Upload } from './useS3Upload.ts'
 import { useSignedStorageUrl } from './useSignedStorageUrl.ts'
 
-let backend: Awaited<ReturnType<typeof openTestBackend>>
-let acme: Awaited<ReturnType<typeof populate>>
-let client: () => TestClient
-let server: ServerType
+let backend: TestBackend
+let port: Awaited<ReturnType<typeof openPort>>
+let people: Record<'owner' | 'viewer' | 'stranger', TestClient>
+let workspaceId: string
 /** How often an address was asked for, and answers to give instead of the real one. */
 let asked = 0
 const answers: object[] = []
@@ -25,33 +25,32 @@ beforeAll(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   backend = await openTestBackend()
   // An upload reports its progress through XMLHttpRequest, which needs a real port.
-  const { port } = await new Promise<AddressInfo>((done) => {
-    const fetch = async (request: Request) => {
-      if (request.method === 'POST' && request.url.endsWith('/s3-presign')) {
-        asked += 1
-        const answer = answers.shift()
-        if (answer) return Response.json(answer)
-      }
-      return app.fetch(request)
-    }
-    server = serve({ fetch, port: 0, hostname: '127.0.0.1' }, done)
+  port = await openPort(backend, ({ method, url }) => {
+    if (method !== 'POST' || !url.endsWith('/s3-presign')) return undefined
+    asked += 1
+    const answer = answers.shift()
+    return answer && Response.json(answer)
   })
-  const url = `http://127.0.0.1:${port}`
-  const context = { ...backend.context, url }
-  const app = createBackend(context)
-  const auth = { persistSession: false, autoRefreshToken: false }
-  client = () => createClient(url, context.anonKey, { auth })
-  acme = await populate({ context, client })
-  globalThis.__SHAREWICK__ = { url, anonKey: context.anonKey }
+  globalThis.__SHAREWICK__ = { url: port.url, anonKey: backend.context.anonKey }
+
+  const signUp = async (name: string) => {
+    const client = port.client()
+    const account = { email: `${name}@example.com`, password: 'correct horse' }
+    const { data } = await client.auth.signUp(account)
+    return { client, id: data.user!.id, email: account.email }
+  }
+  const [owner, viewer, stranger] = [await signUp('ann'), await signUp('ben'), await signUp('cat')]
+  people = { owner: owner.client, viewer: viewer.client, stranger: stranger.client }
+  workspaceId = await backend.workspace(owner, [[viewer, 'viewer']])
 })
 afterEach(() => vi.useRealTimers())
 afterAll(async () => {
-  server.close()
+  port.close()
   await backend.close()
 })
 
-const be = (who: 'owner' | 'viewer' | 'stranger') => connect(acme[who].client)
-const files = () => s3Bucket('sharewick', acme.workspaceId)
+const be = (who: keyof typeof people) => connect(people[who])
+const files = () => s3Bucket('sharewick', workspaceId)
 const text = async (url: string | undefined) => (await fetch(url!)).text()
 
 it('uploads with progress, and gives members an address to read from', async () => {
@@ -61,15 +60,15 @@ it('uploads with progress, and gives members an address to read from', async () 
   const { data, error } = await files().upload('docs/table (1).csv', file, { onProgress })
   expect(error).toBeNull()
   expect(data).toEqual({
-    key: `${acme.workspaceId}/sharewick/docs/table (1).csv`,
+    key: `${workspaceId}/sharewick/docs/table (1).csv`,
     publicUrl: files().getPublicUrl('docs/table (1).csv').data.publicUrl,
     shortKey: 'docs/table (1).csv',
     app: 'sharewick',
-    workspaceId: acme.workspaceId,
+    workspaceId,
   })
   expect(onProgress).toHaveBeenLastCalledWith(100)
   expect(parseS3Url(data!.publicUrl)).toEqual({
-    workspaceId: acme.workspaceId,
+    workspaceId,
     app: 'sharewick',
     key: 'docs/table (1).csv',
   })
@@ -87,7 +86,7 @@ it('uploads with progress, and gives members an address to read from', async () 
 it('refuses who may not read or write, whatever is asked, and never throws', async () => {
   be('owner')
   await files().upload('secret.txt', new Blob(['secret']))
-  const path = `${acme.workspaceId}/sharewick/secret.txt`
+  const path = `${workspaceId}/sharewick/secret.txt`
   be('viewer')
   expect((await files().upload('x.txt', new Blob(['x']))).error?.message).toMatch(/^Only editors/)
   expect((await files().remove(['secret.txt'])).error?.message).toMatch(/^Only editors/)
@@ -97,9 +96,9 @@ it('refuses who may not read or write, whatever is asked, and never throws', asy
   expect((await files().createSignedUrl('secret.txt', 60)).error?.message).toMatch(refusal)
   expect((await files().remove(['secret.txt'])).error?.message).toMatch(refusal)
   await expect(invokePresign('download', { key: path })).rejects.toThrow(refusal)
-  const climbing = { key: `../../${path}`, workspaceId: acme.workspaceId, app: 'x', expiresIn: 60 }
+  const climbing = { key: `../../${path}`, workspaceId, app: 'x', expiresIn: 60 }
   await expect(invokePresign('get', climbing)).rejects.toThrow(/can't be stored/)
-  connect(client())
+  connect(port.client())
   expect((await files().createSignedUrl('secret.txt', 60)).error?.message).toBe(
     'Not authenticated: please sign in to access storage.',
   )
@@ -112,7 +111,7 @@ it('refuses who may not read or write, whatever is asked, and never throws', asy
 it('says why an upload failed', async () => {
   be('owner')
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  answers.push({ uploadUrl: `${globalThis.__SHAREWICK__?.url}/storage/v1/s3/orvane-hub/unsigned` })
+  answers.push({ uploadUrl: `${port.url}/storage/v1/s3/orvane-hub/unsigned` })
   expect((await files().upload('a.txt', new Blob(['a']))).error?.message).toMatch(
     /^S3 upload failed: 403 Forbidden — <Error><Code>AccessDenied/,
   )
@@ -121,7 +120,7 @@ it('says why an upload failed', async () => {
     /^Upload to 127.0.0.1:1 was blocked \(likely CORS\)\. The S3 bucket needs a CORS rule allowing PUT from http/,
   )
   answers.push({ error: 'The store is closed' })
-  const { result } = renderHook(() => useS3Upload('sharewick', acme.workspaceId))
+  const { result } = renderHook(() => useS3Upload('sharewick', workspaceId))
   expect(await result.current.upload('a.txt', new Blob(['a']))).toBeUndefined()
   expect(result.current.lastError()?.message).toBe('The store is closed')
   await waitFor(() => expect(result.current).toMatchObject({ isUploading: false, error: {} }))
@@ -150,7 +149,7 @@ it('signs an object once for everyone who shows it, until its address is about t
   be('owner')
   vi.useFakeTimers({ toFake: ['Date'] })
   asked = 0
-  const ask = () => getCachedSignedUrl('sharewick', acme.workspaceId, 'cached.txt', 600)
+  const ask = () => getCachedSignedUrl('sharewick', workspaceId, 'cached.txt', 600)
   const [first, second] = await Promise.all([ask(), ask()])
   expect(second).toBe(first)
   vi.advanceTimersByTime((600 - 61) * 1000)
@@ -169,7 +168,7 @@ it('shows a stored file, and never the one before under its name', async () => {
   await files().upload('one.txt', new Blob(['one']))
   const source = (key: string, ttlSeconds?: number): StorageSource => ({
     app: 'sharewick',
-    workspaceId: acme.workspaceId,
+    workspaceId,
     key,
     ttlSeconds,
   })
