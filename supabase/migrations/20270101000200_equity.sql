@@ -237,6 +237,7 @@ create table public.sharewick_option_grants (
   shares_exercised bigint not null default 0 check (shares_exercised >= 0),
   strike_price numeric not null default 0 check (strike_price >= 0),
   current_fmv numeric check (current_fmv >= 0),
+  grant_date_fmv numeric check (grant_date_fmv >= 0),
   status text not null default 'offered' check (status in (
     'offered', 'accepted', 'vesting', 'fully_vested', 'exercised',
     'cancelled', 'canceled', 'expired', 'declined', 'terminated')),
@@ -496,3 +497,69 @@ revoke update, delete on public.sharewick_audit_log from authenticated;
 create policy as_oneself on public.sharewick_audit_log as restrictive for insert to authenticated
   with check (performed_by = (select auth.uid()));
 create index on public.sharewick_shareholders (company_id, shares desc, id);
+
+-- ---------------------------------------------------------------- changes that are easy to overlook
+
+-- Archiving, restoring and moving a holder to another class leave an entry with the signed-in
+-- user, whichever screen, import or function made the change.
+create function app.log_easily_missed_change() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_type text := tg_argv[0];
+  v_new jsonb := to_jsonb(new);
+  v_old jsonb := to_jsonb(old);
+  v_label text := v_new ->> tg_argv[1];
+  v_names text[];
+begin
+  -- A company that is being deleted empties links on its way out; there is no log left to keep.
+  if not exists (select from public.sharewick_companies where id = new.company_id) then return new; end if;
+  if (v_old ->> 'archived_at' is null) <> (v_new ->> 'archived_at' is null) then
+    insert into public.sharewick_audit_log
+      (company_id, entity_type, entity_id, action, summary, before_data, after_data, changed_fields)
+    values (
+      new.company_id, v_type, new.id, 'update',
+      case when v_new ->> 'archived_at' is null then 'Restored ' else 'Archived ' end
+        || replace(v_type, '_', ' ') || coalesce(': ' || v_label, ''),
+      jsonb_build_object('archived_at', v_old -> 'archived_at'),
+      jsonb_build_object('archived_at', v_new -> 'archived_at'),
+      array['archived_at']
+    );
+  end if;
+  if v_type = 'shareholder' and v_old ->> 'share_class_id' is distinct from v_new ->> 'share_class_id' then
+    select array_agg(coalesce(
+      (select c.name from public.sharewick_share_classes c where c.id = id.value::uuid),
+      case when id.value is null then 'Unassigned' else 'Unknown class' end) order by id.position)
+    into v_names
+    from (values (1, v_old ->> 'share_class_id'), (2, v_new ->> 'share_class_id')) as id (position, value);
+    insert into public.sharewick_audit_log
+      (company_id, entity_type, entity_id, action, summary, before_data, after_data, changed_fields)
+    values (
+      new.company_id, v_type, new.id, 'update',
+      'Reassigned ' || v_label || ': ' || v_names[1] || ' → ' || v_names[2],
+      jsonb_build_object('share_class_id', v_old -> 'share_class_id'),
+      jsonb_build_object('share_class_id', v_new -> 'share_class_id'),
+      array['share_class_id']
+    );
+  end if;
+  return new;
+end $$;
+
+create trigger log_change after update of archived_at, share_class_id on public.sharewick_shareholders
+  for each row execute function app.log_easily_missed_change('shareholder', 'name');
+create trigger log_change after update of archived_at on public.sharewick_share_classes
+  for each row execute function app.log_easily_missed_change('share_class', 'name');
+create trigger log_change after update of archived_at on public.sharewick_safes
+  for each row execute function app.log_easily_missed_change('safe', 'investor_name');
+create trigger log_change after update of archived_at on public.sharewick_warrants
+  for each row execute function app.log_easily_missed_change('warrant', 'holder_name');
+
+-- Deleting a company takes all of its records along; only workspace admins may.
+create function public.sharewick_delete_company(p_company_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  if not p_company_id = any (app.my_managed_companies()) then
+    raise exception 'Only workspace admins can delete a company.' using errcode = '42501';
+  end if;
+  delete from public.sharewick_companies where id = p_company_id;
+end $$;
+select app.offer('public.sharewick_delete_company(uuid)', 'authenticated');

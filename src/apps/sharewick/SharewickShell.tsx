@@ -1,0 +1,3 @@
+export default function SharewickShell() {
+  return <p>Shell</p>
+}

@@ -1,0 +1,33 @@
+import { useMemo } from 'react'
+import type { Row } from '#core/data/client.ts'
+import { defineRecords } from '#core/data/records.ts'
+
+export type SafeInstrument = Row<'sharewick_safes'>
+
+export const safeRecords = defineRecords({
+  table: 'sharewick_safes',
+  key: 'sharewick-safes',
+  scope: 'company_id',
+  order: [['created_at', 'desc']],
+  messages: {
+    added: 'Instrument added',
+    removed: 'Instrument deleted',
+    archived: 'Instrument archived',
+    restored: 'Instrument restored',
+  },
+  alsoChanges: ['sharewick_audit_log'],
+})
+
+const writes = {
+  addSAFE: safeRecords.add,
+  updateSAFE: safeRecords.update,
+  deleteSAFE: safeRecords.remove,
+  archiveSAFE: safeRecords.archive,
+  restoreSAFE: safeRecords.restore,
+}
+
+export function useSafes(companyId: string | null | undefined) {
+  const { rows: allSafes, ...list } = safeRecords.useList(companyId)
+  const safes = useMemo(() => allSafes.filter((safe) => !safe.archived_at), [allSafes])
+  return { safes, allSafes, ...list, ...writes }
+}

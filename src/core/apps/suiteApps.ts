@@ -1,0 +1,42 @@
+import type { LucideIcon } from 'lucide-react'
+import type { ComponentType } from 'react'
+
+/** What the suite knows of an app; each app's `app.ts` exports one as its default. */
+export interface SuiteApp {
+  id: string
+  title: string
+  /** One line for the launcher. */
+  description: string
+  /** The path that the app is mounted under, such as "/sharewick". */
+  route: string
+  /** Paths below the route that the app answers; an app that takes them all says "*". */
+  paths?: string[]
+  icon: LucideIcon
+  /** The accent of the app's icon, as a colour of the theme or a hex value. */
+  color: string
+  category: string
+  load: () => Promise<{ default: ComponentType }>
+}
+
+let registered: readonly SuiteApp[] = []
+
+/** Told once at start by the page's entry, the only place that knows all apps. */
+export function registerApps(apps: readonly SuiteApp[]): void {
+  registered = apps
+}
+
+export const suiteApps = (): readonly SuiteApp[] => registered
+
+const requested = new Set<string>()
+
+/** Loads an app's module in a quiet moment, so that opening it is immediate. Never fails. */
+export function prefetchAppModule(id: string): void {
+  const app = registered.find((candidate) => candidate.id === id)
+  if (!app || requested.has(id)) return
+  requested.add(id)
+  const whenIdle =
+    globalThis.requestIdleCallback ?? ((callback: () => void) => setTimeout(callback, 0))
+  whenIdle(() => {
+    app.load().catch(() => requested.delete(id))
+  })
+}

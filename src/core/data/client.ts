@@ -1,0 +1,18 @@
+import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import type { Database } from './database.generated.ts'
+import { pageSettings } from './pageSettings.ts'
+
+export type Tables = Database['public']['Tables']
+export type TableName = keyof Tables & string
+export type Row<T extends TableName> = Tables[T]['Row']
+export type NewRow<T extends TableName> = Tables[T]['Insert']
+export type RowChange<T extends TableName> = Tables[T]['Update']
+export type { Json } from './database.generated.ts'
+
+/** The page's one client of the backend. Connected once, before the first screen. */
+export let supabase: SupabaseClient<Database>
+
+export function connect(client?: SupabaseClient<Database>): void {
+  const { url, anonKey } = pageSettings()
+  supabase = client ?? createClient<Database>(url, anonKey)
+}

@@ -1,0 +1,60 @@
+import { FunctionsFetchError, FunctionsHttpError } from '@supabase/supabase-js'
+import { readObject, readText } from '#lib/read.ts'
+import { supabase } from './client.ts'
+import type { Database } from './database.generated.ts'
+import { BackendError, dataOf, type FailureKind } from './errors.ts'
+
+type DatabaseFunctions = Database['public']['Functions']
+
+/** Calls a database function: several changes that belong together, or a question about many rows. */
+export async function callDatabase<N extends keyof DatabaseFunctions & string>(
+  name: N,
+  args: DatabaseFunctions[N]['Args'],
+): Promise<DatabaseFunctions[N]['Returns']> {
+  return dataOf(await supabase.rpc(name, args as never)) as DatabaseFunctions[N]['Returns']
+}
+
+/** Calls an edge function and gives its answer, or throws an error of a known kind. */
+export async function callFunction<T>(
+  name: string,
+  body: object,
+  signal?: AbortSignal,
+): Promise<T> {
+  const { data, error } = await supabase.functions.invoke(name, {
+    body: body as Record<string, unknown>,
+    signal,
+  })
+  if (error instanceof FunctionsHttpError) throw await failureOf(error.context as Response)
+  if (error instanceof FunctionsFetchError) {
+    throw new BackendError(
+      'network',
+      "Can't reach the backend. Check the connection and try again.",
+      { cause: error },
+    )
+  }
+  if (error) throw error
+  return data as T
+}
+
+async function failureOf(response: Response): Promise<BackendError> {
+  const body = readObject(await response.json().catch(() => undefined))
+  const code = readText(body.error, '')
+  const message = readText(body.detail, '') || readText(body.message, '') || code
+  return new BackendError(
+    kindOf(response.status, code),
+    message || `The request failed (${response.status}).`,
+    { code },
+  )
+}
+
+function kindOf(status: number, code: string): FailureKind {
+  if (status === 402 || code === 'spend_cap_exceeded') return 'cap_exceeded'
+  if (status === 401 || code === 'unauthorized') return 'unauthorized'
+  if (code === 'model_unavailable' || code === 'provider_disabled') return 'model_unavailable'
+  if (status === 429 || /throttl/i.test(code)) return 'throttled'
+  if (/content[_-]?filter|blocked|safety/i.test(code)) return 'content_filtered'
+  if (status === 403 || status === 404) return 'refused'
+  if (status === 409) return 'conflict'
+  if (status === 400 || status === 422) return 'invalid'
+  return status >= 500 ? 'server' : 'unknown'
+}

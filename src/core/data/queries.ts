@@ -1,0 +1,45 @@
+import { QueryClient, type QueryKey, queryOptions } from '@tanstack/react-query'
+import type { TableName } from './client.ts'
+import { BackendError } from './errors.ts'
+
+/** The page's one cache of what the backend said. */
+export const queryClient = new QueryClient({
+  defaultOptions: {
+    queries: {
+      staleTime: 30_000,
+      // A refusal stays a refusal; only a lost connection or a busy server is worth another try.
+      retry: (count, error) =>
+        count < 2 &&
+        (!(error instanceof BackendError) ||
+          ['network', 'server', 'throttled'].includes(error.kind)),
+    },
+  },
+})
+
+interface TableQuery<T> {
+  key: QueryKey
+  /** The tables it reads. A write to one of them refreshes it, in whichever app it stands. */
+  tables: TableName[]
+  read: (signal: AbortSignal) => Promise<T>
+  enabled?: boolean
+  staleTime?: number
+}
+
+/** A query's key, its fetcher and the tables it reads, defined together. */
+export function tableQuery<T>({ key, tables, read, enabled, staleTime }: TableQuery<T>) {
+  return queryOptions({
+    queryKey: key,
+    queryFn: ({ signal }) => read(signal),
+    meta: { tables },
+    ...(enabled !== undefined && { enabled }),
+    ...(staleTime !== undefined && { staleTime }),
+  })
+}
+
+/** Reads again whatever shows rows of these tables. */
+export function refreshTables(tables: readonly TableName[]): Promise<void> {
+  return queryClient.invalidateQueries({
+    predicate: ({ meta }) =>
+      tables.some((table) => (meta?.tables as TableName[] | undefined)?.includes(table)),
+  })
+}

@@ -1,0 +1,144 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { useQuery } from '@tanstack/react-query'
+import { type NewRow, type Row, type RowChange, supabase, type TableName } from './client.ts'
+import { BackendError, dataOf } from './errors.ts'
+import { tableQuery } from './queries.ts'
+import { readAll } from './readAll.ts'
+import { write } from './write.ts'
+
+type Column<T extends TableName> = keyof Row<T> & string
+type Messages = Partial<Record<'added' | 'updated' | 'removed' | 'archived' | 'restored', string>>
+
+interface RecordsOptions<T extends TableName> {
+  table: T
+  /** First element of the query key; the scope id follows. */
+  key: string
+  /** The column that says whose records they are. */
+  scope: Column<T>
+  order: [column: Column<T>, direction: 'asc' | 'desc'][]
+  /** Only rows with these values are listed. */
+  where?: Partial<Row<T>>
+  /** The newest so many; without it the list is read whole, past the row limit. */
+  atMost?: number
+  /** Values that a new row gets when the caller gives none. */
+  defaults?: () => Partial<NewRow<T>>
+  messages?: Messages
+  /** Further tables that the database changes when these records change. */
+  alsoChanges?: TableName[]
+}
+
+export interface RecordList<Item> {
+  rows: Item[]
+  isLoading: boolean
+  /** Set when the list could not be read: show that, never "none yet". */
+  error: Error | null
+  refetch: () => void
+}
+
+/** One and the same empty list, so that a screen without rows does not render again and again. */
+const none: never[] = []
+
+/** A row that is missing from the answer was not changed: gone, or not the caller's to change. */
+const refused = () =>
+  new BackendError(
+    'refused',
+    "This wasn't saved. You may not have the right to change it, or it no longer exists.",
+  )
+
+/**
+ * One kind of record: how it is listed and everything that can be done to it.
+ * Column names and values are checked against the database's own tables.
+ */
+export function defineRecords<T extends TableName>(options: RecordsOptions<T>) {
+  const {
+    table,
+    scope,
+    order,
+    where = {},
+    atMost,
+    defaults,
+    messages = {},
+    alsoChanges = [],
+  } = options
+  // The library can't type a table that is itself a type parameter; the types above do that here.
+  const rows = () => (supabase as unknown as SupabaseClient).from(table)
+  const changes = [table, ...alsoChanges]
+
+  const change = (id: string, values: Partial<Row<T>>, success?: string) =>
+    write<Row<T>>({
+      run: async () => {
+        const [row] =
+          dataOf(
+            await rows()
+              .update(values as never)
+              .eq('id', id)
+              .select(),
+          ) ?? []
+        if (!row) throw refused()
+        return row
+      },
+      changes,
+      success,
+    })
+
+  const list = (scopeId: string | null | undefined) =>
+    tableQuery<Row<T>[]>({
+      key: [options.key, scopeId ?? null],
+      tables: [table],
+      enabled: Boolean(scopeId),
+      read: async (signal) => {
+        const page = (from: number, to: number) => {
+          let query = rows()
+            .select()
+            .match({ ...where, [scope]: scopeId })
+          for (const [column, direction] of order)
+            query = query.order(column, { ascending: direction === 'asc' })
+          return query.order('id').range(from, to).abortSignal(signal)
+        }
+        return atMost ? (dataOf(await page(0, atMost - 1)) ?? []) : readAll(page)
+      },
+    })
+
+  return {
+    ...options,
+    list,
+
+    /** The records of one scope, such as a company's. Without a scope id nothing is asked for. */
+    useList: (scopeId: string | null | undefined): RecordList<Row<T>> => {
+      const { data, isLoading, error, refetch } = useQuery(list(scopeId))
+      return { rows: data ?? none, isLoading, error, refetch }
+    },
+
+    add: (row: NewRow<T>) =>
+      write<Row<T>>({
+        run: async () => {
+          const values = { ...defaults?.(), ...row }
+          return dataOf(await rows().insert(values).select().single()) as Row<T>
+        },
+        changes,
+        success: messages.added,
+      }),
+
+    update: ({ id, ...values }: { id: string } & RowChange<T>) =>
+      change(id, values as Partial<Row<T>>, messages.updated),
+
+    remove: (id: string) =>
+      write<void>({
+        run: async () => {
+          const gone = dataOf(await rows().delete().eq('id', id).select('id')) ?? []
+          if (gone.length === 0) throw refused()
+        },
+        changes,
+        success: messages.removed,
+      }),
+
+    archive: (id: string) =>
+      change(
+        id,
+        { archived_at: new Date().toISOString() } as unknown as Partial<Row<T>>,
+        messages.archived,
+      ),
+    restore: (id: string) =>
+      change(id, { archived_at: null } as unknown as Partial<Row<T>>, messages.restored),
+  }
+}

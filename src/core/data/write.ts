@@ -1,0 +1,52 @@
+import type { QueryKey } from '@tanstack/react-query'
+import { toast } from '#core/ui/toast.tsx'
+import type { TableName } from './client.ts'
+import { toBackendError } from './errors.ts'
+import { queryClient, refreshTables } from './queries.ts'
+
+interface Write<T> {
+  run: () => Promise<T>
+  /** The tables that change, the ones that the database changes along with them included. */
+  changes: readonly TableName[]
+  /** Told to the user on success; without it success is silent. */
+  success?: string
+  /** The title of the failure toast, with the reason below; without it the reason alone. False is silent. */
+  failure?: string | false
+  /** Shows the expected result at once and takes it back when the write fails. */
+  expect?: { key: QueryKey; update: (cached: unknown) => unknown }
+}
+
+/**
+ * Every change of data goes through here: run, refresh what shows it, tell the user.
+ * May be started without waiting (a failure then only shows its toast) or awaited (it also rejects).
+ */
+export function write<T>(options: Write<T>): Promise<T> {
+  const result = perform(options)
+  result.catch(() => {})
+  return result
+}
+
+async function perform<T>({ run, changes, success, failure, expect }: Write<T>): Promise<T> {
+  const undo = expect && (await showExpected(expect))
+  try {
+    const result = await run()
+    if (success) toast.success(success)
+    return result
+  } catch (cause) {
+    undo?.()
+    const error = toBackendError(cause)
+    if (failure) toast.error(failure, { description: error.message })
+    else if (failure !== false) toast.error(error.message)
+    throw error
+  } finally {
+    // After a failure too: the page may have shown rows that are no longer there.
+    void refreshTables(changes)
+  }
+}
+
+async function showExpected({ key, update }: NonNullable<Write<unknown>['expect']>) {
+  await queryClient.cancelQueries({ queryKey: key })
+  const before = queryClient.getQueryData(key)
+  queryClient.setQueryData(key, update)
+  return () => queryClient.setQueryData(key, before)
+}

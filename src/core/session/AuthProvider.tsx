@@ -1,0 +1,163 @@
+import type { Session, User } from '@supabase/supabase-js'
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { type Row, type RowChange, supabase } from '#core/data/client.ts'
+import { callFunction } from '#core/data/functions.ts'
+
+export type Profile = Row<'profiles'>
+
+interface Snapshot {
+  session: Session | null
+  user: User | null
+  profile: Profile | null
+}
+
+interface Outcome {
+  error: Error | null
+}
+
+export interface AuthState extends Snapshot {
+  /** True until the first look-up of the session has finished. */
+  loading: boolean
+  signUp: (email: string, password: string, displayName?: string) => Promise<Outcome>
+  signIn: (email: string, password: string) => Promise<Outcome>
+  signOut: () => Promise<void>
+  updateProfile: (changes: RowChange<'profiles'>) => Promise<void>
+}
+
+const signedOut: Snapshot = { session: null, user: null, profile: null }
+
+/** The last known state outlives the provider, so that one mounted again starts without a loading screen. */
+let authCache: Snapshot | undefined
+
+const AuthContext = createContext<AuthState | undefined>(undefined)
+
+export function useAuth(): AuthState {
+  const state = useContext(AuthContext)
+  if (!state) throw new Error('useAuth must be used within an AuthProvider')
+  return state
+}
+
+async function fetchProfile(userId: string): Promise<Profile | null> {
+  try {
+    const { data } = await supabase.from('profiles').select().eq('user_id', userId).single()
+    return data
+  } catch (error) {
+    console.error('Error fetching profile:', error)
+    return null
+  }
+}
+
+const outcomeOf = (error: { message: string } | null): Outcome => ({
+  error: error && new Error(error.message),
+})
+
+export function AuthProvider({ children }: { children: ReactNode }) {
+  const [state, setState] = useState<Snapshot>(authCache ?? signedOut)
+  const [loading, setLoading] = useState(!authCache)
+  const current = useRef(state)
+
+  const actions = useMemo(() => {
+    const hold = (next: Snapshot) => {
+      authCache = next
+      current.current = next
+      setState(next)
+    }
+    return {
+      hold,
+      async signUp(email: string, password: string, displayName?: string) {
+        const name = displayName?.trim() || email.split('@')[0] || email
+        const { data, error } = await supabase.auth.signUp({
+          email,
+          password,
+          options: { emailRedirectTo: location.origin, data: { display_name: name } },
+        })
+        if (!error && data.user) {
+          // Best effort: the account stands whether or not the mail goes out.
+          callFunction('send-welcome-email', {
+            email,
+            userName: name,
+            loginUrl: location.origin,
+          }).catch((cause) => console.error('Failed to send welcome email:', cause))
+        }
+        return outcomeOf(error)
+      },
+      async signIn(email: string, password: string) {
+        return outcomeOf((await supabase.auth.signInWithPassword({ email, password })).error)
+      },
+      async signOut() {
+        const { error } = await supabase.auth.signOut().catch((cause) => ({ error: cause }))
+        if (error) console.error('Error signing out:', error)
+        hold(signedOut)
+      },
+      async updateProfile(changes: RowChange<'profiles'>) {
+        const { user } = current.current
+        if (!user) return
+        const { error } = await supabase.from('profiles').update(changes).eq('user_id', user.id)
+        if (error) {
+          console.error('Error updating profile:', error)
+          throw error
+        }
+        const { profile } = current.current
+        if (profile) hold({ ...current.current, profile: { ...profile, ...changes } })
+      },
+    }
+  }, [])
+
+  useEffect(() => {
+    let gone = false
+    const { hold } = actions
+
+    const loadProfile = async (user: User) => {
+      const profile = await fetchProfile(user.id)
+      if (!gone && current.current.user?.id === user.id) hold({ ...current.current, profile })
+    }
+
+    const start = async () => {
+      try {
+        const { data } = await supabase.auth.getSession()
+        if (gone) return
+        const user = data.session?.user ?? null
+        hold({ session: data.session, user, profile: user ? current.current.profile : null })
+        if (user) await loadProfile(user)
+      } catch (error) {
+        console.error('Error initializing auth:', error)
+      } finally {
+        if (!gone) setLoading(false)
+      }
+    }
+    void start()
+
+    const { data } = supabase.auth.onAuthStateChange((event, session) => {
+      // A refreshed token changes nothing that a screen shows.
+      if (gone || event === 'TOKEN_REFRESHED' || event === 'INITIAL_SESSION') return
+      const user = session?.user ?? null
+      const before = current.current
+      if (event === 'SIGNED_IN' && user && user.id === before.user?.id) {
+        hold({ ...before, session })
+        return
+      }
+      hold({ session, user, profile: user ? before.profile : null })
+      // In a later task: the library must not be called from inside its own event.
+      if (user) setTimeout(() => !gone && loadProfile(user))
+    })
+    return () => {
+      gone = true
+      data.subscription.unsubscribe()
+    }
+  }, [actions])
+
+  const value = useMemo<AuthState>(() => {
+    const { hold: _, ...operations } = actions
+    return { ...state, loading, ...operations }
+  }, [state, loading, actions])
+
+  return <AuthContext value={value}>{children}</AuthContext>
+}

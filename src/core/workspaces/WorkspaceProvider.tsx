@@ -1,0 +1,106 @@
+import { useQuery } from '@tanstack/react-query'
+import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from 'react'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
+import {
+  fetchUserWorkspaces,
+  pickCurrentWorkspace,
+  rememberWorkspace,
+  type Workspace,
+} from './workspaces.ts'
+
+export interface WorkspaceState {
+  currentWorkspace: Workspace | undefined
+  workspaces: Workspace[]
+  loading: boolean
+  /** Set when the list could not be read; an empty list then says nothing about the user. */
+  error: Error | null
+  createWorkspace: (name: string) => Promise<Workspace>
+  switchWorkspace: (id: string) => void
+  refreshWorkspaces: () => Promise<void>
+}
+
+const WorkspaceContext = createContext<WorkspaceState | undefined>(undefined)
+
+export function useWorkspace(): WorkspaceState {
+  const state = useContext(WorkspaceContext)
+  if (!state) throw new Error('useWorkspace must be used within a WorkspaceProvider')
+  return state
+}
+
+const workspacesOf = (userId: string | undefined) =>
+  tableQuery({
+    key: ['workspaces', userId ?? null],
+    tables: ['workspaces', 'workspace_members'],
+    enabled: Boolean(userId),
+    read: () => fetchUserWorkspaces(userId ?? ''),
+  })
+
+const none: Workspace[] = []
+
+export function WorkspaceProvider({ children }: { children: ReactNode }) {
+  const { user } = useAuth()
+  const userId = user?.id
+  const { data: workspaces = none, isLoading, error } = useQuery(workspacesOf(userId))
+  // Chosen again whenever the list changes, so a workspace that the user has lost is never current.
+  const [chosen, setChosen] = useState<string>()
+  const currentWorkspace = useMemo(
+    () => workspaces.find(({ id }) => id === chosen) ?? pickCurrentWorkspace(workspaces),
+    [workspaces, chosen],
+  )
+
+  const switchWorkspace = useCallback((id: string) => {
+    rememberWorkspace(id)
+    setChosen(id)
+    window.dispatchEvent(
+      new CustomEvent('orvane-workspace-changed', { detail: { workspaceId: id } }),
+    )
+  }, [])
+
+  const refreshWorkspaces = useCallback(async () => {
+    await queryClient.invalidateQueries({ queryKey: workspacesOf(userId).queryKey })
+  }, [userId])
+
+  const createWorkspace = useCallback(
+    async (name: string) => {
+      if (!userId) throw new Error('Sign in to create a workspace.')
+      // The database makes the creator its owner.
+      const row = dataOf(
+        await supabase.from('workspaces').insert({ name, created_by: userId }).select().single(),
+      )
+      if (!row) throw new Error('Could not create a workspace.')
+      const workspace: Workspace = { ...row, role: 'owner' }
+      queryClient.setQueryData(workspacesOf(userId).queryKey, (list) => [
+        ...(list ?? []),
+        workspace,
+      ])
+      switchWorkspace(workspace.id)
+      return workspace
+    },
+    [userId, switchWorkspace],
+  )
+
+  const value = useMemo(
+    () => ({
+      currentWorkspace,
+      workspaces,
+      loading: isLoading,
+      error,
+      createWorkspace,
+      switchWorkspace,
+      refreshWorkspaces,
+    }),
+    [
+      currentWorkspace,
+      workspaces,
+      isLoading,
+      error,
+      createWorkspace,
+      switchWorkspace,
+      refreshWorkspaces,
+    ],
+  )
+  return <WorkspaceContext value={value}>{children}</WorkspaceContext>
+}
