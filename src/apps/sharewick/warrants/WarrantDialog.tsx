@@ -51,7 +51,7 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
 
   const save = async () => {
     const { values, problem } = readWarrantForm(form, new Date().toISOString(), warrant)
-    if (problem) throw new Error(problem)
+    if (!values) throw new Error(problem)
     if (warrant) await updateWarrant({ id: warrant.id, ...values })
     else await addWarrant({ company_id: companyId, ...values })
     onClose()
