@@ -1,13 +1,36 @@
 import { defineConfig } from 'vitest/config'
 
-export default defineConfig({
+const shared = {
   define: { __BUILD_VERSION__: '"test"' },
+}
+
+export default defineConfig({
   test: {
-    include: ['{src,shell,backend,supabase,scripts}/**/*.test.{ts,tsx}'],
-    // A test of a screen or hook asks for a document with: // @vitest-environment jsdom
-    environment: 'node',
-    pool: 'threads',
-    testTimeout: 20_000,
-    hookTimeout: 60_000,
+    reporters: ['default', './scripts/closingLine.ts'],
+    projects: [
+      {
+        ...shared,
+        test: {
+          name: 'rules',
+          include: ['{src,shell,backend,supabase,scripts}/**/*.test.{ts,tsx}'],
+          // A test of a screen or hook asks for a document with: // @vitest-environment jsdom
+          environment: 'node',
+          testTimeout: 20_000,
+          hookTimeout: 60_000,
+        },
+      },
+      {
+        ...shared,
+        test: {
+          name: 'journeys',
+          include: ['tests/journeys/**/*.test.ts'],
+          globalSetup: 'tests/ground/serveBuiltPage.ts',
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          // Each file drives a browser of its own; a few at a time leave it room.
+          maxWorkers: 4,
+        },
+      },
+    ],
   },
 })

@@ -9,6 +9,8 @@ export interface SuiteApp {
   description: string
   /** The path that the app is mounted under, such as "/sharewick". */
   route: string
+  /** Paths below the route that the app answers; an app that takes them all says "*". */
+  paths?: string[]
   icon: LucideIcon
   /** The accent of the app's icon, as a colour of the theme or a hex value. */
   color: string

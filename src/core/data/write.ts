@@ -1,5 +1,5 @@
 import type { QueryKey } from '@tanstack/react-query'
-import { toast } from '#core/ui/toast.ts'
+import { toast } from '#core/ui/toast.tsx'
 import type { TableName } from './client.ts'
 import { toBackendError } from './errors.ts'
 import { queryClient, refreshTables } from './queries.ts'

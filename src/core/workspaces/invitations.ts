@@ -3,7 +3,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
-import { toast } from '#core/ui/toast.ts'
+import { toast } from '#core/ui/toast.tsx'
 import { readFilled, readObject } from '#lib/read.ts'
 
 const pendingInvitations = (userId: string | undefined) =>
