@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
-import { join } from 'node:path'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { sign } from 'hono/jwt'
 import { createBackend } from '../../backend/backend.ts'
 import { projectKey } from '../../backend/callers.ts'
 import type { BackendContext } from '../../backend/context.ts'
-import { migrate } from '../../backend/engine/migrate.ts'
 import { openEngine } from '../../backend/engine/openEngine.ts'
 import type { Database } from '../../src/core/data/database.generated.ts'
+import { migratedSnapshot } from './migratedSnapshot.ts'
+import { socketTo } from './socket.ts'
 
 export type TestClient = SupabaseClient<Database>
 type Role = Database['public']['Tables']['workspace_members']['Row']['role']
@@ -23,8 +23,7 @@ const secret = 'a secret for tests, long enough to sign with'
 
 /** A migrated backend in this process, without a port, reached by the real client library. */
 export async function openTestBackend(env: Record<string, string> = {}) {
-  const engine = await openEngine()
-  await migrate(engine, join(import.meta.dirname, '../../supabase/migrations'))
+  const engine = await openEngine({ snapshot: await migratedSnapshot() })
   const context: BackendContext = {
     engine,
     url: 'http://backend.test',
@@ -40,6 +39,7 @@ export async function openTestBackend(env: Record<string, string> = {}) {
     createClient<Database>(context.url, key, {
       auth: { persistSession: false, autoRefreshToken: false },
       global: { fetch: async (input, init) => app.fetch(new Request(input, init)) },
+      realtime: { transport: socketTo(context) },
       ...(accessToken && { accessToken: async () => accessToken }),
     })
 
@@ -93,6 +93,7 @@ export async function openTestBackend(env: Record<string, string> = {}) {
   }
 
   return {
+    app,
     context,
     client,
     service: client(context.serviceKey),

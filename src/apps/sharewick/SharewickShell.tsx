@@ -1,5 +1,4 @@
-import { Button } from '#core/ui/Button.tsx'
-import { Notice } from '#core/ui/Notice.tsx'
+import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { EquityProvider, useChosenCompany } from './frame/EquityProvider.tsx'
 import { useOpenPlace } from './frame/navigation/useViewAddress.ts'
 import { CompanyShell } from './frame/shell/CompanyShell.tsx'
@@ -8,7 +7,7 @@ import { useEquityCompanies } from './records/companies.ts'
 
 /** The equity product: its frame around one company, or the way to a first one. */
 export default function SharewickShell() {
-  const { companies, isLoading, error, refetch } = useEquityCompanies()
+  const { companies, query } = useEquityCompanies()
   const { company, selectCompany } = useChosenCompany(companies)
   const open = useOpenPlace()
 
@@ -27,15 +26,13 @@ export default function SharewickShell() {
   }
   return (
     <ShellFrame>
-      {error && !isLoading && (
-        <Notice
-          tone="destructive"
+      {query.error && (
+        <LoadFailure
           title="Your companies could not be loaded."
-          actions={<Button onClick={() => refetch()}>Try again</Button>}
+          error={query.error}
+          onRetry={query.refetch}
           className="m-auto"
-        >
-          {error.message}
-        </Notice>
+        />
       )}
     </ShellFrame>
   )
