@@ -23,5 +23,7 @@ export interface Engine {
   asOwner<T>(work: (db: Db) => Promise<T>): Promise<T>
   /** Calls back for every NOTIFY on the channel; returns how to stop. */
   listen(channel: string, onMessage: (payload: string) => void): Promise<() => Promise<void>>
+  /** The whole contents, to start another engine from. */
+  dump(): Promise<Uint8Array>
   close(): Promise<void>
 }

@@ -282,10 +282,12 @@ create table public.sharewick_transactions (
   description text,
   performed_by uuid default auth.uid() references auth.users (id) on delete set null,
   reversed_transaction_id uuid,
+  instrument_id uuid,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
   unique (id, company_id)
 );
+comment on column public.sharewick_transactions.instrument_id is 'The SAFE, warrant or grant that the shares came from.';
 select app.link('public.sharewick_transactions', 'shareholder_id', 'public.sharewick_shareholders');
 select app.link('public.sharewick_transactions', 'from_shareholder_id', 'public.sharewick_shareholders');
 select app.link('public.sharewick_transactions', 'to_shareholder_id', 'public.sharewick_shareholders');
@@ -497,6 +499,39 @@ revoke update, delete on public.sharewick_audit_log from authenticated;
 create policy as_oneself on public.sharewick_audit_log as restrictive for insert to authenticated
   with check (performed_by = (select auth.uid()));
 create index on public.sharewick_shareholders (company_id, shares desc, id);
+
+-- ---------------------------------------------------------------- classes and holdings agree
+
+-- A class has issued what its holders hold. Whoever changes a holding, the class follows.
+create function app.follow_holdings() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare v_classes uuid[];
+begin
+  if tg_op = 'INSERT' then
+    select array_agg(distinct share_class_id) into v_classes from after_change;
+  elsif tg_op = 'DELETE' then
+    select array_agg(distinct share_class_id) into v_classes from before_change;
+  else
+    select array_agg(distinct id) into v_classes
+    from (select share_class_id from after_change union select share_class_id from before_change) c (id);
+  end if;
+  update public.sharewick_share_classes c set issued_shares = held.shares
+  from (
+    select id, coalesce((
+      select sum(h.shares) from public.sharewick_shareholders h
+      where h.share_class_id = id and h.archived_at is null), 0) as shares
+    from unnest(v_classes) id
+  ) held
+  where c.id = held.id and c.issued_shares <> held.shares;
+  return null;
+end $$;
+create trigger follow_added after insert on public.sharewick_shareholders
+  referencing new table as after_change for each statement execute function app.follow_holdings();
+create trigger follow_changed after update on public.sharewick_shareholders
+  referencing old table as before_change new table as after_change
+  for each statement execute function app.follow_holdings();
+create trigger follow_removed after delete on public.sharewick_shareholders
+  referencing old table as before_change for each statement execute function app.follow_holdings();
 
 -- ---------------------------------------------------------------- changes that are easy to overlook
 
