@@ -1,4 +1,4 @@
-import { Avatar as BaseAvatar } from '@base-ui/react/avatar'
+import { useState } from 'react'
 import { cn } from './cn.ts'
 
 interface AvatarProps {
@@ -21,16 +21,20 @@ function initialsOf(name: string): string {
 
 /** A person or company. Its name stands beside it, so it says nothing to screen readers. */
 export function Avatar({ name, src, className }: AvatarProps) {
+  const [broken, setBroken] = useState<string>()
   return (
-    <BaseAvatar.Root
+    <span
       aria-hidden
       className={cn(
         'inline-flex size-7 shrink-0 select-none items-center justify-center overflow-hidden rounded-full bg-accent font-medium text-2xs text-muted-foreground',
         className,
       )}
     >
-      {src && <BaseAvatar.Image src={src} alt="" className="size-full object-cover" />}
-      <BaseAvatar.Fallback>{initialsOf(name)}</BaseAvatar.Fallback>
-    </BaseAvatar.Root>
+      {src && src !== broken ? (
+        <img src={src} alt="" onError={() => setBroken(src)} className="size-full object-cover" />
+      ) : (
+        initialsOf(name)
+      )}
+    </span>
   )
 }

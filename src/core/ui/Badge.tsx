@@ -22,7 +22,7 @@ export function Badge({ tone = 'neutral', className, children }: BadgeProps) {
   return (
     <span
       className={cn(
-        'inline-flex h-5 shrink-0 items-center gap-1 whitespace-nowrap rounded-sm px-1.5 font-medium text-xs',
+        'inline-flex h-5 shrink-0 align-middle items-center gap-1 whitespace-nowrap rounded-sm px-1.5 font-medium text-xs',
         tones[tone].badge,
         className,
       )}
@@ -35,7 +35,9 @@ export function Badge({ tone = 'neutral', className, children }: BadgeProps) {
 /** Where something stands, quiet enough for every row of a table: a dot and the word. */
 export function StatusBadge({ tone = 'neutral', className, children }: BadgeProps) {
   return (
-    <span className={cn('inline-flex items-center gap-1.5 whitespace-nowrap', className)}>
+    <span
+      className={cn('inline-flex items-center gap-1.5 whitespace-nowrap align-middle', className)}
+    >
       <span aria-hidden className={cn('size-1.5 shrink-0 rounded-full', tones[tone].dot)} />
       {children}
     </span>

@@ -1,7 +1,7 @@
 import { ContextMenu as BaseContextMenu } from '@base-ui/react/context-menu'
 import { Menu as BaseMenu } from '@base-ui/react/menu'
 import { Check, ChevronRight, type LucideIcon } from 'lucide-react'
-import type { ReactElement, ReactNode } from 'react'
+import type { ReactElement, ReactNode, RefObject } from 'react'
 import { cn } from './cn.ts'
 import { Kbd } from './Kbd.tsx'
 import { optionClass, optionLabelClass, popupClass } from './popupClass.ts'
@@ -34,6 +34,30 @@ export function DropdownMenu({
       <BaseMenu.Portal>
         <BaseMenu.Positioner align={align} side={side} sideOffset={4} className="z-50">
           <BaseMenu.Popup data-overlay className={cn(menuClass, className)}>
+            {children}
+          </BaseMenu.Popup>
+        </BaseMenu.Positioner>
+      </BaseMenu.Portal>
+    </BaseMenu.Root>
+  )
+}
+
+interface MenuAtProps {
+  /** The element or place that it opens beside; none closes it. */
+  anchor: Element | { getBoundingClientRect: () => DOMRect } | undefined
+  onClose: () => void
+  /** Where the focus returns to. */
+  returnFocus: RefObject<HTMLElement | null>
+  children: ReactNode
+}
+
+/** One menu that serves many places, such as every row of a table. */
+export function MenuAt({ anchor, onClose, returnFocus, children }: MenuAtProps) {
+  return (
+    <BaseMenu.Root open={anchor !== undefined} onOpenChange={(open) => !open && onClose()}>
+      <BaseMenu.Portal>
+        <BaseMenu.Positioner anchor={anchor} align="end" sideOffset={2} className="z-50">
+          <BaseMenu.Popup data-overlay finalFocus={returnFocus} className={menuClass}>
             {children}
           </BaseMenu.Popup>
         </BaseMenu.Positioner>

@@ -36,7 +36,7 @@ export function SegmentedControl<Value extends string>({
           key={option.value}
           value={option.value}
           aria-label={option.name}
-          className="flex h-full cursor-default select-none items-center gap-1.5 whitespace-nowrap rounded-[5px] px-2.5 text-muted-foreground transition-colors hover:text-foreground data-checked:bg-card data-checked:font-medium data-checked:text-foreground data-checked:shadow-raised dark:data-checked:bg-border [&_svg]:size-4"
+          className="flex h-full cursor-default select-none items-center gap-1.5 whitespace-nowrap rounded-[5px] px-2.5 text-muted-foreground transition-colors hover:text-foreground data-checked:bg-card data-checked:font-medium data-checked:text-foreground data-checked:shadow-raised dark:data-checked:bg-input/60 [&_svg]:size-4"
         >
           {option.label}
         </Radio.Root>

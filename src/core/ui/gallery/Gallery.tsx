@@ -9,8 +9,9 @@ import { Actions } from './Actions.tsx'
 import { Choices } from './Choices.tsx'
 import { Fields } from './Fields.tsx'
 import { Surfaces } from './Surfaces.tsx'
+import { Tables } from './Tables.tsx'
 
-const pages: Record<string, () => ReactNode> = { Actions, Fields, Choices, Surfaces }
+const pages: Record<string, () => ReactNode> = { Actions, Fields, Choices, Surfaces, Tables }
 
 /** Every control in every state, for development: open /src/core/ui/gallery/gallery.html under `vite`. */
 export function Gallery() {
