@@ -61,7 +61,7 @@ async function open({ folder, snapshot }: DatabaseOptions): Promise<PGlite> {
   const contents = snapshot ? await readFile(snapshot) : undefined
   if (!folder) return contents ? start(new SnapshotFs(contents)) : create()
   if (!existsSync(join(folder, 'PG_VERSION'))) {
-    await unpackFiles(contents ?? (await createdContents()), folder)
+    unpackFiles(contents ?? (await createdContents()), folder)
   }
   return start(new DurableFs(folder))
 }

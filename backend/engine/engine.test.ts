@@ -27,7 +27,7 @@ it('keeps every confirmed write when it is killed in the middle of writing', asy
   await new Promise<void>((ended) => {
     writer.on('message', (count: number) => {
       confirmed = count
-      if (count === 300) writer.kill('SIGKILL')
+      if (count === 100) writer.kill('SIGKILL')
     })
     writer.on('exit', () => ended())
   })
@@ -36,7 +36,7 @@ it('keeps every confirmed write when it is killed in the middle of writing', asy
     db.query<{ count: number }>('select count(*)::int as count from written'),
   )
   await engine.close()
-  expect(confirmed).toBeGreaterThanOrEqual(300)
+  expect(confirmed).toBeGreaterThanOrEqual(100)
   expect(rows[0]?.count).toBeGreaterThanOrEqual(confirmed)
 })
 

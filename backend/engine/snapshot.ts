@@ -1,5 +1,5 @@
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { existsSync, mkdirSync, renameSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { MemoryFS, type PGlite } from '@electric-sql/pglite'
 
 const home = '/pglite/data'
@@ -64,17 +64,18 @@ function* filesOf(packed: Uint8Array): Generator<{ path: string; file?: Uint8Arr
 }
 
 /** Makes the folder whole or not at all, so that a start that was cut off can be tried again. */
-export async function unpackFiles(packed: Uint8Array, folder: string): Promise<void> {
+export function unpackFiles(packed: Uint8Array, folder: string): void {
   const unfinished = `${folder}.new`
-  await rm(unfinished, { recursive: true, force: true })
-  await mkdir(unfinished, { recursive: true, mode: 0o700 })
+  rmSync(unfinished, { recursive: true, force: true })
+  mkdirSync(unfinished, { recursive: true, mode: 0o700 })
+  // A thousand small files are written faster in one go than each by a call to another thread.
   for (const { path, file } of filesOf(packed)) {
-    if (file) await writeFile(join(unfinished, path), file, { mode: 0o600 })
-    else await mkdir(join(unfinished, path), { mode: 0o700 })
+    if (file) writeFileSync(join(unfinished, path), file, { mode: 0o600 })
+    else mkdirSync(join(unfinished, path), { mode: 0o700 })
   }
-  await mkdir(dirname(folder), { recursive: true })
-  await rm(folder, { recursive: true, force: true })
-  await rename(unfinished, folder)
+  // Refuses to replace a folder that holds anything else.
+  if (existsSync(folder)) rmdirSync(folder)
+  renameSync(unfinished, folder)
 }
 
 /** A database in memory that starts with these files. */
