@@ -517,10 +517,10 @@ begin
   end if;
   update public.sharewick_share_classes c set issued_shares = held.shares
   from (
-    select id, coalesce((
+    select affected.id, coalesce((
       select sum(h.shares) from public.sharewick_shareholders h
-      where h.share_class_id = id and h.archived_at is null), 0) as shares
-    from unnest(v_classes) id
+      where h.share_class_id = affected.id and h.archived_at is null), 0) as shares
+    from unnest(v_classes) as affected (id)
   ) held
   where c.id = held.id and c.issued_shares <> held.shares;
   return null;

@@ -7,7 +7,7 @@ const merge = extendTailwindMerge({
     theme: {
       text: ['2xs'],
       shadow: ['raised', 'popover', 'dialog'],
-      animate: ['appear-late', 'shimmer'],
+      animate: ['appear', 'appear-late', 'shimmer', 'sweep', 'rise', 'pop'],
     },
   },
 })

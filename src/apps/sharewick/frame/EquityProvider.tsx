@@ -4,7 +4,7 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import type { EquityCompany } from '../records/companies.ts'
 import { useRegionFormatters } from './format/useRegionFormatters.ts'
-import { useCompanyAccess } from './settings/useCompanyAccess.ts'
+import { type CompanyAccess, useCompanyAccess } from './settings/useCompanyAccess.ts'
 import { useEquitySettings } from './settings/useEquitySettings.ts'
 
 /** What every equity screen stands in: one company, how it writes figures, and what the user may do. */
@@ -20,6 +20,8 @@ export interface Equity {
   canEdit: boolean
   /** Full access: the audit trail, undoing transactions, and who may see what. */
   hasFullAccess: boolean
+  /** The level that the company holds this person to; none with full access. */
+  restriction: CompanyAccess['restriction']
   /** Opens a place such as "grants/exercises". */
   navigate: (path: string) => void
 }
@@ -97,6 +99,7 @@ export function EquityProvider({
       format,
       canEdit,
       hasFullAccess,
+      restriction,
       navigate,
     }),
     [
@@ -109,6 +112,7 @@ export function EquityProvider({
       format,
       canEdit,
       hasFullAccess,
+      restriction,
       navigate,
     ],
   )

@@ -6,9 +6,12 @@ import { LiveRegionAnnouncer } from '../LiveRegionAnnouncer.tsx'
 import { TooltipProvider } from '../Tooltip.tsx'
 import { Toaster } from '../toast.tsx'
 import { Actions } from './Actions.tsx'
+import { Choices } from './Choices.tsx'
 import { Fields } from './Fields.tsx'
+import { Surfaces } from './Surfaces.tsx'
+import { Tables } from './Tables.tsx'
 
-const pages: Record<string, () => ReactNode> = { Actions, Fields }
+const pages: Record<string, () => ReactNode> = { Actions, Fields, Choices, Surfaces, Tables }
 
 /** Every control in every state, for development: open /src/core/ui/gallery/gallery.html under `vite`. */
 export function Gallery() {
