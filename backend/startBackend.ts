@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises'
 import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
@@ -17,6 +16,7 @@ import {
 } from './dataFolder.ts'
 import { startDueWork } from './due/startDueWork.ts'
 import { migrate } from './engine/migrate.ts'
+import { findMigratedSnapshot } from './engine/migratedSnapshot.ts'
 import { openEngine } from './engine/openEngine.ts'
 import { functionEnv } from './functions/functionEnv.ts'
 import { functionsFolder } from './functions/loadFunction.ts'
@@ -77,8 +77,11 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
     open.push(stop)
     const local = `http://127.0.0.1:${port}`
 
-    if (folder) await mkdir(join(folder, 'database'), { recursive: true, mode: 0o700 })
-    const engine = await openEngine(folder ? { folder: join(folder, 'database') } : {})
+    const engine = await openEngine({
+      folder: folder && join(folder, 'database'),
+      // The build has made the database already, but with the migrations of this project alone.
+      snapshot: options.migrations ? undefined : await findMigratedSnapshot(),
+    })
     open.push(() => engine.close())
     await migrate(engine, options.migrations ?? join(import.meta.dirname, '../supabase/migrations'))
 
