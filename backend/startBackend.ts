@@ -148,6 +148,7 @@ const folderOf = ({ data = defaultDataFolder() }: BackendOptions): string | unde
 type Handler = Parameters<typeof serve>[0]['fetch']
 
 async function listen(handler: Handler, { port, host }: BackendOptions, usual: number) {
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: 3_000_000 })
   const attempt = (wanted: number) =>
     new Promise<Server>((done, fail) => {
       const server = serve(
@@ -155,7 +156,7 @@ async function listen(handler: Handler, { port, host }: BackendOptions, usual: n
           fetch: handler,
           port: wanted,
           hostname: host ?? '127.0.0.1',
-          websocket: { server: new WebSocketServer({ noServer: true, maxPayload: 3_000_000 }) },
+          websocket: { server: sockets },
         },
         () => done(server),
       ) as Server
@@ -173,6 +174,8 @@ async function listen(handler: Handler, { port, host }: BackendOptions, usual: n
       new Promise((closed) => {
         server.close(closed)
         server.closeAllConnections()
+        // The server no longer counts these among its own, but would wait for them.
+        for (const socket of sockets.clients) socket.terminate()
       }),
   }
 }
