@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { chmod, readFile, writeFile } from 'node:fs/promises'
+import { chmod, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { parseEnv } from 'node:util'
+import { writePrivately } from './dataFolder.ts'
 
 export type Settings = Record<string, string | undefined>
 
@@ -52,7 +53,7 @@ async function settingsFile(file: string): Promise<string> {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
     const text = template()
-    await writeFile(file, text, { mode: 0o600, flag: 'wx' })
+    await writePrivately(file, text)
     return text
   }
 }

@@ -69,6 +69,7 @@ export function accountRoutes(context: BackendContext): Hono {
       const account = known
         ? ((await changeAccount(db, known.id, changes)) ?? known)
         : await createAccount(db, { email: body.email, ...changes })
+      await appointFirst(db)
       return confirm
         ? { account }
         : { session: await startSession(db, account, 'password', context) }
@@ -247,6 +248,15 @@ export function accountRoutes(context: BackendContext): Hono {
   })
 
   return app
+}
+
+/** Whoever sets up a new system looks after it: its first account is its super administrator. */
+async function appointFirst(db: Db): Promise<void> {
+  await db.query(
+    `insert into public.user_roles (user_id, role)
+     select id, 'super_admin' from auth.users where (select count(*) from auth.users) = 1
+     on conflict do nothing`,
+  )
 }
 
 async function requireOpenRegistration(db: Db): Promise<void> {
