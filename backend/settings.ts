@@ -30,6 +30,15 @@ SECRET=${randomBytes(48).toString('base64url')}
 # AI_BASE_URL=https://api.example.com/v1
 # AI_API_KEY=
 # AI_MODEL=
+
+# Files. Kept in this folder, unless an S3-compatible store is given.
+# STORAGE_URL=https://store.example.com/bucket
+# STORAGE_REGION=
+# STORAGE_KEY_ID=
+# STORAGE_SECRET=
+
+# Lets people's own integrations reach this machine and its network.
+# ALLOW_LOCAL_CALLS=true
 `
 
 /** The settings kept in the data folder, made on the first start; the environment comes first. */
