@@ -5,6 +5,8 @@ import { cn } from '#core/ui/cn.ts'
 import type { OfferedView } from '../navigation/offeredViews.ts'
 import { viewIcons } from '../navigation/viewIcons.ts'
 import { useStoredValue } from '../useStoredValue.ts'
+import { navItemClass } from './NavItem.tsx'
+import { type PinnedView, PinnedViewItem } from './PinnedViewItem.tsx'
 import { readSidebarGroups, sidebarGroups, sidebarGroupsKey } from './sidebarGroups.ts'
 
 interface SidebarProps {
@@ -13,14 +15,34 @@ interface SidebarProps {
   current: string
   /** What stands above the views: whose they are. */
   top: ReactNode
+  pins: PinnedView[]
+  onOpenPin: (key: string) => void
+  onUnpin: (key: string) => void
 }
 
-export function Sidebar({ views, current, top }: SidebarProps) {
+export function Sidebar({ views, current, top, pins, onOpenPin, onUnpin }: SidebarProps) {
   const [open, setOpen] = useStoredValue(sidebarGroupsKey, readSidebarGroups)
   return (
     <div className="flex w-58 shrink-0 flex-col border-r bg-card">
       <div className="p-2">{top}</div>
-      <nav aria-label="Sections" className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
+      <nav
+        aria-label="Sections"
+        data-tour="sections"
+        className="min-h-0 flex-1 overflow-y-auto px-2 pb-2"
+      >
+        {pins.length > 0 && (
+          <section aria-label="Pinned" className="mb-2 border-b pb-2">
+            {pins.map((pin) => (
+              <PinnedViewItem
+                key={pin.key}
+                pin={pin}
+                current={current}
+                onOpen={onOpenPin}
+                onUnpin={onUnpin}
+              />
+            ))}
+          </section>
+        )}
         {sidebarGroups.map(({ key, label, views: keys }) => {
           const offered = views.filter((view) => (keys as readonly string[]).includes(view.key))
           if (offered.length === 0) return null
@@ -58,7 +80,7 @@ export function Sidebar({ views, current, top }: SidebarProps) {
           )
         })}
       </nav>
-      <nav aria-label="Settings and account" className="border-t p-2">
+      <nav aria-label="Settings and account" data-tour="settings" className="border-t p-2">
         <SidebarLink place="settings" icon={Settings} isCurrent={current === 'settings'}>
           Settings
         </SidebarLink>
@@ -82,9 +104,9 @@ function SidebarLink({ place, icon: Icon, isCurrent, children }: SidebarLinkProp
     <Link
       to={{ pathname: '/sharewick', hash: `#view=${place}` }}
       aria-current={isCurrent ? 'page' : undefined}
-      className="flex h-7 items-center gap-2.5 rounded-md px-2 text-muted-foreground transition-colors hover:bg-accent hover:text-foreground focus-visible:-outline-offset-2 aria-[current=page]:bg-accent aria-[current=page]:font-medium aria-[current=page]:text-foreground"
+      className={navItemClass}
     >
-      <Icon aria-hidden className="size-4 shrink-0" />
+      <Icon aria-hidden />
       <span className="truncate">{children}</span>
     </Link>
   )
