@@ -3,13 +3,14 @@ import { Button } from '#core/ui/Button.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { currencyTable, findCurrency } from '#lib/currency.ts'
+import { Flag } from './Flag.tsx'
 
 const options = currencyTable.map(({ code, name, symbol, flag }) => ({
   value: code,
   text: `${code} ${name}`,
   row: (
     <>
-      <span aria-hidden>{flag}</span>
+      <Flag>{flag}</Flag>
       <span className="font-semibold">{code}</span>
       <span className="min-w-0 flex-1 truncate">{name}</span>
       <span className="text-muted-foreground">{symbol}</span>
@@ -53,7 +54,7 @@ export function CurrencyPicker({
           size={isAdornment ? 'sm' : 'default'}
           className={cn(!isAdornment && 'w-full justify-start font-normal', className)}
         >
-          {currency && <span aria-hidden>{currency.flag}</span>}
+          {currency && <Flag>{currency.flag}</Flag>}
           <span className="truncate">
             {value}
             {!isAdornment && currency && ` — ${currency.name}`}

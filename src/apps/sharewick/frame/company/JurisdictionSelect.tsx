@@ -4,6 +4,7 @@ import { cn } from '#core/ui/cn.ts'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { jurisdictionLayout, regionProfiles } from '../settings/regionProfiles.ts'
+import { Flag } from './Flag.tsx'
 
 const other = 'other'
 
@@ -18,7 +19,7 @@ const layout = [
             {title && position === 0 && (
               <span className="mb-1 block text-2xs uppercase tracking-wide">{title}</span>
             )}
-            {flag} {label}
+            <Flag>{flag}</Flag> {label}
           </>
         ),
         options: jurisdictions.map((name) => ({ value: name, label: name })),

@@ -45,12 +45,19 @@ const panelScreens: Partial<Record<SettingsPanelKey, PanelScreen>> = {
   modules: {
     icon: SlidersHorizontal,
     screen: lazy(() => import('../panels/DefaultsPanel.tsx')),
-    isUseful: false,
+    isUseful: exists(
+      'grants/options',
+      'instruments/safes',
+      'rounds',
+      'history/snapshots',
+      'board/dashboard',
+      'modeling/waterfall',
+    ),
   },
   templates: {
     icon: FileSignature,
     screen: lazy(() => import('../panels/GrantSettingsPanel.tsx')),
-    isUseful: false,
+    isUseful: exists('grants/options'),
   },
   appearance: { icon: Palette, screen: lazy(() => import('../panels/AppearancePanel.tsx')) },
   about: { icon: Info, screen: lazy(() => import('../panels/AboutSection.tsx')) },

@@ -4,6 +4,7 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { CurrencyPicker } from '../../company/CurrencyPicker.tsx'
+import { Flag } from '../../company/Flag.tsx'
 import { useEquity } from '../../EquityProvider.tsx'
 import {
   dateFormats,
@@ -17,7 +18,7 @@ import { SettingList } from './SettingList.tsx'
 const regions = Object.values(regionProfiles).map(({ code, label, flag }) => ({
   value: code,
   label,
-  icon: <span aria-hidden>{flag}</span>,
+  icon: <Flag>{flag}</Flag>,
 }))
 
 /** One locale for each way of writing numbers. */

@@ -59,7 +59,11 @@ export function DomainRules({ rules, onChange }: DomainRulesProps) {
       {onChange && (
         <Form aria-label="Add a domain rule" onSubmit={add}>
           <div className="flex items-start gap-2">
-            <Field label={<span className="sr-only">Domain</span>} name="domain" className="flex-1">
+            <Field
+              label={<span className="sr-only">Domain</span>}
+              name="domain"
+              className="flex-1 gap-0"
+            >
               <Input placeholder="audit-firm.com" value={typed} onValueChange={setTyped} />
             </Field>
             <LevelSelect
