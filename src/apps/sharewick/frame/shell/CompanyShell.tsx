@@ -1,3 +1,4 @@
+import { Settings } from 'lucide-react'
 import { lazy, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { CommandPalette } from '#core/ui/CommandPalette.tsx'
@@ -26,6 +27,7 @@ import { SearchButton } from './SearchButton.tsx'
 import { ShellFrame } from './ShellFrame.tsx'
 import { Sidebar } from './Sidebar.tsx'
 import { SubTabBar } from './SubTabBar.tsx'
+import { groupViews } from './sidebarGroups.ts'
 import { useShellCommands } from './useShellCommands.ts'
 import { ViewContent } from './ViewContent.tsx'
 
@@ -104,14 +106,19 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
     )
   }
 
+  // Alone it has no tab, and the title has to say it.
+  const onlyTab =
+    view?.subTabs.length === 1 && view.subTabs[0]?.label !== view.label && view.subTabs[0]?.label
   const pinKey = view && pinKeyOf(view, here.subTab)
   return (
     <ShellFrame
       title={
         <div className="group flex min-w-0 items-center gap-1">
+          {!sidebarIsOpen && <CompanySwitcher isCompact />}
           <h1 className="truncate font-semibold">
             {isLearning ? 'Learning center' : (view?.label ?? ownTitles.get(here.view))}
           </h1>
+          {onlyTab && <span className="ml-1 truncate text-muted-foreground">{onlyTab}</span>}
           {pinKey && <PinButton isPinned={isPinned(pinKey)} onToggle={() => togglePin(pinKey)} />}
         </div>
       }
@@ -134,7 +141,12 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
           <EquityTabBar
             view={here.view}
             onViewChange={navigate}
-            tabs={views.map(({ key, label }) => ({ key, label, icon: viewIcons[key] }))}
+            tabs={[
+              ...groupViews(views)
+                .flatMap((group) => group.views)
+                .map(({ key, label }) => ({ key, label, icon: viewIcons[key] })),
+              { key: 'settings', label: 'Settings', icon: Settings },
+            ]}
           />
         )}
         <UnsavedChangesGuard>

@@ -1,6 +1,7 @@
 import { ChevronsUpDown, MailPlus, Plus } from 'lucide-react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
+import { cn } from '#core/ui/cn.ts'
 import { DropdownMenu, MenuChoice, MenuGroup, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
@@ -10,8 +11,11 @@ import { runOffered } from '../keyboard/runOffered.ts'
 import { confirmLeave } from '../settings/unsavedChanges.ts'
 import { useDemoCompanyFlags } from '../settings/useDemoCompanyFlags.ts'
 
+const triggerClass =
+  'flex items-center rounded-md text-left transition-colors hover:bg-accent data-popup-open:bg-accent'
+
 /** Whose equity is on screen, and the way to another company or workspace. */
-export function CompanySwitcher() {
+export function CompanySwitcher({ isCompact = false }: { isCompact?: boolean }) {
   const { company, companies, selectCompany } = useEquity()
   const { currentWorkspace, workspaces, switchWorkspace } = useWorkspace()
   const { invitations, join } = useInvitations()
@@ -21,20 +25,31 @@ export function CompanySwitcher() {
     <DropdownMenu
       className="w-64"
       trigger={
-        <button
-          type="button"
-          data-tour="company"
-          className="flex h-11 w-full items-center gap-2.5 rounded-md px-2 text-left transition-colors hover:bg-accent data-popup-open:bg-accent"
-        >
-          <Avatar name={company.name} className="rounded-md" />
-          <span className="flex min-w-0 flex-1 flex-col">
-            <span className="truncate font-medium leading-4.5">{company.name}</span>
-            <span className="truncate text-muted-foreground text-xs">
-              {isSample?.get(company.id) ? 'Sample company' : currentWorkspace?.name}
+        isCompact ? (
+          <button
+            type="button"
+            data-tour="company"
+            className={cn(triggerClass, 'h-7 min-w-0 gap-1.5 px-2 text-muted-foreground')}
+          >
+            <span className="truncate">{company.name}</span>
+            <ChevronsUpDown aria-hidden className="size-3.5 shrink-0" />
+          </button>
+        ) : (
+          <button
+            type="button"
+            data-tour="company"
+            className={cn(triggerClass, 'h-11 w-full gap-2.5 px-2')}
+          >
+            <Avatar name={company.name} className="rounded-md" />
+            <span className="flex min-w-0 flex-1 flex-col">
+              <span className="truncate font-medium leading-4.5">{company.name}</span>
+              <span className="truncate text-muted-foreground text-xs">
+                {isSample?.get(company.id) ? 'Sample company' : currentWorkspace?.name}
+              </span>
             </span>
-          </span>
-          <ChevronsUpDown aria-hidden className="size-4 shrink-0 text-muted-foreground" />
-        </button>
+            <ChevronsUpDown aria-hidden className="size-4 shrink-0 text-muted-foreground" />
+          </button>
+        )
       }
     >
       <MenuChoice
