@@ -1,6 +1,8 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
+import { AppIconOverridesProvider } from '#core/apps/AppIconOverridesProvider.tsx'
 import { queryClient } from '#core/data/queries.ts'
+import { AppLauncherProvider } from '#core/launcher/AppLauncherProvider.tsx'
 import { AuthProvider } from '#core/session/AuthProvider.tsx'
 import { ThemeProvider } from '#core/theme/ThemeProvider.tsx'
 import { ConfirmHost } from '#core/ui/confirm.tsx'
@@ -16,13 +18,17 @@ export function AppProviders({ children }: { children: ReactNode }) {
       <ThemeProvider>
         <AuthProvider>
           <WorkspaceProvider>
-            <TooltipProvider>
-              <LiveRegionAnnouncer>
-                <Toaster />
-                <ConfirmHost />
-                {children}
-              </LiveRegionAnnouncer>
-            </TooltipProvider>
+            <AppIconOverridesProvider>
+              <AppLauncherProvider>
+                <TooltipProvider>
+                  <LiveRegionAnnouncer>
+                    <Toaster />
+                    <ConfirmHost />
+                    {children}
+                  </LiveRegionAnnouncer>
+                </TooltipProvider>
+              </AppLauncherProvider>
+            </AppIconOverridesProvider>
           </WorkspaceProvider>
         </AuthProvider>
       </ThemeProvider>

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { openTestBackend, type TestBackend } from '../../tests/ground/backend.ts'
 import { openPort } from '../../tests/ground/port.ts'
+import { startBackend } from '../startBackend.ts'
 
 let backend: TestBackend
 let port: Awaited<ReturnType<typeof openPort>>
@@ -100,4 +101,16 @@ test('whose access has ended hears nothing more', async () => {
   expect(replies.at(-1)).toMatchObject(['1', null, 'realtime:x', 'phx_error', {}])
   expect(JSON.stringify(replies)).not.toContain('Late')
   socket.close()
+})
+
+test('the backend stops although a page is still connected', async () => {
+  const running = await startBackend({ data: 'memory', port: 0 })
+  const query = `apikey=${running.anonKey}`
+  const socket = new WebSocket(
+    `${running.url.replace('http', 'ws')}/realtime/v1/websocket?${query}`,
+  )
+  await new Promise((done) => socket.once('open', done))
+  const closed = new Promise((done) => socket.once('close', done))
+  await running.close()
+  await closed
 })

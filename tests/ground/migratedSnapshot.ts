@@ -10,11 +10,19 @@ const root = join(import.meta.dirname, '../..')
 /** A file with the migrated database, so that a test starts from it in a moment. Made anew when a script changes. */
 export async function migratedSnapshot(): Promise<string> {
   const fingerprint = createHash('sha256')
-  const scripts = globSync(['supabase/migrations/*.sql', 'backend/**/*.sql', 'package-lock.json'], {
-    cwd: root,
-  })
+  const scripts = globSync(
+    [
+      'supabase/migrations/*.sql',
+      'backend/**/*.sql',
+      'backend/engine/snapshot.ts',
+      'package-lock.json',
+    ],
+    {
+      cwd: root,
+    },
+  )
   for (const file of scripts.sort()) fingerprint.update(await readFile(join(root, file)))
-  const file = join(root, '.cache', `migrated-${fingerprint.digest('hex').slice(0, 16)}.tar`)
+  const file = join(root, '.cache', `migrated-${fingerprint.digest('hex').slice(0, 16)}.db`)
   if (existsSync(file)) return file
 
   const engine = await openEngine()
