@@ -10,11 +10,13 @@ import { useCommandAnywhere } from '../keyboard/useCommandAnywhere.tsx'
 import { useEquityShortcuts } from '../keyboard/useEquityShortcuts.ts'
 import { placeOf } from '../navigation/offeredViews.ts'
 import { useOfferedViews } from '../navigation/useOfferedViews.ts'
+import { usePendingCounts } from '../navigation/usePendingCounts.ts'
 import { useViewAddress } from '../navigation/useViewAddress.ts'
 import { viewIcons } from '../navigation/viewIcons.ts'
 import { AddCompanyDialog } from '../onboarding/AddCompanyDialog.tsx'
 import type { CreatedCompany } from '../onboarding/CompanySetup.tsx'
 import { UnsavedChangesGuard } from '../settings/UnsavedChangesGuard.tsx'
+import { confirmLeave } from '../settings/unsavedChanges.ts'
 import { TourBubble } from '../tour/TourBubble.tsx'
 import { useTour } from '../tour/TourProvider.tsx'
 import { readStored, useStoredValue } from '../useStoredValue.ts'
@@ -58,6 +60,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
   const view = views.find(({ key }) => key === here.view)
   const place = placeOf(here.view, here.subTab)
   const Screen = isLearning ? LearningCentre : screenAt(place)
+  const badges = usePendingCounts(view)
   const openIn = (path: string, company: string) => selectCompany(company, path)
 
   const { pins, isPinned, togglePin } = usePinnedViews(views)
@@ -71,9 +74,12 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
     onOpenChange: (open: boolean) => setLayer(open ? name : undefined),
   })
   const openShortcuts = () => setLayer('shortcuts')
+  const addCompany = async () => {
+    if (await confirmLeave()) setLayer('company')
+  }
 
   const { runAnywhere, arrival } = useCommandAnywhere(views)
-  useShellCommands(views, { addCompany: () => setLayer('company'), startTour, openShortcuts })
+  useShellCommands(views, { addCompany, startTour, openShortcuts })
   useEquityShortcuts({
     navigateTab: (key) => views.some((offered) => offered.key === key) && navigate(key),
     openAddShareholder: () => runAnywhere('shareholder.add', 'stakeholders'),
@@ -156,6 +162,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
                 subTabs={view.subTabs}
                 activeSlug={here.subTab}
                 onSelect={(slug) => navigate(placeOf(view.key, slug))}
+                badges={badges}
                 labelOverrides={
                   format.profile.code === 'us' ? {} : { valuations: format.profile.valuationLabel }
                 }
