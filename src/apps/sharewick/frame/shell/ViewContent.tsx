@@ -8,14 +8,12 @@ interface ViewContentProps {
   children: ReactNode
 }
 
-/** The room of a screen: it scrolls as a whole, or a screen of full height scrolls inside. */
+/** The room of a screen, margins included: it scrolls as a whole, or a screen of full height scrolls inside. */
 export function ViewContent({ place, children }: ViewContentProps) {
   return (
-    <div className="min-h-0 flex-1 overflow-y-auto">
+    <div className="min-h-0 flex-1 overflow-y-auto px-6 pb-6">
       <AppErrorBoundary key={place}>
-        <Suspense
-          fallback={<ListSkeleton items={6} showAvatar={false} className="max-w-2xl px-6 py-4" />}
-        >
+        <Suspense fallback={<ListSkeleton items={6} showAvatar={false} className="max-w-2xl" />}>
           {children}
         </Suspense>
       </AppErrorBoundary>
