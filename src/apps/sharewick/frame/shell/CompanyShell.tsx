@@ -169,7 +169,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
               />
             </div>
           )}
-          <ViewContent place={isLearning ? learningPath : place}>
+          <ViewContent place={isLearning ? learningPath : place} hasMargins={view !== undefined}>
             {content()}
             {arrival}
           </ViewContent>
