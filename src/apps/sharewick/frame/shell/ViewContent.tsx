@@ -19,7 +19,7 @@ export function ViewContent({ place, hasMargins, children }: ViewContentProps) {
   return (
     <div
       className={cn(
-        'flex min-h-0 flex-1 flex-col overflow-y-auto [:where(&)>*]:shrink-0',
+        'relative flex min-h-0 flex-1 flex-col overflow-y-auto [:where(&)>*]:shrink-0',
         hasMargins && 'gap-5 px-6 pb-6',
       )}
     >
