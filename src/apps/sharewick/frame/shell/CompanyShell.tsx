@@ -23,8 +23,7 @@ import { readStored, useStoredValue } from '../useStoredValue.ts'
 import { CompanySwitcher } from './CompanySwitcher.tsx'
 import { EquityTabBar } from './EquityTabBar.tsx'
 import { NoticesMenu } from './NoticesMenu.tsx'
-import { PinButton } from './PinButton.tsx'
-import { pinKeyOf, usePinnedViews } from './pinnedViews.ts'
+import { usePinnedViews } from './pinnedViews.ts'
 import { SearchButton } from './SearchButton.tsx'
 import { ShellFrame } from './ShellFrame.tsx'
 import { Sidebar } from './Sidebar.tsx'
@@ -32,6 +31,7 @@ import { SubTabBar } from './SubTabBar.tsx'
 import { groupViews } from './sidebarGroups.ts'
 import { useShellCommands } from './useShellCommands.ts'
 import { ViewContent } from './ViewContent.tsx'
+import { ViewTitle } from './ViewTitle.tsx'
 
 const SettingsPage = lazy(() => import('../settings/page/SettingsPage.tsx'))
 const AccountArea = lazy(() => import('../account/AccountArea.tsx'))
@@ -39,10 +39,10 @@ const LearningCentre = screenAt('learn')
 
 const learningPath = '/sharewick/learn/'
 const sidebarKey = 'sharewick-sidebar-open'
-const ownTitles = new Map([
-  ['settings', 'Settings'],
-  ['account', 'Your account'],
-])
+const ownTitles: Partial<Record<string, string>> = {
+  settings: 'Settings',
+  account: 'Your account',
+}
 
 interface CompanyShellProps {
   onCompanyCreated: (company: CreatedCompany) => void
@@ -63,7 +63,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
   const badges = usePendingCounts(view)
   const openIn = (path: string, company: string) => selectCompany(company, path)
 
-  const { pins, isPinned, togglePin } = usePinnedViews(views)
+  const { pins, pinOf, unpin } = usePinnedViews(views)
   const [sidebarIsOpen, setSidebarOpen] = useStoredValue(
     sidebarKey,
     () => readStored(sidebarKey) !== false,
@@ -112,21 +112,17 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
     )
   }
 
-  // Alone it has no tab, and the title has to say it.
-  const onlyTab =
-    view?.subTabs.length === 1 && view.subTabs[0]?.label !== view.label && view.subTabs[0]?.label
-  const pinKey = view && pinKeyOf(view, here.subTab)
+  const part = view?.subTabs.find(({ slug }) => slug === here.subTab)?.label
   return (
     <ShellFrame
       title={
-        <div className="group flex min-w-0 items-center gap-1">
-          {!sidebarIsOpen && <CompanySwitcher isCompact />}
-          <h1 className="truncate font-semibold">
-            {isLearning ? 'Learning center' : (view?.label ?? ownTitles.get(here.view))}
-          </h1>
-          {onlyTab && <span className="ml-1 truncate text-muted-foreground">{onlyTab}</span>}
-          {pinKey && <PinButton isPinned={isPinned(pinKey)} onToggle={() => togglePin(pinKey)} />}
-        </div>
+        <ViewTitle
+          title={isLearning ? 'Learning center' : (view?.label ?? ownTitles[here.view] ?? '')}
+          part={part === view?.label ? undefined : part}
+          showsPart={view?.subTabs.length === 1}
+          showsCompany={!sidebarIsOpen}
+          pin={view && pinOf(view, here.subTab)}
+        />
       }
       sidebar={{ isOpen: sidebarIsOpen, toggle: () => setSidebarOpen(!sidebarIsOpen) }}
       search={<SearchButton onClick={() => setLayer('palette')} />}
@@ -139,7 +135,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
           top={<CompanySwitcher />}
           pins={pins}
           onOpenPin={navigate}
-          onUnpin={togglePin}
+          onUnpin={unpin}
         />
       )}
       <main className="flex min-w-0 flex-1 flex-col">
