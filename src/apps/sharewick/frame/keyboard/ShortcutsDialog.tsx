@@ -23,9 +23,9 @@ const items: ShortcutItem[] = [
     ? [{ keys: 'L', heading: 'Everywhere', name: 'Learning center' } as const]
     : []),
   { keys: 'T', heading: 'Everywhere', name: 'Take the tour' },
-  ...topLevelViews.flatMap(({ key, label }): ShortcutItem[] => {
-    const digit = Object.keys(digitViews).find((each) => digitViews[each] === key)
-    return digit ? [{ keys: digit, heading: 'Go to', name: label, view: key }] : []
+  ...Object.entries(digitViews).flatMap(([digit, view]): ShortcutItem[] => {
+    const name = topLevelViews.find(({ key }) => key === view)?.label
+    return name ? [{ keys: digit, heading: 'Go to', name, view }] : []
   }),
   { keys: 'N', heading: 'Add', name: 'Shareholder', view: 'stakeholders' },
   { keys: 'R', heading: 'Add', name: 'Round', view: 'rounds' },

@@ -3,6 +3,7 @@ import { lazy, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { CommandPalette } from '#core/ui/CommandPalette.tsx'
 import { screenAt } from '../../views.ts'
+import { AccountArea } from '../account/AccountArea.tsx'
 import { useEquity } from '../EquityProvider.tsx'
 import { FileDrop } from '../fileDrop/FileDrop.tsx'
 import { ShortcutsDialog } from '../keyboard/ShortcutsDialog.tsx'
@@ -34,7 +35,6 @@ import { ViewContent } from './ViewContent.tsx'
 import { ViewTitle } from './ViewTitle.tsx'
 
 const SettingsPage = lazy(() => import('../settings/page/SettingsPage.tsx'))
-const AccountArea = lazy(() => import('../account/AccountArea.tsx'))
 const LearningCentre = screenAt('learn')
 
 const learningPath = '/sharewick/learn/'
