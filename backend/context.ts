@@ -16,4 +16,8 @@ export interface BackendContext {
   /** A setting by name: SMTP, AI, an outside object store and the like. */
   env: (name: string) => string | undefined
   log: (message: string, detail?: unknown) => void
+  /** Told of every message that could not be sent for want of a mail server, as a file to open. */
+  onMailKept?: (file: string) => void
+  /** Answers a call of a function, or undefined when there is none; without it they run in this thread. */
+  runFunction?: (name: string, request: Request) => Promise<Response | undefined>
 }

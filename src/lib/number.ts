@@ -15,7 +15,7 @@ export function roundTo(value: number, digits = 0): number {
 }
 
 /** A decimal as a whole number and the power of ten it was scaled by. */
-function scaled(value: number): [bigint, number] {
+export function scaled(value: number): [bigint, number] {
   const [digits = '0', exponent = '0'] = value.toExponential().split('e')
   const [whole = '0', fraction = ''] = digits.split('.')
   const scale = fraction.length - Number(exponent)

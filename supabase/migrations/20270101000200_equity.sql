@@ -123,7 +123,21 @@ revoke insert, update, delete on public.sharewick_settings from authenticated;
 create policy read on public.sharewick_settings for select to authenticated
   using (company_id = any ((select app.my_member_companies())::uuid[]));
 
--- Lays a patch over the stored object, key by key, so that two people's changes both stay.
+-- Lays a patch over the stored object. The groups of switches and defaults are merged field by
+-- field, so that two people who change different ones both see theirs kept; any other key is whole.
+create function app.merge_settings(p_stored jsonb, p_patch jsonb) returns jsonb
+language sql immutable set search_path = '' as $$
+  select p_stored || coalesce(jsonb_object_agg(
+    key,
+    case
+      when key in ('features', 'waterfall', 'equity', 'board', 'safes', 'snapshots', 'display')
+        and jsonb_typeof(value) = 'object' and jsonb_typeof(p_stored -> key) = 'object'
+      then (p_stored -> key) || value
+      else value
+    end
+  ), '{}') from jsonb_each(p_patch)
+$$;
+
 -- Who may see what is for admins to decide.
 create function public.sharewick_merge_settings(p_company_id uuid, p_patch jsonb) returns public.sharewick_settings
 language plpgsql security definer set search_path = '' as $$
@@ -136,7 +150,7 @@ begin
     raise exception 'Only workspace admins decide who sees what.' using errcode = '42501';
   end if;
   insert into public.sharewick_settings as s (company_id, settings) values (p_company_id, p_patch)
-  on conflict (company_id) do update set settings = s.settings || excluded.settings
+  on conflict (company_id) do update set settings = app.merge_settings(s.settings, excluded.settings)
   returning * into v_row;
   return v_row;
 end $$;
@@ -237,6 +251,7 @@ create table public.sharewick_option_grants (
   shares_exercised bigint not null default 0 check (shares_exercised >= 0),
   strike_price numeric not null default 0 check (strike_price >= 0),
   current_fmv numeric check (current_fmv >= 0),
+  grant_date_fmv numeric check (grant_date_fmv >= 0),
   status text not null default 'offered' check (status in (
     'offered', 'accepted', 'vesting', 'fully_vested', 'exercised',
     'cancelled', 'canceled', 'expired', 'declined', 'terminated')),
@@ -281,10 +296,12 @@ create table public.sharewick_transactions (
   description text,
   performed_by uuid default auth.uid() references auth.users (id) on delete set null,
   reversed_transaction_id uuid,
+  instrument_id uuid,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
   unique (id, company_id)
 );
+comment on column public.sharewick_transactions.instrument_id is 'The SAFE, warrant or grant that the shares came from.';
 select app.link('public.sharewick_transactions', 'shareholder_id', 'public.sharewick_shareholders');
 select app.link('public.sharewick_transactions', 'from_shareholder_id', 'public.sharewick_shareholders');
 select app.link('public.sharewick_transactions', 'to_shareholder_id', 'public.sharewick_shareholders');
@@ -496,6 +513,39 @@ revoke update, delete on public.sharewick_audit_log from authenticated;
 create policy as_oneself on public.sharewick_audit_log as restrictive for insert to authenticated
   with check (performed_by = (select auth.uid()));
 create index on public.sharewick_shareholders (company_id, shares desc, id);
+
+-- ---------------------------------------------------------------- classes and holdings agree
+
+-- A class has issued what its holders hold. Whoever changes a holding, the class follows.
+create function app.follow_holdings() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare v_classes uuid[];
+begin
+  if tg_op = 'INSERT' then
+    select array_agg(distinct share_class_id) into v_classes from after_change;
+  elsif tg_op = 'DELETE' then
+    select array_agg(distinct share_class_id) into v_classes from before_change;
+  else
+    select array_agg(distinct id) into v_classes
+    from (select share_class_id from after_change union select share_class_id from before_change) c (id);
+  end if;
+  update public.sharewick_share_classes c set issued_shares = held.shares
+  from (
+    select affected.id, coalesce((
+      select sum(h.shares) from public.sharewick_shareholders h
+      where h.share_class_id = affected.id and h.archived_at is null), 0) as shares
+    from unnest(v_classes) as affected (id)
+  ) held
+  where c.id = held.id and c.issued_shares <> held.shares;
+  return null;
+end $$;
+create trigger follow_added after insert on public.sharewick_shareholders
+  referencing new table as after_change for each statement execute function app.follow_holdings();
+create trigger follow_changed after update on public.sharewick_shareholders
+  referencing old table as before_change new table as after_change
+  for each statement execute function app.follow_holdings();
+create trigger follow_removed after delete on public.sharewick_shareholders
+  referencing old table as before_change for each statement execute function app.follow_holdings();
 
 -- ---------------------------------------------------------------- changes that are easy to overlook
 

@@ -1,19 +1,29 @@
-import { join } from 'node:path'
+import { randomUUID } from 'node:crypto'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import { sign } from 'hono/jwt'
 import { createBackend } from '../../backend/backend.ts'
 import { projectKey } from '../../backend/callers.ts'
 import type { BackendContext } from '../../backend/context.ts'
-import { migrate } from '../../backend/engine/migrate.ts'
 import { openEngine } from '../../backend/engine/openEngine.ts'
 import type { Database } from '../../src/core/data/database.generated.ts'
+import { migratedSnapshot } from './migratedSnapshot.ts'
+import { socketTo } from './socket.ts'
 
 export type TestClient = SupabaseClient<Database>
+type Role = Database['public']['Tables']['workspace_members']['Row']['role']
+
+export interface TestUser {
+  id: string
+  email: string
+  /** The real client library, signed in as this person. */
+  client: TestClient
+}
+
+const secret = 'a secret for tests, long enough to sign with'
 
 /** A migrated backend in this process, without a port, reached by the real client library. */
 export async function openTestBackend(env: Record<string, string> = {}) {
-  const engine = await openEngine()
-  await migrate(engine, join(import.meta.dirname, '../../supabase/migrations'))
-  const secret = 'a secret for tests, long enough to sign with'
+  const engine = await openEngine({ snapshot: await migratedSnapshot() })
   const context: BackendContext = {
     engine,
     url: 'http://backend.test',
@@ -24,10 +34,77 @@ export async function openTestBackend(env: Record<string, string> = {}) {
     log: () => {},
   }
   const app = createBackend(context)
+
   const client = (key = context.anonKey): TestClient =>
     createClient<Database>(context.url, key, {
       auth: { persistSession: false, autoRefreshToken: false },
       global: { fetch: async (input, init) => app.fetch(new Request(input, init)) },
+      realtime: { transport: socketTo(context) },
     })
-  return { context, client, service: client(context.serviceKey), close: () => engine.close() }
+
+  /** Someone with an account, signed in. */
+  async function user(name: string): Promise<TestUser> {
+    const id = randomUUID()
+    const email = `${name}@example.com`
+    await engine.asOwner((db) =>
+      db.query('insert into auth.users (id, email) values ($1, $2)', [id, email]),
+    )
+    const claims = {
+      sub: id,
+      email,
+      role: 'authenticated',
+      aud: 'authenticated',
+      exp: Math.floor(Date.now() / 1000) + 3600,
+    }
+    const own = client()
+    const access_token = await sign(claims, secret, 'HS256')
+    const { error } = await own.auth.setSession({ access_token, refresh_token: 'none' })
+    if (error) throw error
+    return { id, email, client: own }
+  }
+
+  /** A workspace of its owner, with the others in the roles given. */
+  async function workspace(owner: TestUser, members: [TestUser, Role][] = []): Promise<string> {
+    const { data, error } = await owner.client
+      .from('workspaces')
+      .insert({ name: 'Test', created_by: owner.id })
+      .select()
+      .single()
+    if (error) throw error
+    for (const [member, role] of members) {
+      const added = await owner.client
+        .from('workspace_members')
+        .insert({ workspace_id: data.id, user_id: member.id, role })
+      if (added.error) throw added.error
+    }
+    return data.id
+  }
+
+  /** An equity company in a workspace. */
+  async function company(
+    owner: TestUser,
+    workspaceId: string,
+    name = 'Northwind',
+  ): Promise<string> {
+    const { data, error } = await owner.client
+      .from('sharewick_companies')
+      .insert({ workspace_id: workspaceId, name })
+      .select()
+      .single()
+    if (error) throw error
+    return data.id
+  }
+
+  return {
+    app,
+    context,
+    client,
+    service: client(context.serviceKey),
+    user,
+    workspace,
+    company,
+    close: () => engine.close(),
+  }
 }
+
+export type TestBackend = Awaited<ReturnType<typeof openTestBackend>>

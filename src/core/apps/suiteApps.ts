@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ComponentType } from 'react'
+import { pageSettings } from '#core/data/pageSettings.ts'
 
 /** What the suite knows of an app; each app's `app.ts` exports one as its default. */
 export interface SuiteApp {
@@ -9,18 +10,28 @@ export interface SuiteApp {
   description: string
   /** The path that the app is mounted under, such as "/sharewick". */
   route: string
+  /** Paths below the route that the app answers; an app that takes them all says "*". */
+  paths?: string[]
   icon: LucideIcon
   /** The accent of the app's icon, as a colour of the theme or a hex value. */
   color: string
   category: string
+  /** Further words under which people look for it. */
+  keywords?: string[]
+  /** The launcher's tab that lists it beside "All": the everyday apps unless said otherwise. */
+  launcherTab?: 'core' | 'tentra' | 'production' | 'superadmin'
   load: () => Promise<{ default: ComponentType }>
 }
+
+/** The equity product stands alone; every other target carries all apps that exist. */
+export const appsOfTarget = (apps: readonly SuiteApp[], target = 'sharewick') =>
+  apps.filter(({ id }) => target !== 'sharewick' || id === 'sharewick')
 
 let registered: readonly SuiteApp[] = []
 
 /** Told once at start by the page's entry, the only place that knows all apps. */
 export function registerApps(apps: readonly SuiteApp[]): void {
-  registered = apps
+  registered = appsOfTarget(apps, pageSettings().target)
 }
 
 export const suiteApps = (): readonly SuiteApp[] => registered

@@ -4,6 +4,8 @@ export interface PageSettings {
   anonKey: string
   /** The public web address for links that leave the house; the page's own scheme means nothing outside. */
   publicUrl?: string
+  /** Which product this page is: the equity workspace unless its host says otherwise. */
+  target?: string
 }
 
 declare global {
@@ -17,6 +19,7 @@ export function pageSettings(): PageSettings {
     url: served.url ?? import.meta.env.VITE_SUPABASE_URL ?? origin,
     anonKey: served.anonKey ?? import.meta.env.VITE_SUPABASE_ANON_KEY ?? '',
     publicUrl: served.publicUrl ?? import.meta.env.VITE_PUBLIC_URL,
+    target: served.target,
   }
 }
 

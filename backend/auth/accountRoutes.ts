@@ -1,0 +1,262 @@
+import { randomUUID } from 'node:crypto'
+import { type Context, Hono } from 'hono'
+import { z } from 'zod'
+import type { BackendContext } from '../context.ts'
+import type { Db } from '../engine/engine.ts'
+import { deliverMail } from '../mail/deliverMail.ts'
+import {
+  accountByEmail,
+  accountById,
+  changeAccount,
+  createAccount,
+  requireFreeAddress,
+  userOf,
+} from './accounts.ts'
+import { countAttempt, forgiveAttempt } from './attempts.ts'
+import { AuthError } from './authError.ts'
+import { accountLetter } from './letters.ts'
+import { redeemLink } from './mailLinks.ts'
+import { hashPassword, passwordMatches, requireGoodPassword } from './passwords.ts'
+import { pageUrl } from './redirects.ts'
+import {
+  callerOrRefuse,
+  emailField,
+  metaField,
+  passwordField,
+  personOf,
+  readJson,
+  senderOf,
+} from './requests.ts'
+import {
+  challengeFields,
+  challengeFor,
+  challengeOf,
+  confirmsAddresses,
+  sendLink,
+} from './sendLink.ts'
+import { endSessions, refreshSession, startSession } from './sessions.ts'
+
+/** Signing up, in and out, and one's own account. */
+export function accountRoutes(context: BackendContext): Hono {
+  const { engine } = context
+  const app = new Hono()
+
+  app.post('/signup', async (c) => {
+    const body = await readJson(
+      c,
+      z.object({
+        email: emailField,
+        password: passwordField,
+        data: metaField.nullish(),
+        ...challengeFields,
+      }),
+    )
+    await engine.asOwner(async (db) => {
+      await countAttempt(db, `sign-up|${senderOf(c, context)}`, { free: 100, longest: 60 })
+      await requireOpenRegistration(db)
+    })
+    requireGoodPassword(body.password)
+
+    const confirm = confirmsAddresses(context)
+    const changes = {
+      passwordHash: await hashPassword(body.password),
+      userMeta: body.data ?? undefined,
+      confirmed: !confirm,
+    }
+    const outcome = await engine.asOwner(async (db) => {
+      const known = await accountByEmail(db, body.email)
+      if (known?.email_confirmed_at) return { known }
+      const account = known
+        ? ((await changeAccount(db, known.id, changes)) ?? known)
+        : await createAccount(db, { email: body.email, ...changes })
+      return confirm
+        ? { account }
+        : { session: await startSession(db, account, 'password', context) }
+    })
+    if (outcome.session) return c.json(outcome.session)
+    if (outcome.account) {
+      await sendLink(
+        {
+          kind: 'signup',
+          account: outcome.account,
+          redirect: c.req.query('redirect_to'),
+          challenge: challengeOf(body),
+        },
+        context,
+      )
+      return c.json(userOf(outcome.account))
+    }
+    if (!confirm) {
+      throw new AuthError(
+        422,
+        'user_already_exists',
+        'This e-mail address already has an account. Sign in instead.',
+      )
+    }
+    // Only the owner of the address learns that it has an account.
+    await deliverMail(accountLetter('known', body.email, `${pageUrl(context)}/auth`), context)
+    const now = new Date()
+    return c.json({
+      ...userOf({
+        ...outcome.known,
+        id: randomUUID(),
+        email_confirmed_at: null,
+        last_sign_in_at: null,
+        raw_user_meta_data: body.data ?? {},
+        created_at: now,
+        updated_at: now,
+      }),
+      identities: [],
+    })
+  })
+
+  app.post('/token', async (c) => {
+    const grants: Record<string, (c: Context) => Promise<Response>> = {
+      password: signIn,
+      refresh_token: refresh,
+      pkce: exchangeCode,
+    }
+    const grant = grants[c.req.query('grant_type') ?? '']
+    if (!grant) throw new AuthError(400, 'validation_failed', 'This way to sign in is not offered.')
+    return grant(c)
+  })
+
+  async function signIn(c: Context) {
+    const { email, password } = await readJson(
+      c,
+      z.object({ email: emailField, password: passwordField }),
+    )
+    const sender = senderOf(c, context)
+    const account = await engine.asOwner(async (db) => {
+      await countAttempt(db, `sign-in|${sender}`, { free: 100, longest: 60 })
+      await countAttempt(db, `sign-in|${sender}|${email}`, { free: 5, longest: 60 })
+      return accountByEmail(db, email)
+    })
+    const matches = await passwordMatches(password, account?.encrypted_password ?? null)
+    if (!account || !matches) {
+      throw new AuthError(400, 'invalid_credentials', 'The e-mail address or password is wrong.')
+    }
+    if (!account.email_confirmed_at) {
+      throw new AuthError(
+        400,
+        'email_not_confirmed',
+        'Confirm your e-mail address first: follow the link we sent you.',
+      )
+    }
+    return c.json(
+      await engine.asOwner(async (db) => {
+        await forgiveAttempt(db, `sign-in|${sender}`)
+        await db.query('delete from auth.attempts where key = $1', [`sign-in|${sender}|${email}`])
+        return startSession(db, account, 'password', context)
+      }),
+    )
+  }
+
+  async function refresh(c: Context) {
+    const body = await readJson(c, z.object({ refresh_token: z.string() }))
+    const session = await engine.asOwner((db) => refreshSession(db, body.refresh_token, context))
+    if (session) return c.json(session)
+    throw new AuthError(
+      400,
+      'refresh_token_already_used',
+      'This session was used from two places and has ended. Please sign in again.',
+    )
+  }
+
+  async function exchangeCode(c: Context) {
+    const body = await readJson(c, z.object({ auth_code: z.string(), code_verifier: z.string() }))
+    const session = await engine.asOwner(async (db) => {
+      const code = await redeemLink(db, body.auth_code, ['code'])
+      if (code?.challenge !== challengeFor(body.code_verifier)) return undefined
+      const account = await accountById(db, code.userId)
+      return account && startSession(db, account, 'otp', context)
+    })
+    if (session) return c.json(session)
+    throw new AuthError(
+      400,
+      'bad_code_verifier',
+      'This link was already used, has expired, or was asked for in another browser.',
+    )
+  }
+
+  app.get('/user', async (c) => {
+    const caller = await callerOrRefuse(c, context)
+    return c.json(userOf((await engine.asOwner((db) => personOf(db, caller))).account))
+  })
+
+  app.put('/user', async (c) => {
+    const caller = await callerOrRefuse(c, context)
+    const body = await readJson(
+      c,
+      z.object({
+        email: emailField.nullish(),
+        password: passwordField.nullish(),
+        data: metaField.nullish(),
+        ...challengeFields,
+      }),
+    )
+    const { account, sessionId } = await engine.asOwner((db) => personOf(db, caller))
+    const newEmail = body.email && body.email !== account.email ? body.email : undefined
+    if (body.password) {
+      requireGoodPassword(body.password)
+      if (await passwordMatches(body.password, account.encrypted_password)) {
+        throw new AuthError(422, 'same_password', 'The new password is the same as the old one.')
+      }
+    }
+    const passwordHash = body.password ? await hashPassword(body.password) : undefined
+    const confirm = confirmsAddresses(context)
+    const changed = await engine.asOwner(async (db) => {
+      if (newEmail) await requireFreeAddress(db, newEmail)
+      // Whoever knew the old password is out.
+      if (passwordHash) await endSessions(db, { userId: account.id, except: sessionId })
+      return changeAccount(db, account.id, {
+        email: confirm ? undefined : newEmail,
+        passwordHash,
+        userMeta: body.data ?? undefined,
+      })
+    })
+    if (newEmail && confirm) {
+      await sendLink(
+        {
+          kind: 'email_change',
+          account,
+          newEmail,
+          redirect: c.req.query('redirect_to'),
+          challenge: challengeOf(body),
+        },
+        context,
+      )
+    }
+    return c.json(userOf(changed ?? account))
+  })
+
+  app.post('/logout', async (c) => {
+    const caller = await callerOrRefuse(c, context)
+    await engine.asOwner(async (db) => {
+      const { account, sessionId } = await personOf(db, caller)
+      const scope = c.req.query('scope') ?? 'global'
+      if (scope === 'local' && sessionId) await endSessions(db, { id: sessionId })
+      else {
+        await endSessions(db, {
+          userId: account.id,
+          except: scope === 'others' ? sessionId : undefined,
+        })
+      }
+    })
+    return c.body(null, 204)
+  })
+
+  return app
+}
+
+async function requireOpenRegistration(db: Db): Promise<void> {
+  const { rows } = await db.query(
+    `select from public.app_settings where key = 'registration' and value -> 'enabled' = 'false'`,
+  )
+  if (rows.length === 0) return
+  throw new AuthError(
+    403,
+    'signup_disabled',
+    'New accounts are switched off. Ask the administrator of this system for one.',
+  )
+}

@@ -1,0 +1,43 @@
+import type { Db } from '../engine/engine.ts'
+import { AuthError } from './authError.ts'
+
+interface Limit {
+  /** This many attempts an hour are free. */
+  free: number
+  /** The longest pause in seconds; short where someone else's guesses could hold up the owner. */
+  longest: number
+}
+
+/**
+ * Counts an attempt before it is made, so that guesses sent side by side can't slip through.
+ * One that comes during a pause is refused and doesn't count.
+ */
+export async function countAttempt(db: Db, key: string, { free, longest }: Limit): Promise<void> {
+  const counted = await db.query(
+    `insert into auth.attempts as a (key, count) values ($1, 1)
+     on conflict (key) do update set
+       count = case when a.since < now() - interval '1 hour' then 1 else a.count + 1 end,
+       since = case when a.since < now() - interval '1 hour' then now() else a.since end,
+       last_at = now()
+     where a.last_at + auth.pause_after(a.count, $2, $3) <= now()
+     returning key`,
+    [key, free, longest],
+  )
+  if (counted.rows.length > 0) return
+  const { rows } = await db.query<{ wait: number }>(
+    `select ceil(extract(epoch from last_at + auth.pause_after(count, $2, $3) - now()))::int as wait
+     from auth.attempts where key = $1`,
+    [key, free, longest],
+  )
+  const wait = Math.max(rows[0]?.wait ?? 1, 1)
+  throw new AuthError(
+    429,
+    'over_request_rate_limit',
+    `Too many attempts. Try again in ${wait} ${wait === 1 ? 'second' : 'seconds'}.`,
+  )
+}
+
+/** An attempt that turned out right leaves no trace. */
+export async function forgiveAttempt(db: Db, key: string): Promise<void> {
+  await db.query('update auth.attempts set count = greatest(count - 1, 0) where key = $1', [key])
+}

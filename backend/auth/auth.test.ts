@@ -1,0 +1,321 @@
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createClient, type Session } from '@supabase/supabase-js'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { openTestBackend } from '../../tests/ground/backend.ts'
+import { createBackend } from '../backend.ts'
+
+const settings: Record<string, string> = {}
+let backend: Awaited<ReturnType<typeof openTestBackend>>
+let app: ReturnType<typeof createBackend>
+beforeAll(async () => {
+  backend = await openTestBackend(settings)
+  backend.context.folder = await mkdtemp(join(tmpdir(), 'auth-'))
+  app = createBackend(backend.context)
+})
+afterAll(async () => {
+  await backend.close()
+  await rm(backend.context.folder!, { recursive: true })
+})
+
+const password = 'correct horse'
+const sql = (text: string, params?: unknown[]) =>
+  backend.context.engine.asOwner(async (db) => (await db.query(text, params)).rows)
+
+/** A signed-in client of a new account. */
+async function signUp(email: string) {
+  const client = backend.client()
+  const { data, error } = await client.auth.signUp({ email, password })
+  expect(error).toBeNull()
+  return { client, session: data.session!, user: data.user! }
+}
+
+/** The link in the first (or a later) message to an address, as soon as it is there. */
+async function linkTo(email: string, nth = 1): Promise<URL> {
+  const folder = join(backend.context.folder!, 'mail')
+  return vi.waitFor(async () => {
+    const files = (await readdir(folder)).filter((name) => name.endsWith('.eml')).sort()
+    const mails = await Promise.all(files.map((name) => readFile(join(folder, name), 'utf8')))
+    const mail = mails.filter((text) => text.includes(`To: ${email}`))[nth - 1]
+    const text = mail?.replaceAll('=\r\n', '').replaceAll('=3D', '=') ?? ''
+    return new URL(/http:\/\/backend\.test\/auth\/v1\/verify\S+/.exec(text)![0])
+  })
+}
+
+/** Follows a link as a browser does and gives where it lands. */
+async function follow(link: URL): Promise<URL> {
+  const response = await app.fetch(new Request(link))
+  expect(response.status).toBe(303)
+  return new URL(response.headers.get('location')!)
+}
+
+const sessionIn = (landing: URL) =>
+  Object.fromEntries(new URLSearchParams(landing.hash.slice(1))) as unknown as Session
+
+it('signs up, makes the profile, and knows the person again', async () => {
+  const { client, session, user } = await signUp('Ann.Lee@Example.com ')
+  expect(user).toMatchObject({ email: 'ann.lee@example.com', role: 'authenticated' })
+  expect(
+    await sql('select display_name from public.profiles where user_id = $1', [user.id]),
+  ).toEqual([{ display_name: 'ann.lee' }])
+  const claims = (await client.auth.getClaims()).data?.claims
+  expect(claims).toMatchObject({
+    sub: user.id,
+    email: user.email,
+    role: 'authenticated',
+    aal: 'aal1',
+  })
+  expect(claims!.exp - claims!.iat).toBe(3600)
+  expect(session.user.identities).toHaveLength(1)
+
+  const changed = await client.auth.updateUser({ data: { display_name: 'Ann', theme: null } })
+  expect(changed.data.user?.user_metadata).toEqual({ display_name: 'Ann' })
+
+  const other = backend.client()
+  const again = await other.auth.signInWithPassword({ email: 'ANN.LEE@example.com', password })
+  expect(again.data.user?.id).toBe(user.id)
+})
+
+it('refuses with codes that the client library knows', async () => {
+  await signUp('known@example.com')
+  const { auth } = backend.client()
+  const cases = [
+    [await auth.signUp({ email: 'known@example.com', password }), 'user_already_exists'],
+    [await auth.signUp({ email: 'new@example.com', password: 'short' }), 'weak_password'],
+    [await auth.signUp({ email: 'nobody', password }), 'validation_failed'],
+    [
+      await auth.signInWithPassword({ email: 'known@example.com', password: 'wrong one' }),
+      'invalid_credentials',
+    ],
+    [
+      await auth.signInWithPassword({ email: 'unknown@example.com', password }),
+      'invalid_credentials',
+    ],
+    [await auth.getUser(`${backend.context.anonKey}x`), 'bad_jwt'],
+    [await auth.admin.listUsers(), 'not_admin'],
+    [await auth.admin.deleteUser(crypto.randomUUID()), 'not_admin'],
+  ] as const
+  for (const [{ error }, code] of cases) expect(error).toMatchObject({ code })
+})
+
+it('keeps new accounts out while registration is off', async () => {
+  const set = (enabled: boolean) =>
+    sql(`update public.app_settings set value = $1 where key = 'registration'`, [{ enabled }])
+  await set(false)
+  const { error } = await backend.client().auth.signUp({ email: 'late@example.com', password })
+  expect(error).toMatchObject({ code: 'signup_disabled' })
+  await set(true)
+})
+
+it('renews a session, forgives racing tabs, and ends it when an old token comes back', async () => {
+  const { client, session } = await signUp('refresh@example.com')
+  const refresh = (refresh_token: string) => backend.client().auth.refreshSession({ refresh_token })
+
+  const [one, two] = await Promise.all([
+    refresh(session.refresh_token),
+    refresh(session.refresh_token),
+  ])
+  expect(one.data.session?.refresh_token).toBe(two.data.session?.refresh_token)
+  expect(one.data.session?.refresh_token).not.toBe(session.refresh_token)
+
+  await sql(`update auth.sessions set refreshed_at = now() - interval '1 minute'`)
+  expect((await refresh(session.refresh_token)).error).toMatchObject({
+    code: 'refresh_token_already_used',
+  })
+  expect((await refresh(one.data.session!.refresh_token)).error).toMatchObject({
+    code: 'refresh_token_not_found',
+  })
+  expect((await client.auth.getUser()).error?.name).toBe('AuthSessionMissingError')
+  const forged = session.refresh_token.replace('.0.', '.1.')
+  expect((await refresh(forged)).error).toMatchObject({ code: 'refresh_token_not_found' })
+})
+
+it('signs out here, elsewhere or everywhere', async () => {
+  const { client: first } = await signUp('out@example.com')
+  const signIn = async () => {
+    const client = backend.client()
+    await client.auth.signInWithPassword({ email: 'out@example.com', password })
+    return client
+  }
+  const [second, third, fourth] = [await signIn(), await signIn(), await signIn()]
+  const open = async () =>
+    (
+      await sql(
+        `select from auth.sessions s join auth.users u on u.id = s.user_id where email = 'out@example.com'`,
+      )
+    ).length
+
+  await second.auth.signOut({ scope: 'local' })
+  expect(await open()).toBe(3)
+  await third.auth.signOut({ scope: 'others' })
+  expect(await open()).toBe(1)
+  expect((await third.auth.getUser()).error).toBeNull()
+  expect((await first.auth.getUser()).error).not.toBeNull()
+  await third.auth.signOut()
+  expect(await open()).toBe(0)
+  expect((await fourth.auth.signOut()).error).toBeNull()
+})
+
+it('resets a forgotten password by mail and ends the other sessions', async () => {
+  const email = 'forgot@example.com'
+  const { client: elsewhere } = await signUp(email)
+  const page = 'sharewick://desktop/reset-password'
+  expect(
+    (await backend.client().auth.resetPasswordForEmail(email, { redirectTo: page })).error,
+  ).toBeNull()
+
+  const link = await linkTo(email)
+  expect((await app.fetch(new Request(link, { method: 'HEAD' }))).status).toBe(200)
+  const landing = await follow(link)
+  expect(landing.href.startsWith(`${page}#`)).toBe(true)
+  const arrived = sessionIn(landing)
+  expect(arrived).toMatchObject({ type: 'recovery', token_type: 'bearer', expires_in: '3600' })
+
+  const client = backend.client()
+  await client.auth.setSession(arrived)
+  expect((await client.auth.updateUser({ password })).error).toMatchObject({
+    code: 'same_password',
+  })
+  expect((await client.auth.updateUser({ password: 'new horse' })).error).toBeNull()
+  expect((await elsewhere.auth.getUser()).error).not.toBeNull()
+  expect(
+    (await backend.client().auth.signInWithPassword({ email, password: 'new horse' })).error,
+  ).toBeNull()
+
+  // A link works once.
+  expect(sessionIn(await follow(link))).toMatchObject({ error_code: 'otp_expired' })
+})
+
+it('answers a reset request the same way whether or not there is an account', async () => {
+  const { auth } = backend.client()
+  const answers = []
+  for (const email of ['forgot@example.com', 'nobody@example.com']) {
+    answers.push(await auth.resetPasswordForEmail(email))
+  }
+  expect(answers[0]).toEqual(answers[1])
+})
+
+it('hands sessions to our own pages only', async () => {
+  const { user } = await signUp('target@example.com')
+  const cases = [
+    ['https://evil.example/reset-password', 'http://backend.test/'],
+    ['http://localhost.evil.example/', 'http://backend.test/'],
+    ['evil://desktop/reset-password', 'http://backend.test/'],
+    ['sharewick://elsewhere/', 'http://backend.test/'],
+    ['http://localhost:8080/reset-password', 'http://localhost:8080/reset-password'],
+    ['orvane://desktop/reset-password', 'orvane://desktop/reset-password'],
+  ] as const
+  for (const [redirectTo, target] of cases) {
+    const { data } = await backend.service.auth.admin.generateLink({
+      type: 'recovery',
+      email: user.email!,
+      options: { redirectTo },
+    })
+    const link = new URL(data.properties!.action_link)
+    // The address in the link can be changed by whoever handles it.
+    link.searchParams.set('redirect_to', redirectTo)
+    const landing = await follow(link)
+    expect(landing.href.split('#')[0]).toBe(target)
+  }
+})
+
+it('gives a page that asks for a code a code, which only that page can exchange', async () => {
+  const email = 'code@example.com'
+  await signUp(email)
+  const client = createClient(backend.context.url, backend.context.anonKey, {
+    auth: { flowType: 'pkce', persistSession: false },
+    global: { fetch: async (input, init) => app.fetch(new Request(input, init)) },
+  })
+  await client.auth.resetPasswordForEmail(email, { redirectTo: 'http://localhost:8080/x' })
+  const code = (await follow(await linkTo(email))).searchParams.get('code')!
+  expect((await client.auth.verifyOtp({ token_hash: code, type: 'recovery' })).error).toMatchObject(
+    {
+      code: 'otp_expired',
+    },
+  )
+  expect((await client.auth.exchangeCodeForSession(code)).data.user?.email).toBe(email)
+})
+
+it('asks for confirmation by mail when it is set to', async ({ onTestFinished }) => {
+  settings.CONFIRM_EMAIL = 'true'
+  onTestFinished(() => {
+    delete settings.CONFIRM_EMAIL
+  })
+  const email = 'confirm@example.com'
+  const client = backend.client()
+  const first = await client.auth.signUp({ email, password })
+  expect(first.data).toMatchObject({ session: null, user: { email } })
+  expect((await client.auth.signInWithPassword({ email, password })).error).toMatchObject({
+    code: 'email_not_confirmed',
+  })
+  await client.auth.resend({ type: 'signup', email })
+  const { data } = await client.auth.setSession(sessionIn(await follow(await linkTo(email, 2))))
+  expect(data.user?.email_confirmed_at).toBeTruthy()
+
+  // Someone else who tries the address learns nothing.
+  const stranger = await backend.client().auth.signUp({ email, password: 'another one' })
+  expect(stranger).toMatchObject({ error: null, data: { session: null, user: { email } } })
+  expect((await client.auth.signInWithPassword({ email, password })).error).toBeNull()
+
+  await client.auth.updateUser({ email: 'moved@example.com' })
+  expect((await client.auth.getUser()).data.user?.email).toBe(email)
+  await follow(await linkTo('moved@example.com'))
+  expect((await client.auth.getUser()).data.user?.email).toBe('moved@example.com')
+})
+
+it('slows guessing down, even side by side, without counting against others', async () => {
+  await signUp('guessed@example.com')
+  await signUp('bystander@example.com')
+  const guess = (email: string, word: string) =>
+    backend.client().auth.signInWithPassword({ email, password: word })
+  const codes = (
+    await Promise.all(
+      Array.from({ length: 12 }, (_, i) => guess('guessed@example.com', `guess ${i}`)),
+    )
+  ).map(({ error }) => error?.code)
+  expect(codes.filter((code) => code === 'invalid_credentials').length).toBeLessThan(7)
+  expect(codes).toContain('over_request_rate_limit')
+  expect((await guess('bystander@example.com', password)).error).toBeNull()
+
+  // The owner gets in after the pause.
+  await sql(`update auth.attempts set last_at = now() - interval '1 minute'`)
+  expect((await guess('guessed@example.com', password)).error).toBeNull()
+})
+
+it('lets the service manage accounts', async () => {
+  const { admin } = backend.service.auth
+  const created = await admin.createUser({
+    email: 'made@example.com',
+    password,
+    email_confirm: true,
+    user_metadata: { display_name: 'Made' },
+  })
+  const id = created.data.user!.id
+  expect((await admin.getUserById(id)).data.user?.user_metadata).toEqual({ display_name: 'Made' })
+
+  const page = await admin.listUsers({ page: 1, perPage: 2 })
+  expect(page.data).toMatchObject({ nextPage: 2, users: [{ id }, {}] })
+
+  const signIn = () =>
+    backend.client().auth.signInWithPassword({ email: 'made@example.com', password })
+  expect((await signIn()).error).toBeNull()
+  await admin.updateUserById(id, { ban_duration: '24h', app_metadata: { plan: 'team' } })
+  expect((await signIn()).error).toMatchObject({ code: 'user_banned' })
+  await admin.updateUserById(id, { ban_duration: 'none' })
+  expect((await signIn()).data.user?.app_metadata).toMatchObject({
+    provider: 'email',
+    plan: 'team',
+  })
+
+  const invited = await admin.inviteUserByEmail('guest@example.com', {
+    data: { display_name: 'G' },
+  })
+  expect(invited.error).toBeNull()
+  expect(sessionIn(await follow(await linkTo('guest@example.com')))).toMatchObject({
+    type: 'invite',
+  })
+
+  expect((await admin.deleteUser(id)).error).toBeNull()
+  expect((await signIn()).error).toMatchObject({ code: 'invalid_credentials' })
+})

@@ -1,0 +1,57 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import type { BackendContext } from '../context.ts'
+import type { Engine } from '../engine/engine.ts'
+import { accountRoutes } from './accountRoutes.ts'
+import { adminRoutes } from './adminRoutes.ts'
+import { AuthError } from './authError.ts'
+import { linkRoutes } from './linkRoutes.ts'
+import { callerOrRefuse } from './requests.ts'
+import { confirmsAddresses } from './sendLink.ts'
+
+/** Accounts and sessions, as the client library expects them under `/auth/v1`. */
+export function authRoutes(context: BackendContext): Hono {
+  const app = new Hono()
+  let ready: Promise<void> | undefined
+
+  app.use(bodyLimit({ maxSize: 100_000 }))
+  app.use(async (c, next) => {
+    ready ??= prepareAuth(context.engine)
+    await ready
+    // A link in a mail carries its own token; everything else comes from a page that has a key.
+    if (c.req.method === 'POST' || !c.req.path.endsWith('/verify')) {
+      if (!c.req.header('apikey') && !c.req.header('authorization')) {
+        throw new AuthError(401, 'no_authorization', 'The request carries no key.')
+      }
+      await callerOrRefuse(c, context)
+    }
+    await next()
+  })
+
+  app.get('/settings', async (c) =>
+    c.json({ external: { email: true }, mailer_autoconfirm: !confirmsAddresses(context) }),
+  )
+  app.route('/', accountRoutes(context))
+  app.route('/', linkRoutes(context))
+  app.route('/', adminRoutes(context))
+
+  app.onError((error, c) => {
+    if (error instanceof AuthError) return c.json(error.body, error.status)
+    context.log('An account request failed', error)
+    const failure = new AuthError(
+      500,
+      'unexpected_failure',
+      'Something went wrong. Please try again.',
+    )
+    return c.json(failure.body, failure.status)
+  })
+  return app
+}
+
+/** Makes the tables of sessions and links that a hosted project has of its own. */
+export async function prepareAuth(engine: Engine): Promise<void> {
+  const schema = await readFile(join(import.meta.dirname, 'schema.sql'), 'utf8')
+  await engine.asOwner((db) => db.exec(schema))
+}

@@ -1,0 +1,59 @@
+import { letter } from '#functions/_shared/letter.ts'
+import type { Mail } from '#functions/_shared/mail.ts'
+import type { LinkKind } from './mailLinks.ts'
+
+const notYou = "If this wasn't you, ignore this message: nothing changes."
+
+const texts: Record<
+  LinkKind | 'known',
+  { heading: string; line: string; button: string; note: string }
+> = {
+  signup: {
+    heading: 'Confirm your e-mail address',
+    line: 'One click, and your Sharewick account is ready.',
+    button: 'Confirm address',
+    note: `The link works once, for seven days. ${notYou}`,
+  },
+  recovery: {
+    heading: 'Reset your password',
+    line: 'Choose a new password for your Sharewick account.',
+    button: 'Choose a new password',
+    note: `The link works once, for an hour. ${notYou}`,
+  },
+  invite: {
+    heading: "You're invited to Sharewick",
+    line: 'An account is waiting for you. Open it and choose a password.',
+    button: 'Open my account',
+    note: 'The link works once, for seven days.',
+  },
+  magiclink: {
+    heading: 'Sign in to Sharewick',
+    line: 'This link signs you in.',
+    button: 'Sign in',
+    note: `The link works once, for an hour. ${notYou}`,
+  },
+  email_change: {
+    heading: 'Confirm your new e-mail address',
+    line: 'From then on you sign in to Sharewick with this address.',
+    button: 'Confirm address',
+    note: `The link works once, for a day. ${notYou}`,
+  },
+  known: {
+    heading: 'You already have an account',
+    line: 'Someone tried to sign up to Sharewick with this address. If it was you, sign in instead; there you can also choose a new password.',
+    button: 'Sign in',
+    note: notYou,
+  },
+}
+
+export function accountLetter(kind: LinkKind | 'known', to: string, link: string): Mail {
+  const { heading, line, button, note } = texts[kind]
+  return letter({
+    to,
+    subject: heading,
+    heading,
+    paragraphs: [line],
+    button: { label: button, link },
+    note,
+  })
+}

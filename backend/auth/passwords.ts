@@ -1,0 +1,44 @@
+import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
+import { AuthError } from './authError.ts'
+
+const shortest = 6
+// 32 MB and about a tenth of a second for each guess.
+const cost = { N: 2 ** 15, r: 8, p: 1 }
+
+export function requireGoodPassword(password: string): void {
+  if (password.length >= shortest) return
+  throw new AuthError(422, 'weak_password', `The password needs at least ${shortest} characters.`, {
+    weak_password: { reasons: ['length'] },
+  })
+}
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16)
+  const hash = await derive(password, salt, cost)
+  return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64'), hash.toString('base64')].join(
+    '$',
+  )
+}
+
+/** Takes as long without an account as with one, so that the answer's time tells nothing. */
+export async function passwordMatches(password: string, stored: string | null): Promise<boolean> {
+  const [, N, r, p, salt = '', hash = ''] = (stored ?? (await nobody)).split('$')
+  const expected = Buffer.from(hash, 'base64')
+  const actual = await derive(password, Buffer.from(salt, 'base64'), {
+    N: Number(N),
+    r: Number(r),
+    p: Number(p),
+  })
+  return timingSafeEqual(actual, expected) && stored !== null
+}
+const nobody = hashPassword(randomBytes(16).toString('hex'))
+
+/** Runs on a thread of the pool, not on the one that answers requests. */
+function derive(password: string, salt: Buffer, options: ScryptOptions): Promise<Buffer> {
+  const maxmem = 256 * (options.N ?? 0) * (options.r ?? 0)
+  return new Promise((resolve, reject) =>
+    scrypt(password.normalize('NFKC'), salt, 32, { ...options, maxmem }, (error, key) =>
+      error ? reject(error) : resolve(key),
+    ),
+  )
+}

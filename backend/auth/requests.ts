@@ -1,0 +1,62 @@
+import { getConnInfo } from '@hono/node-server/conninfo'
+import type { Context } from 'hono'
+import { z } from 'zod'
+import { BadToken, callerOf } from '../callers.ts'
+import type { BackendContext } from '../context.ts'
+import type { Caller, Db } from '../engine/engine.ts'
+import { type Account, accountById } from './accounts.ts'
+import { AuthError } from './authError.ts'
+
+export const emailField = z
+  .string('An e-mail address is needed.')
+  .trim()
+  .toLowerCase()
+  .pipe(z.email('This is not a valid e-mail address.'))
+export const passwordField = z
+  .string('A password is needed.')
+  .max(1000, 'This password is too long.')
+export const metaField = z.record(z.string(), z.unknown())
+
+export async function readJson<T>(c: Context, schema: z.ZodType<T>): Promise<T> {
+  const body = await c.req.json().catch(() => {
+    throw new AuthError(400, 'bad_json', 'The request is not valid JSON.')
+  })
+  const result = schema.safeParse(body)
+  if (result.success) return result.data
+  const message = result.error.issues[0]?.message ?? "The request can't be read."
+  throw new AuthError(400, 'validation_failed', message)
+}
+
+/** Where a request comes from, to count its attempts. */
+export function senderOf(c: Context, { env }: BackendContext): string {
+  // Behind a proxy everyone seems to come from it; the last name in the list is the one it saw.
+  const seen = env('TRUST_PROXY') === 'true' && c.req.header('x-forwarded-for')?.split(',').at(-1)
+  if (seen) return seen.trim()
+  return c.env?.incoming ? (getConnInfo(c).remote.address ?? '') : ''
+}
+
+export async function callerOrRefuse(c: Context, context: BackendContext): Promise<Caller> {
+  try {
+    return await callerOf(c.req.raw, context)
+  } catch (error) {
+    if (error instanceof BadToken) throw new AuthError(401, 'bad_jwt', 'Please sign in again.')
+    throw error
+  }
+}
+
+/** The account and session that a caller's token speaks for. */
+export async function personOf(
+  db: Db,
+  { claims = {} }: Caller,
+): Promise<{ account: Account; sessionId: string | undefined }> {
+  const { sub, session_id: sessionId } = claims as { sub?: string; session_id?: string }
+  if (!sub) throw new AuthError(403, 'bad_jwt', 'This token belongs to no person.')
+  // A token that the backend made for itself belongs to no session.
+  const ended =
+    sessionId &&
+    (await db.query('select from auth.sessions where id = $1', [sessionId])).rows.length === 0
+  if (ended) throw new AuthError(403, 'session_not_found', 'This session has ended.')
+  const account = await accountById(db, sub)
+  if (!account) throw new AuthError(403, 'user_not_found', 'This account no longer exists.')
+  return { account, sessionId }
+}

@@ -1,0 +1,32 @@
+import { parentPort, workerData } from 'node:worker_threads'
+import { type Database, openDatabase } from './database.ts'
+
+/** What the engine asks of the thread that holds its database. */
+export interface Request {
+  id: number
+  ask: keyof Database
+  args: unknown[]
+}
+
+export type Reply =
+  | { id: number; result: unknown }
+  | { id: number; error: Record<string, unknown> }
+  | { channel: string; payload: string }
+
+if (parentPort) {
+  const port = parentPort
+  const reply = (message: Reply) => port.postMessage(message)
+  const opening = openDatabase(workerData, (channel, payload) => reply({ channel, payload }))
+
+  port.on('message', async ({ id, ask, args }: Request) => {
+    try {
+      const database = await opening
+      const answer = database[ask] as (...args: unknown[]) => Promise<unknown>
+      reply({ id, result: await answer(...args) })
+    } catch (error) {
+      // An error crosses the threads as a plain object, or its code and detail would be lost.
+      const { message, code, detail, hint, constraint } = error as Record<string, unknown>
+      reply({ id, error: { message, code, detail, hint, constraint } })
+    }
+  })
+}

@@ -1,0 +1,75 @@
+import { Worker } from 'node:worker_threads'
+import type { Database, DatabaseOptions } from './database.ts'
+import type { Reply, Request } from './databaseThread.ts'
+
+export interface ThreadedDatabase extends Database {
+  /** True once the thread has ended, for whatever reason. */
+  readonly ended: boolean
+  /** Stops whatever runs, at once. Confirmed writes are on disk. */
+  kill(): Promise<void>
+}
+
+/** The database in a thread of its own, where a long statement holds up nobody else. */
+export function openThreadedDatabase(
+  options: DatabaseOptions,
+  onMessage: (channel: string, payload: string) => void,
+): ThreadedDatabase {
+  const worker = new Worker(new URL('./databaseThread.ts', import.meta.url), {
+    workerData: options,
+  })
+  const asked = new Map<number, PromiseWithResolvers<unknown>>()
+  let lastId = 0
+  let ended = false
+
+  const end = (error: Error) => {
+    ended = true
+    for (const { reject } of asked.values()) reject(error)
+    asked.clear()
+  }
+  worker.on('error', end)
+  worker.on('exit', () => end(new Error('The database has stopped.')))
+  worker.on('message', (reply: Reply) => {
+    if ('channel' in reply) return onMessage(reply.channel, reply.payload)
+    const waiting = asked.get(reply.id)
+    asked.delete(reply.id)
+    if ('error' in reply) waiting?.reject(Object.assign(new Error(), reply.error))
+    else waiting?.resolve(reply.result)
+  })
+
+  const forward =
+    <Name extends keyof Database>(ask: Name) =>
+    (...args: Parameters<Database[Name]>): ReturnType<Database[Name]> => {
+      const waiting = Promise.withResolvers<unknown>()
+      lastId += 1
+      if (ended) waiting.reject(new Error('The database has stopped.'))
+      else {
+        asked.set(lastId, waiting)
+        worker.postMessage({ id: lastId, ask, args } satisfies Request)
+      }
+      return waiting.promise as ReturnType<Database[Name]>
+    }
+  const close = forward('close')
+
+  return {
+    begin: forward('begin'),
+    query: forward('query'),
+    exec: forward('exec'),
+    commit: forward('commit'),
+    rollback: forward('rollback'),
+    statement: forward('statement'),
+    listen: forward('listen'),
+    unlisten: forward('unlisten'),
+    tidy: forward('tidy'),
+    dump: forward('dump'),
+    async close() {
+      await close()
+      await worker.terminate()
+    },
+    get ended() {
+      return ended
+    },
+    async kill() {
+      await worker.terminate()
+    },
+  }
+}

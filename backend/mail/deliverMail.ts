@@ -1,0 +1,37 @@
+import { randomUUID } from 'node:crypto'
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { createTransport } from 'nodemailer'
+import type { Mail } from '#functions/_shared/mail.ts'
+import { mailServer } from '#functions/_shared/smtp.ts'
+import type { BackendContext } from '../context.ts'
+
+type MailContext = Pick<BackendContext, 'env' | 'folder' | 'log' | 'onMailKept'>
+
+/** Sends by the mail server of the settings and gives true; without one the message stays here. */
+export async function deliverMail(mail: Mail, context: MailContext): Promise<boolean> {
+  const server = mailServer(context.env)
+  if (server) await server.send(mail)
+  else await keepMail(mail, context)
+  return server !== undefined
+}
+
+/** Keeps a message as a file to open, and says where it is and which links it carries. */
+async function keepMail(mail: Mail, { folder, log, onMailKept }: MailContext): Promise<void> {
+  const links = mail.text.match(/\b[a-z]+:\/\/\S+/g) ?? []
+  const about = `Mail to ${mail.to}: ${mail.subject}`
+  if (!folder) return log(about, { links })
+
+  const { message } = await createTransport({ streamTransport: true, buffer: true }).sendMail({
+    from: 'sharewick@localhost',
+    ...mail,
+  })
+  const mailFolder = join(folder, 'mail')
+  await mkdir(mailFolder, { recursive: true, mode: 0o700 })
+  const time = new Date().toISOString().replaceAll(/[:.]/g, '-')
+  const file = join(mailFolder, `${time}-${randomUUID().slice(0, 8)}`)
+  await writeFile(`${file}.eml`, message, { mode: 0o600 })
+  await writeFile(`${file}.html`, mail.html, { mode: 0o600 })
+  log(about, { file: `${file}.html`, links })
+  onMailKept?.(`${file}.html`)
+}

@@ -1,0 +1,33 @@
+import type { BackendContext } from '../context.ts'
+import type { Caller } from '../engine/engine.ts'
+import { rightsIn } from './channelRights.ts'
+import { connect } from './connect.ts'
+import type { Broadcast } from './frames.ts'
+import { openRooms, type Peer } from './rooms.ts'
+import { openRowChanges } from './rowChanges.ts'
+
+function openHub(context: BackendContext) {
+  const rooms = openRooms()
+  const rowChanges = openRowChanges(context)
+  return {
+    connect: (peer: Peer, visitor: Caller) => connect(context, rooms, rowChanges, peer, visitor),
+
+    /** Sends to a channel from outside; false when the caller may not. */
+    async broadcast(caller: Caller, name: string, isPrivate: boolean, message: Broadcast) {
+      if (isPrivate && !(await rightsIn(name, caller, context.engine)).speak.has('broadcast')) {
+        return false
+      }
+      rooms.broadcast(name, isPrivate, message)
+      return true
+    },
+  }
+}
+
+const hubs = new WeakMap<BackendContext, ReturnType<typeof openHub>>()
+
+/** The one place of a backend where its sockets and its requests meet. */
+export function hubOf(context: BackendContext): ReturnType<typeof openHub> {
+  const hub = hubs.get(context) ?? openHub(context)
+  hubs.set(context, hub)
+  return hub
+}

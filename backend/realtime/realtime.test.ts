@@ -1,0 +1,205 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { openTestBackend, type TestBackend, type TestUser } from '../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let people: Record<'owner' | 'viewer' | 'stranger', TestUser>
+let workspaceId: string
+beforeAll(async () => {
+  backend = await openTestBackend()
+  const [owner, viewer, stranger] = await Promise.all(['ann', 'ben', 'cat'].map(backend.user))
+  people = { owner: owner!, viewer: viewer!, stranger: stranger! }
+  workspaceId = await backend.workspace(people.owner, [[people.viewer, 'viewer']])
+  await backend.workspace(people.stranger)
+})
+afterAll(async () => {
+  for (const { client } of Object.values(people)) await client.removeAllChannels()
+  await backend.close()
+})
+
+type Channel = ReturnType<SupabaseClient['channel']>
+const subscribed = (channel: Channel) =>
+  new Promise<string>((done) =>
+    channel.subscribe((status, error) => done(error ? `${status}: ${error.message}` : status)),
+  )
+const sql = (text: string, params?: unknown[]) =>
+  backend.context.engine.asOwner((db) => db.query<{ id: string }>(text, params))
+const addCompany = async (name: string) =>
+  (
+    await sql('insert into sharewick_companies (workspace_id, name) values ($1, $2) returning id', [
+      workspaceId,
+      name,
+    ])
+  ).rows[0]!.id
+
+test('row changes reach those who may read the row, in order', async () => {
+  const heard: Record<string, unknown[]> = { owner: [], viewer: [], stranger: [], filtered: [] }
+  const listen = async (who: 'owner' | 'viewer' | 'stranger', name: string, filter?: string) => {
+    const channel = people[who].client
+      .channel(`companies-${name}`)
+      .on(
+        'postgres_changes',
+        { event: '*', schema: 'public', table: 'sharewick_companies', filter },
+        (change) => heard[name]!.push([change.eventType, change.new, change.old]),
+      )
+    expect(await subscribed(channel)).toBe('SUBSCRIBED')
+  }
+  await listen('owner', 'owner', `workspace_id=eq.${workspaceId}`)
+  await listen('viewer', 'viewer')
+  await listen('stranger', 'stranger')
+  await listen('viewer', 'filtered', 'name=in.("Beta, Inc.",Gamma),id=not.is.null')
+
+  const id = await addCompany('Alpha')
+  await sql("update sharewick_companies set name = 'Beta, Inc.' where id = $1", [id])
+  await vi.waitFor(() => expect(heard.filtered).toHaveLength(1))
+  await sql('delete from sharewick_companies where id = $1', [id])
+  await vi.waitFor(() =>
+    expect(Object.values(heard).map((all) => all.length)).toEqual([3, 3, 1, 2]),
+  )
+
+  expect(heard.owner).toMatchObject([
+    ['INSERT', { id, workspace_id: workspaceId }, {}],
+    ['UPDATE', { id, name: 'Beta, Inc.' }, { id }],
+    ['DELETE', {}, { id }],
+  ])
+  expect(heard.filtered).toMatchObject([
+    ['UPDATE', { id }, { id }],
+    ['DELETE', {}, { id }],
+  ])
+  // Nobody can look up any more who could read a removed row, so its bare key is all that is told.
+  expect(heard.stranger).toEqual([['DELETE', {}, { id }]])
+})
+
+test('a change that is rolled back is never told, and one of many rows is told row by row', async () => {
+  const names: unknown[] = []
+  const channel = people.owner.client
+    .channel('imports')
+    .on(
+      'postgres_changes',
+      { event: 'INSERT', schema: 'public', table: 'sharewick_companies' },
+      (change) => names.push(change.new.name),
+    )
+  await subscribed(channel)
+  const insert = `insert into sharewick_companies (workspace_id, name)
+    select $1, 'Company ' || n from generate_series(1, 1200) n`
+  await backend.context.engine
+    .asOwner(async (db) => {
+      await db.query(insert, [workspaceId])
+      throw new Error('undo')
+    })
+    .catch(() => {})
+  await sql(insert, [workspaceId])
+  await vi.waitFor(() => expect(names).toHaveLength(1200))
+  expect(names).toEqual(Array.from({ length: 1200 }, (_, n) => `Company ${n + 1}`))
+})
+
+test('a wish that can not be granted is told, and the channel works without it', async () => {
+  const ask = (wish: { table: string; filter?: string }, wait = false) => {
+    const channel = people.owner.client.channel(`wish ${JSON.stringify(wish)} ${wait}`, {
+      config: { postgres_changes_options: { wait } },
+    })
+    const system = vi.fn()
+    channel.on('system', {}, system)
+    channel.on('postgres_changes', { event: '*', schema: 'public', ...wish }, () => {})
+    return { status: subscribed(channel), system }
+  }
+  for (const wish of [
+    { table: 'user_roles' },
+    { table: 'sharewick_companies', filter: 'nothing=eq.1' },
+    { table: 'sharewick_companies', filter: 'id=eq.not-a-uuid' },
+    { table: 'sharewick_companies', filter: "name=eq.x' or true --,y" },
+    { table: 'sharewick_companies', filter: 'name=constructor.x' },
+  ]) {
+    const { status, system } = ask(wish)
+    expect(await status).toBe('SUBSCRIBED')
+    await vi.waitFor(() => expect(system.mock.calls.at(-1)?.[0]).toMatchObject({ status: 'error' }))
+    expect(await ask(wish, true).status).toMatch(/^CHANNEL_ERROR/)
+  }
+})
+
+test('presence tells who is there, who comes and who leaves', async () => {
+  const enter = async (who: 'owner' | 'viewer') => {
+    const channel = people[who].client.channel('deck', {
+      config: { presence: { key: people[who].id } },
+    })
+    const events: string[] = []
+    for (const event of ['join', 'leave'] as const) {
+      channel.on('presence', { event: event as 'join' }, ({ key }) => {
+        events.push(`${event} ${key === people.owner.id ? 'owner' : 'viewer'}`)
+      })
+    }
+    await subscribed(channel)
+    return { channel, events }
+  }
+  const owner = await enter('owner')
+  expect(await owner.channel.track({ slide: 1 })).toBe('ok')
+  const viewer = await enter('viewer')
+  await viewer.channel.track({ slide: 7 })
+  await owner.channel.track({ slide: 2 })
+  await vi.waitFor(() =>
+    expect(viewer.channel.presenceState()).toMatchObject({
+      [people.owner.id]: [{ slide: 2 }],
+      [people.viewer.id]: [{ slide: 7 }],
+    }),
+  )
+  await people.viewer.client.removeChannel(viewer.channel)
+  await vi.waitFor(() =>
+    expect(Object.keys(owner.channel.presenceState())).toEqual([people.owner.id]),
+  )
+  expect(owner.events.filter((event) => event.endsWith('viewer'))).toEqual([
+    'join viewer',
+    'leave viewer',
+  ])
+})
+
+test('a broadcast reaches the others in the channel, sent by socket or by request', async () => {
+  const heard: unknown[] = []
+  const hear = (who: string) => (message: { payload: unknown }) =>
+    heard.push([who, message.payload])
+  const own = people.owner.client
+    .channel('board', { config: { broadcast: { ack: true } } })
+    .on('broadcast', { event: 'cursor' }, hear('owner'))
+  const other = people.viewer.client
+    .channel('board', { config: { broadcast: { self: true } } })
+    .on('broadcast', { event: 'cursor' }, hear('viewer'))
+  await subscribed(own)
+  await subscribed(other)
+  expect(await own.send({ type: 'broadcast', event: 'cursor', payload: { x: 'é' } })).toBe('ok')
+  await other.send({ type: 'broadcast', event: 'cursor', payload: { x: 2 } })
+  await vi.waitFor(() =>
+    expect(heard).toEqual([
+      ['viewer', { x: 'é' }],
+      ['owner', { x: 2 }],
+      ['viewer', { x: 2 }],
+    ]),
+  )
+
+  heard.length = 0
+  const guest = backend.client()
+  expect(await guest.channel('board').httpSend('cursor', { x: 3 })).toEqual({ success: true })
+  await vi.waitFor(() => expect(heard).toHaveLength(2))
+})
+
+test("a private channel is for the members of the workspace in its name, and a public one can't listen in", async () => {
+  const name = `war-room-${workspaceId}`
+  const enter = (client: SupabaseClient, isPrivate = true) =>
+    client.channel(name, { config: { private: isPrivate, broadcast: { ack: true } } })
+  const heard: string[] = []
+  const owner = enter(people.owner.client)
+  const viewer = enter(people.viewer.client).on('broadcast', { event: 'plan' }, () =>
+    heard.push('viewer'),
+  )
+  const outside = enter(people.stranger.client, false).on('broadcast', { event: 'plan' }, () =>
+    heard.push('stranger'),
+  )
+  expect(await Promise.all([owner, viewer, outside].map(subscribed))).toEqual(
+    Array(3).fill('SUBSCRIBED'),
+  )
+  await owner.send({ type: 'broadcast', event: 'plan', payload: {} })
+
+  await people.stranger.client.removeChannel(outside)
+  expect(await subscribed(enter(people.stranger.client))).toMatch(/^CHANNEL_ERROR.*permissions/)
+  expect(await subscribed(enter(backend.client()))).toMatch(/^CHANNEL_ERROR.*permissions/)
+  await expect(enter(backend.client()).httpSend('plan', {})).rejects.toThrow()
+  expect(heard).toEqual(['viewer'])
+})

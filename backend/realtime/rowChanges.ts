@@ -1,0 +1,177 @@
+import type { BackendContext } from '../context.ts'
+import type { Caller } from '../engine/engine.ts'
+import {
+  type AnnouncedTable,
+  findAnnouncedTable,
+  presentRows,
+  removedRows,
+} from './announcedTable.ts'
+import type { Wish } from './payloads.ts'
+import { BadFilter, type RowFilter, readFilter } from './rowFilter.ts'
+
+interface Watch {
+  wish: Wish
+  filter: RowFilter
+  caller: () => Caller
+  deliver: (change: object) => void
+}
+
+interface WatchedTable extends AnnouncedTable {
+  watches: Set<Watch>
+  listening?: Promise<() => Promise<void>>
+}
+
+interface Change {
+  table: WatchedTable
+  type: 'INSERT' | 'UPDATE' | 'DELETE'
+  at: string
+  /** The key; of a removed row also its short values. */
+  row: Record<string, unknown>
+}
+
+/** Changes that are looked up together. */
+const batchSize = 500
+
+/**
+ * Tells those who watch a table of its changes, in the order in which they were confirmed. Each
+ * changed row is read again as the person who watches, so row rules and column rights hold here
+ * as everywhere. A removed row can't be read any more: everyone whose filter it fits gets its key.
+ */
+export function openRowChanges({ engine, log }: BackendContext) {
+  const tables = new Map<string, Promise<WatchedTable>>()
+  const waiting: Change[] = []
+  let working = false
+
+  function tableOf(schema: string, name: string): Promise<WatchedTable> {
+    const id = JSON.stringify([schema, name])
+    let table = tables.get(id)
+    if (!table) {
+      table = findAnnouncedTable(engine, schema, name).then((found) => ({
+        ...found,
+        watches: new Set(),
+      }))
+      table.catch(() => tables.delete(id))
+      tables.set(id, table)
+    }
+    return table
+  }
+
+  async function listen(table: WatchedTable) {
+    await engine.asOwner((db) => db.query('select realtime.follow($1::int::oid)', [table.oid]))
+    return engine.listen(`changes_${table.oid}`, (message) => {
+      waiting.push({ table, ...JSON.parse(message) })
+      if (!working) void work()
+    })
+  }
+
+  async function work() {
+    working = true
+    while (waiting.length > 0) {
+      const batch = waiting.splice(0, batchSize)
+      const touched = new Set(batch.map((change) => change.table))
+      const found = await Promise.all(
+        [...touched].flatMap((table) =>
+          [...table.watches].map((watch) => fitting(batch, table, watch)),
+        ),
+      )
+      for (const { table, watch, message } of found.flat().sort((a, b) => a.place - b.place)) {
+        // Some may have left in the meantime, or been sent away by the change before.
+        if (table.watches.has(watch)) watch.deliver(message)
+      }
+    }
+    working = false
+  }
+
+  /** What a watch hears of a batch of changes. */
+  async function fitting(batch: Change[], table: WatchedTable, watch: Watch) {
+    const { wish, filter } = watch
+    const caller = watch.caller()
+    const readable = table.columns
+      .filter(({ readers }) => readers.includes(caller.role))
+      .map(({ name }) => name)
+    // A filter on a hidden column would tell what it holds.
+    if (![...table.key, ...filter.columns].every((name) => readable.includes(name))) return []
+    const columns = readable.filter((name) => wish.select?.includes(name) ?? true)
+
+    const look = async (question: typeof presentRows, wanted: (change: Change) => boolean) => {
+      const places = [...batch.keys()].filter((place) => {
+        const change = batch[place]!
+        return change.table === table && ['*', change.type].includes(wish.event) && wanted(change)
+      })
+      if (places.length === 0) return []
+      const rows = JSON.stringify(places.map((place) => batch[place]!.row))
+      const answer = await engine.as(caller, (db) =>
+        db.query<{ n: number; record?: object }>(question(table, filter, columns), [
+          rows,
+          ...filter.params,
+        ]),
+      )
+      return answer.rows.map(({ n, record }) => {
+        const place = places[n]!
+        return { place, table, watch, message: messageOf(batch[place]!, wish, record) }
+      })
+    }
+    try {
+      return [
+        ...(await look(removedRows, ({ type }) => type === 'DELETE')),
+        ...(await look(presentRows, ({ type }) => type !== 'DELETE')),
+      ]
+    } catch (error) {
+      log(`Changes of ${table.name} could not be read`, error)
+      return []
+    }
+  }
+
+  return {
+    /** Calls back for every change that fits; throws where the wish can't be granted. */
+    async watch(
+      wish: Wish,
+      caller: Watch['caller'],
+      deliver: Watch['deliver'],
+    ): Promise<() => void> {
+      if (!wish.table) throw new BadFilter('Name the table whose changes you want to hear of')
+      const table = await tableOf(wish.schema, wish.table)
+      const filter = readFilter(wish.filter ?? '', 2)
+      // The database itself says whether the columns exist and the values fit them.
+      await engine
+        .asOwner((db) => db.query(removedRows(table, filter, []), ['[]', ...filter.params]))
+        .catch((cause) => {
+          throw new BadFilter(`The filter "${wish.filter}" does not fit ${table.name}`, { cause })
+        })
+
+      const watch: Watch = { wish, filter, caller, deliver }
+      table.watches.add(watch)
+      const stop = () => {
+        table.watches.delete(watch)
+        if (table.watches.size > 0) return
+        table.listening
+          ?.then((end) => end())
+          .catch((error) => log('Could not stop listening', error))
+        table.listening = undefined
+      }
+      table.listening ??= listen(table)
+      await table.listening.catch((error) => {
+        stop()
+        throw error
+      })
+      return stop
+    },
+  }
+}
+
+export type RowChanges = ReturnType<typeof openRowChanges>
+
+function messageOf({ type, at, row, table }: Change, wish: Wish, record?: object) {
+  const key = Object.fromEntries(table.key.map((column) => [column, row[column]]))
+  return {
+    schema: wish.schema,
+    table: wish.table,
+    commit_timestamp: at,
+    type,
+    // The library turns texts into values by these types. Ours are values already.
+    columns: [],
+    ...(type !== 'DELETE' && { record }),
+    ...(type !== 'INSERT' && { old_record: key }),
+    errors: null,
+  }
+}

@@ -1,0 +1,147 @@
+import type { Engine } from '../engine/engine.ts'
+
+export interface Column {
+  name: string
+  /** As it is written in a cast. */
+  type: string
+  /** The expression that fills it when a row doesn't. */
+  fallback: string | null
+}
+
+export interface Relation {
+  name: string
+  columns: Map<string, Column>
+  primaryKey: string[]
+  uniqueKeys: string[][]
+}
+
+export interface ForeignKey {
+  name: string
+  from: string
+  to: string
+  columns: string[]
+  targetColumns: string[]
+}
+
+export interface Argument extends Column {
+  required: boolean
+}
+
+export interface Routine {
+  name: string
+  args: Argument[]
+  /** The table whose rows it returns, or the columns of its own result; neither for a single value. */
+  table: string | null
+  outputs: Column[]
+  isSet: boolean
+  isVoid: boolean
+}
+
+/** Everything of the schema "public" that a request may name. No other name ever reaches SQL. */
+export interface Catalogue {
+  relations: Map<string, Relation>
+  foreignKeys: ForeignKey[]
+  routines: Map<string, Routine[]>
+}
+
+export async function readCatalogue(engine: Engine): Promise<Catalogue> {
+  const { rows } = await engine.asOwner((db) =>
+    db.query<{
+      relations: RawRelation[] | null
+      foreign_keys: ForeignKey[] | null
+      routines: RawRoutine[] | null
+    }>(`
+      select
+        (select json_agg(json_build_object(
+          'name', c.relname,
+          'columns', (select json_agg(json_build_object(
+              'name', a.attname, 'type', format_type(a.atttypid, a.atttypmod),
+              'fallback', case when a.attidentity = '' and a.attgenerated = '' then pg_get_expr(d.adbin, d.adrelid) end) order by a.attnum)
+            from pg_attribute a left join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum
+            where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped),
+          'keys', (select json_agg(json_build_object('primary', i.indisprimary, 'columns',
+              (select json_agg(a.attname order by k.n) from unnest(i.indkey::int2[]) with ordinality k (num, n)
+                join pg_attribute a on a.attrelid = c.oid and a.attnum = k.num)))
+            from pg_index i where i.indrelid = c.oid and i.indisunique and i.indexprs is null and i.indpred is null)))
+          from pg_class c where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'v', 'm', 'p')) as relations,
+        (select json_agg(json_build_object(
+          'name', k.conname, 'from', s.relname, 'to', t.relname,
+          'columns', (select json_agg(a.attname order by u.n) from unnest(k.conkey) with ordinality u (num, n)
+            join pg_attribute a on a.attrelid = k.conrelid and a.attnum = u.num),
+          'targetColumns', (select json_agg(a.attname order by u.n) from unnest(k.confkey) with ordinality u (num, n)
+            join pg_attribute a on a.attrelid = k.confrelid and a.attnum = u.num)))
+          from pg_constraint k join pg_class s on s.oid = k.conrelid join pg_class t on t.oid = k.confrelid
+          where k.contype = 'f' and s.relnamespace = 'public'::regnamespace and t.relnamespace = 'public'::regnamespace) as foreign_keys,
+        (select json_agg(json_build_object(
+          'name', p.proname, 'names', p.proargnames, 'modes', p.proargmodes::text[], 'defaults', p.pronargdefaults,
+          'types', (select json_agg(format_type(u.type, null) order by u.n)
+            from unnest(coalesce(p.proallargtypes, p.proargtypes::oid[])) with ordinality u (type, n)),
+          'result', format_type(p.prorettype, null), 'isSet', p.proretset,
+          'table', (select c.relname from pg_type r join pg_class c on c.oid = r.typrelid
+            where r.oid = p.prorettype and c.relnamespace = 'public'::regnamespace)))
+          from pg_proc p where p.pronamespace = 'public'::regnamespace and p.prokind = 'f' and p.prorettype <> 'trigger'::regtype) as routines
+    `),
+  )
+  const [row] = rows
+  const routines = (row?.routines ?? []).map(toRoutine)
+  return {
+    relations: new Map(
+      (row?.relations ?? []).map((relation) => [relation.name, toRelation(relation)]),
+    ),
+    foreignKeys: row?.foreign_keys ?? [],
+    routines: Map.groupBy(routines, (routine) => routine.name),
+  }
+}
+
+interface RawRelation {
+  name: string
+  columns: Column[] | null
+  keys: { primary: boolean; columns: string[] }[] | null
+}
+
+interface RawRoutine {
+  name: string
+  names: string[] | null
+  modes: string[] | null
+  types: string[] | null
+  defaults: number
+  result: string
+  isSet: boolean
+  table: string | null
+}
+
+function toRelation({ name, columns, keys }: RawRelation): Relation {
+  return {
+    name,
+    columns: new Map((columns ?? []).map((column) => [column.name, column])),
+    primaryKey: keys?.find((key) => key.primary)?.columns ?? [],
+    uniqueKeys: keys?.map((key) => key.columns) ?? [],
+  }
+}
+
+function toRoutine({
+  name,
+  names,
+  modes,
+  types,
+  defaults,
+  result,
+  isSet,
+  table,
+}: RawRoutine): Routine {
+  const all = (types ?? []).map((type, i) => ({
+    name: names?.[i] ?? '',
+    type,
+    mode: modes?.[i] ?? 'i',
+    fallback: null,
+  }))
+  const inputs = all.filter(({ mode }) => mode === 'i' || mode === 'b')
+  return {
+    name,
+    args: inputs.map((arg, i) => ({ ...arg, required: i < inputs.length - defaults })),
+    table,
+    outputs: all.filter(({ mode }) => mode === 't' || mode === 'o' || mode === 'b'),
+    isSet,
+    isVoid: result === 'void',
+  }
+}

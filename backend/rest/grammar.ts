@@ -1,0 +1,271 @@
+import { badRequest } from './restError.ts'
+
+/** A column, or a value inside a JSON column: `data->address->>city`. */
+export interface Field {
+  column: string
+  path: { key: string; asText: boolean }[]
+}
+
+export interface SelectedField extends Field {
+  alias?: string
+  cast?: string
+}
+
+export interface Embed {
+  alias?: string
+  target: string
+  /** Column, constraint or join table that tells two relationships apart. */
+  hint?: string
+  inner: boolean
+  spread: boolean
+  select: SelectItem[]
+}
+
+export type SelectItem =
+  | ({ kind: 'field' } & SelectedField)
+  | ({ kind: 'embed' } & Embed)
+  | { kind: 'all' }
+  | { kind: 'count'; alias?: string }
+
+export interface Comparison {
+  kind: 'comparison'
+  field: Field
+  negated: boolean
+  operator: string
+  /** "any" or "all" of several values, or the language of a text search. */
+  modifier?: string
+  value: string
+}
+
+export interface Group {
+  kind: 'group'
+  join: 'and' | 'or'
+  negated: boolean
+  conditions: Condition[]
+}
+
+export type Condition = Comparison | Group
+
+export interface Order {
+  /** The embedded record whose column orders the rows. */
+  relation?: string
+  field: Field
+  descending: boolean
+  nulls?: 'first' | 'last'
+}
+
+/** Reads one text from the left. Names are not trusted here: the catalogue decides what exists. */
+class Reader {
+  readonly text: string
+  at = 0
+
+  constructor(text: string) {
+    this.text = text
+  }
+
+  get done() {
+    return this.at >= this.text.length
+  }
+
+  peek(token: string) {
+    return this.text.startsWith(token, this.at)
+  }
+
+  take(token: string): boolean {
+    if (!this.peek(token)) return false
+    this.at += token.length
+    return true
+  }
+
+  expect(token: string) {
+    if (!this.take(token)) this.fail(`expecting "${token}"`)
+  }
+
+  match(pattern: RegExp): string | undefined {
+    const sticky = new RegExp(pattern, `${pattern.flags}y`)
+    sticky.lastIndex = this.at
+    const found = sticky.exec(this.text)?.[0]
+    if (found) this.at += found.length
+    return found
+  }
+
+  /** A name, plain or in double quotes. */
+  name(): string {
+    const name = this.peek('"')
+      ? this.quoted()
+      : this.match(/[\p{L}\p{N}_$ ]+(?:-(?!>)[\p{L}\p{N}_$ ]+)*/u)?.trim()
+    return name || this.fail('expecting a name')
+  }
+
+  quoted(): string {
+    const found = this.match(/"(?:[^"\\]|\\.)*"/s) ?? this.fail('unexpected end of a quoted value')
+    return found.slice(1, -1).replace(/\\(.)/gs, '$1')
+  }
+
+  fail(reason: string): never {
+    throw badRequest(`"failed to parse (${this.text})" (line 1, column ${this.at + 1})`, reason)
+  }
+}
+
+function readPath(reader: Reader): Field['path'] {
+  const path: Field['path'] = []
+  while (reader.peek('->')) {
+    const asText = reader.take('->>')
+    if (!asText) reader.take('->')
+    path.push({ key: reader.match(/-\d+/) ?? reader.name(), asText })
+  }
+  return path
+}
+
+const readField = (reader: Reader): Field => ({ column: reader.name(), path: readPath(reader) })
+
+export function parseField(text: string): Field {
+  const reader = new Reader(text)
+  const field = readField(reader)
+  if (!reader.done) reader.fail('unexpected text after the column')
+  return field
+}
+
+export function parseSelect(text: string): SelectItem[] {
+  const reader = new Reader(text.replace(/\s*([,()])\s*/g, '$1').trim())
+  const items = readItems(reader)
+  if (!reader.done) reader.fail('unexpected text after the selected columns')
+  return items
+}
+
+function readItems(reader: Reader): SelectItem[] {
+  const items: SelectItem[] = []
+  while (!reader.done && !reader.peek(')')) {
+    items.push(readItem(reader))
+    if (!reader.take(',')) break
+  }
+  return items
+}
+
+function readItem(reader: Reader): SelectItem {
+  if (reader.take('*')) return { kind: 'all' }
+  const spread = reader.take('...')
+  let column = reader.name()
+  let alias: string | undefined
+  if (reader.peek(':') && !reader.peek('::')) {
+    reader.take(':')
+    alias = column
+    column = reader.name()
+  }
+  if (column === 'count' && reader.take('()')) return { kind: 'count', alias }
+  const hints: string[] = []
+  while (reader.take('!')) hints.push(reader.name())
+  if (reader.take('(')) {
+    const select = readItems(reader)
+    reader.expect(')')
+    const hint = hints.find((name) => name !== 'inner' && name !== 'left')
+    return {
+      kind: 'embed',
+      alias,
+      target: column,
+      hint,
+      inner: hints.includes('inner'),
+      spread,
+      select,
+    }
+  }
+  const path = readPath(reader)
+  const cast = reader.take('::') ? reader.name() : undefined
+  return { kind: 'field', alias, column, path, cast }
+}
+
+const operation =
+  /(?:not\.)?(?:(?:fts|plfts|phfts|wfts)(?:\([\w ]+\))?|[a-z]+(?:\((?:any|all)\))?)\./
+
+function readOperation(reader: Reader): Pick<Comparison, 'negated' | 'operator' | 'modifier'> {
+  const text = reader.match(operation) ?? reader.fail('expecting an operator such as "eq."')
+  const negated = text.startsWith('not.')
+  const [, operator = '', modifier] =
+    /^([a-z]+)(?:\((.+)\))?\.$/.exec(negated ? text.slice(4) : text) ?? []
+  return { negated, operator, modifier }
+}
+
+/** One filter of the address: `age=gte.18`. */
+export function parseComparison(name: string, text: string): Comparison {
+  const reader = new Reader(text)
+  const parsed = readOperation(reader)
+  return { kind: 'comparison', field: parseField(name), ...parsed, value: text.slice(reader.at) }
+}
+
+/** A group of filters: `or=(age.lt.18,and(name.eq.Ann,age.gt.60))`. */
+export function parseGroup(join: 'and' | 'or', negated: boolean, text: string): Group {
+  const reader = new Reader(text.trim())
+  const group = readGroup(reader, join, negated)
+  if (!reader.done) reader.fail('unexpected text after the group')
+  return group
+}
+
+function readGroup(reader: Reader, join: 'and' | 'or', negated: boolean): Group {
+  const conditions: Condition[] = []
+  reader.expect('(')
+  do {
+    reader.match(/\s+/)
+    const nested = reader.match(/(?:not\.)?(?:and|or)(?=\()/)
+    conditions.push(
+      nested
+        ? readGroup(reader, nested.endsWith('or') ? 'or' : 'and', nested.startsWith('not.'))
+        : readComparison(reader),
+    )
+  } while (reader.take(','))
+  reader.expect(')')
+  return { kind: 'group', join, negated, conditions }
+}
+
+function readComparison(reader: Reader): Comparison {
+  const field = readField(reader)
+  reader.expect('.')
+  const parsed = readOperation(reader)
+  return { kind: 'comparison', field, ...parsed, value: readValue(reader) }
+}
+
+/** Inside a group a value ends at a comma or bracket, unless it is quoted or a list of its own. */
+function readValue(reader: Reader): string {
+  if (reader.peek('"')) return reader.quoted()
+  const list =
+    reader.match(/\((?:"(?:[^"\\]|\\.)*"|[^()"])*\)/s) ??
+    reader.match(/[{[](?:"(?:[^"\\]|\\.)*"|[^{}[\]"])*[}\]]/s)
+  return list ?? reader.match(/[^,()]+/) ?? ''
+}
+
+/** The values of `in.(a,"b,c")` or `{a,b}`. */
+export function parseList(text: string): string[] {
+  const reader = new Reader(text.trim())
+  if (!reader.take('(') && !reader.take('{')) reader.fail('expecting a list in brackets')
+  const values: string[] = []
+  while (!reader.peek(')') && !reader.peek('}')) {
+    if (reader.done) reader.fail('unexpected end of the list')
+    values.push(reader.peek('"') ? reader.quoted() : (reader.match(/[^,(){}]+/) ?? ''))
+    if (!reader.take(',')) break
+  }
+  if (!reader.take(')') && !reader.take('}')) reader.fail('expecting the end of the list')
+  return values
+}
+
+export function parseOrder(text: string): Order[] {
+  const reader = new Reader(text)
+  const terms: Order[] = []
+  do {
+    let field = readField(reader)
+    let relation: string | undefined
+    if (reader.take('(')) {
+      relation = field.column
+      field = readField(reader)
+      reader.expect(')')
+    }
+    const descending = reader.take('.desc')
+    if (!descending) reader.take('.asc')
+    const nulls = reader.take('.nullsfirst')
+      ? 'first'
+      : reader.take('.nullslast')
+        ? 'last'
+        : undefined
+    terms.push({ relation, field, descending, nulls })
+  } while (reader.take(','))
+  if (!reader.done) reader.fail('unexpected text after the order')
+  return terms
+}

@@ -1,0 +1,59 @@
+/** A refusal in the form that the client library hands on to its callers. */
+export class RestError extends Error {
+  readonly status: number
+  readonly code: string
+  readonly details: string | null
+  readonly hint: string | null
+
+  constructor(
+    status: number,
+    code: string,
+    message: string,
+    details: string | null = null,
+    hint: string | null = null,
+  ) {
+    super(message)
+    this.status = status
+    this.code = code
+    this.details = details
+    this.hint = hint
+  }
+
+  toJSON() {
+    return { code: this.code, details: this.details, hint: this.hint, message: this.message }
+  }
+}
+
+export const badRequest = (message: string, details: string | null = null) =>
+  new RestError(400, 'PGRST100', message, details)
+
+const statuses: [code: string, status: number][] = [
+  ['23503', 409],
+  ['23505', 409],
+  ['25006', 405],
+  ['42883', 404],
+  ['42P01', 404],
+  ['P0001', 400],
+  ['57014', 500],
+  ['08', 503],
+  ['40', 500],
+  ['53', 503],
+  ['54', 500],
+  ['55', 500],
+  ['57', 500],
+  ['58', 500],
+  ['XX', 500],
+]
+
+/** What the database refused, with the status that callers expect for its code. */
+export function fromDatabase(error: unknown, signedIn: boolean): RestError | undefined {
+  const { code, message, detail, hint } = error as Record<string, string | undefined>
+  if (!code || !/^[0-9A-Z]{5}$/.test(code)) return undefined
+  const status =
+    code === '42501'
+      ? signedIn
+        ? 403
+        : 401
+      : (statuses.find(([start]) => code.startsWith(start))?.[1] ?? 400)
+  return new RestError(status, code, message ?? '', detail ?? null, hint ?? null)
+}

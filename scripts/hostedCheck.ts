@@ -1,0 +1,151 @@
+/**
+ * Proves the migrations on a real PostgreSQL server, as a hosted project would run them: a temporary
+ * cluster with what such a project has from the start, the migrations as a role without special
+ * powers, then a few rights. Needs Debian's postgresql package, and installs it where root may.
+ */
+import { spawnSync } from 'node:child_process'
+import { globSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { hostedBase } from '../backend/engine/hostedBase.ts'
+
+const migrations = join(import.meta.dirname, '../supabase/migrations')
+const isRoot = process.getuid?.() === 0
+
+function programs(): string {
+  const found = () => globSync('/usr/lib/postgresql/*/bin').sort().at(-1)
+  if (!found() && isRoot) {
+    console.log('Installing PostgreSQL')
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+    spawnSync('apt-get', ['update', '-qq'], { env, stdio: ['ignore', 'ignore', 'inherit'] })
+    spawnSync('apt-get', ['install', '-y', '-qq', 'postgresql'], {
+      env,
+      stdio: ['ignore', 'ignore', 'inherit'],
+    })
+  }
+  const bin = found()
+  if (!bin)
+    throw new Error('PostgreSQL is missing. Install the package "postgresql" and try again.')
+  return bin
+}
+
+/** PostgreSQL refuses to run as root, so root hands over to the account that the package made. */
+function run(program: string, args: string[], input?: string): string {
+  const [command, all] = isRoot
+    ? ['runuser', ['-u', 'postgres', '--', program, ...args]]
+    : [program, args]
+  const { status, stdout, stderr, error } = spawnSync(command, all, {
+    input,
+    encoding: 'utf8',
+    cwd: tmpdir(),
+    // The server keeps running and would hold pipes open.
+    ...(program.endsWith('pg_ctl') && { stdio: 'ignore' }),
+  })
+  if (status !== 0) throw new Error(stderr?.trim() || error?.message || `${program} failed`)
+  return stdout
+}
+
+/** Who sees what: an owner, a viewer, someone from elsewhere and a visitor. */
+const rights = `
+  insert into auth.users (id, email) values
+    ('00000000-0000-4000-8000-000000000001', 'owner@example.com'),
+    ('00000000-0000-4000-8000-000000000002', 'viewer@example.com'),
+    ('00000000-0000-4000-8000-000000000003', 'stranger@example.com');
+  insert into public.workspaces (id, name, created_by) values
+    ('00000000-0000-4000-8000-00000000000a', 'Acme', '00000000-0000-4000-8000-000000000001');
+  insert into public.workspace_members (workspace_id, user_id, role) values
+    ('00000000-0000-4000-8000-00000000000a', '00000000-0000-4000-8000-000000000002', 'viewer');
+
+  create function pg_temp.become(p_user int) returns void language sql as $$
+    select set_config('request.jwt.claims', json_build_object(
+      'role', 'authenticated', 'sub', format('00000000-0000-4000-8000-00000000000%s', p_user))::text, false)
+  $$;
+  create function pg_temp.expect(p_what text, p_right boolean) returns void language plpgsql as $$
+  begin
+    if p_right is not true then raise exception 'Wrong: %', p_what; end if;
+  end $$;
+  create function pg_temp.refused(p_what text, p_statement text) returns void language plpgsql as $$
+  begin
+    execute p_statement;
+    raise exception 'Wrong: % was allowed', p_what;
+  exception when insufficient_privilege then
+  end $$;
+
+  set role authenticated;
+  select pg_temp.become(1);
+  insert into public.sharewick_companies (workspace_id, name) values ('00000000-0000-4000-8000-00000000000a', 'Acme Inc.');
+  insert into storage.objects (bucket_id, name, version, metadata)
+    values ('inkseal-documents', '00000000-0000-4000-8000-00000000000a/plan.pdf', '1', '{}');
+  select pg_temp.expect('the owner sees the company', (select count(*) = 1 from public.sharewick_companies));
+
+  select pg_temp.become(2);
+  select pg_temp.expect('a viewer sees the company', (select count(*) = 1 from public.sharewick_companies));
+  select pg_temp.expect('a viewer sees the file', (select count(*) = 1 from storage.objects));
+  select pg_temp.refused('a viewer adding a company', $$
+    insert into public.sharewick_companies (workspace_id, name) values ('00000000-0000-4000-8000-00000000000a', 'Mine') $$);
+
+  select pg_temp.become(3);
+  select pg_temp.expect('a stranger sees nothing', (select count(*) = 0 from public.sharewick_companies));
+  select pg_temp.expect('a stranger sees no file', (select count(*) = 0 from storage.objects));
+  select pg_temp.refused('a stranger storing a file', $$
+    insert into storage.objects (bucket_id, name, version, metadata)
+    values ('inkseal-documents', '00000000-0000-4000-8000-00000000000a/x.pdf', '1', '{}') $$);
+  select pg_temp.expect('a stranger stays out of a private channel', (
+    select count(*) = 0 from realtime.messages, set_config('realtime.topic', 'room-00000000-0000-4000-8000-00000000000a', false)));
+
+  set role anon;
+  select pg_temp.refused('a visitor reading companies', 'select from public.sharewick_companies');
+`
+
+let stop = () => {}
+try {
+  const bin = programs()
+  const folder = run('mktemp', ['-d', '-t', 'hosted-check-XXXXXX']).trim()
+  const [data, log] = [join(folder, 'data'), join(folder, 'log')]
+  const control = (...args: string[]) => run(join(bin, 'pg_ctl'), ['-D', data, '-l', log, ...args])
+  stop = () => rmSync(folder, { recursive: true, force: true })
+
+  run(join(bin, 'initdb'), ['-D', data, '-U', 'admin', '-A', 'trust', '-E', 'UTF8', '--no-sync'])
+  try {
+    control('-w', '-o', `-k ${folder} -c listen_addresses= -c fsync=off`, 'start')
+  } catch {
+    throw new Error(`The server does not start: ${readFileSync(log, 'utf8')}`)
+  }
+  stop = () => {
+    control('-m', 'immediate', 'stop')
+    rmSync(folder, { recursive: true, force: true })
+  }
+  const psql = (sql: string, user = 'postgres') =>
+    run(
+      join(bin, 'psql'),
+      ['-h', folder, '-U', user, '-d', 'postgres', '-qAtX1', '-v', 'ON_ERROR_STOP=1'],
+      sql,
+    )
+
+  // A hosted project's "postgres" owns everything without being a superuser.
+  psql('create role postgres superuser login; alter database postgres owner to postgres', 'admin')
+  psql(await hostedBase())
+  psql(
+    `alter role postgres nosuperuser createrole createdb replication bypassrls;
+     grant anon, authenticated, service_role to postgres`,
+    'admin',
+  )
+  const files = readdirSync(migrations)
+    .filter((name) => name.endsWith('.sql'))
+    .sort()
+  for (const file of files) {
+    try {
+      psql(readFileSync(join(migrations, file), 'utf8'))
+    } catch (error) {
+      throw new Error(`${file}: ${(error as Error).message}`)
+    }
+  }
+  psql(rights)
+  const version = psql('show server_version').trim()
+  console.log(`Hosted check passed: ${files.length} migrations on PostgreSQL ${version}`)
+} catch (error) {
+  console.error(`Hosted check failed: ${(error as Error).message}`)
+  process.exitCode = 1
+} finally {
+  stop()
+}

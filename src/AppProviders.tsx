@@ -1,0 +1,37 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import type { ReactNode } from 'react'
+import { AppIconOverridesProvider } from '#core/apps/AppIconOverridesProvider.tsx'
+import { queryClient } from '#core/data/queries.ts'
+import { AppLauncherProvider } from '#core/launcher/AppLauncherProvider.tsx'
+import { AuthProvider } from '#core/session/AuthProvider.tsx'
+import { ThemeProvider } from '#core/theme/ThemeProvider.tsx'
+import { ConfirmHost } from '#core/ui/confirm.tsx'
+import { LiveRegionAnnouncer } from '#core/ui/LiveRegionAnnouncer.tsx'
+import { TooltipProvider } from '#core/ui/Tooltip.tsx'
+import { Toaster } from '#core/ui/toast.tsx'
+import { WorkspaceProvider } from '#core/workspaces/WorkspaceProvider.tsx'
+
+/** Everything that lives as long as the page, from the outside in. Each level may use those outside it. */
+export function AppProviders({ children }: { children: ReactNode }) {
+  return (
+    <QueryClientProvider client={queryClient}>
+      <ThemeProvider>
+        <AuthProvider>
+          <WorkspaceProvider>
+            <AppIconOverridesProvider>
+              <AppLauncherProvider>
+                <TooltipProvider>
+                  <LiveRegionAnnouncer>
+                    <Toaster />
+                    <ConfirmHost />
+                    {children}
+                  </LiveRegionAnnouncer>
+                </TooltipProvider>
+              </AppLauncherProvider>
+            </AppIconOverridesProvider>
+          </WorkspaceProvider>
+        </AuthProvider>
+      </ThemeProvider>
+    </QueryClientProvider>
+  )
+}

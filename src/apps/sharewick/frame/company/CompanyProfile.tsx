@@ -1,0 +1,5 @@
+import { CompanyDetails } from './CompanyDetails.tsx'
+
+export default function CompanyProfile() {
+  return <CompanyDetails />
+}

@@ -1,0 +1,33 @@
+import { format, parseISO } from 'date-fns'
+import { useMemo } from 'react'
+import { type Day, dayOf } from '#lib/day.ts'
+import { formatCurrencyValue } from '#lib/money.ts'
+import type { EquitySettings } from '../settings/equitySettings.ts'
+import { type RegionTerm, regionProfiles } from '../settings/regionProfiles.ts'
+
+/** How a company writes money, numbers and dates, and what it calls things. */
+export function regionFormatters(settings: EquitySettings) {
+  const { currency, locale, dateFormat, display } = settings
+  const profile = regionProfiles[settings.region]
+  const { numberSystem } = profile
+  const money = { compact: display.compactNumbers, locale, numberSystem }
+  return {
+    profile,
+    formatCurrency: (amount: number) => formatCurrencyValue(amount, currency, money),
+    formatNumber: new Intl.NumberFormat(locale).format,
+    /** A text without a time is a calendar day and stays that day in every time zone. */
+    formatDate: (value: Date | string) => {
+      try {
+        return format(typeof value === 'string' ? parseISO(value) : value, dateFormat)
+      } catch {
+        return String(value)
+      }
+    },
+    term: (concept: RegionTerm) => profile.terms[concept],
+  }
+}
+
+export const useRegionFormatters = (settings: EquitySettings) =>
+  useMemo(() => regionFormatters(settings), [settings])
+
+export const todayIsoDate = (now = new Date()): Day => dayOf(now)

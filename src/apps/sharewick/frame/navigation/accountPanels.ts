@@ -1,0 +1,10 @@
+export const accountPanels = [
+  { key: 'profile', label: 'Profile' },
+  { key: 'files', label: 'Files' },
+  { key: 'invitations', label: 'Invitations' },
+  { key: 'notifications', label: 'Notifications' },
+] as const
+export type AccountPanel = (typeof accountPanels)[number]['key']
+
+export const normalizeAccountPanel = (key: string | undefined): AccountPanel =>
+  accountPanels.find((panel) => panel.key === key)?.key ?? 'profile'

@@ -1,0 +1,68 @@
+import { describe, expect, it } from 'vitest'
+import { equitySettingsDefaults } from '../settings/equitySettings.ts'
+import { equityNavigation, findSection, offeredSubTabs, topLevelViews } from './equityNavigation.ts'
+import { resolveSettingsPanelKey, searchSettingsPanels } from './settingsPanels.ts'
+import { readViewFromAddress, writeViewAddress } from './viewAddress.ts'
+
+describe('the address of a view', () => {
+  it.each([
+    ['#view=grants/exercises', { view: 'grants', subTab: 'exercises' }],
+    ['#view=grants', { view: 'grants', subTab: 'options' }],
+    ['#view=grants/other', { view: 'grants', subTab: 'options' }],
+    ['#view=tax_estimates', { view: 'grants', subTab: 'tax-estimates' }],
+    ['#view=cap_table', { view: 'cap_table' }],
+    ['#view=company/cap-table', { view: 'cap_table' }],
+    ['#view=settings', { view: 'settings' }],
+    ['#view=settings/display', { view: 'settings', panel: 'appearance' }],
+    ['#view=settings/nonsense', { view: 'settings' }],
+    ['#view=account/files', { view: 'account', panel: 'files' }],
+    ['#view=account/nonsense', { view: 'account', panel: 'profile' }],
+    ['#view=nonsense', undefined],
+    ['#view=Grants', undefined],
+    ['#view=grants/tax_estimates', undefined],
+    ['#view=grants/options/1', undefined],
+    ['', undefined],
+  ])('%s opens %o', (fragment, address) => {
+    expect(readViewFromAddress(fragment)).toEqual(address)
+  })
+
+  it('reads back what was written, for every view', () => {
+    const fragments = [
+      ...topLevelViews.map(({ key }) => `#view=${key}`),
+      ...equityNavigation.flatMap(({ key, subTabs }) =>
+        subTabs.flatMap(({ slug, oldView }) => [`#view=${key}/${slug}`, `#view=${oldView}`]),
+      ),
+    ]
+    for (const fragment of fragments) {
+      const address = readViewFromAddress(fragment)
+      expect([fragment, address && readViewFromAddress(writeViewAddress(address))]).toEqual([
+        fragment,
+        address,
+      ])
+      expect(address).toBeDefined()
+    }
+  })
+})
+
+it('offers sub-tabs by feature and right', () => {
+  const features = { ...equitySettingsDefaults.features, snapshots: false }
+  const slugs = (hasFullAccess: boolean) =>
+    offeredSubTabs(findSection('history')!, features, hasFullAccess).map(({ slug }) => slug)
+  expect(slugs(false)).toEqual(['ledger'])
+  expect(slugs(true)).toEqual(['ledger', 'audit', 'reversibility'])
+})
+
+it('finds settings by label, keyword and description, best first', () => {
+  const found = (query: string) => searchSettingsPanels(query).map(({ key }) => key)
+  expect(found(' REGION ')[0]).toBe('region')
+  expect(found('signature')).toEqual(['templates'])
+  expect(found('qwerty')).toEqual([])
+  expect(found(' ').length).toBeGreaterThan(10)
+  expect(['companies', 'about', 'display', 'elsewhere', ''].map(resolveSettingsPanelKey)).toEqual([
+    'companies',
+    'about',
+    'appearance',
+    undefined,
+    undefined,
+  ])
+})

@@ -1,0 +1,118 @@
+import { isObject, readFilled, readList, readObject } from '#lib/read.ts'
+
+/** Where the stored settings keep who may see what. The row rules read the same key. */
+export const accessKey = 'access'
+
+/** What a person may see of one company, widest first. The database enforces the same levels. */
+export const accessLevels = [
+  {
+    role: 'admin',
+    label: 'Full access',
+    description: 'Sees everything, the audit trail included, and can undo transactions.',
+  },
+  {
+    role: 'editor',
+    label: 'Editor',
+    description: 'Works on all records, without the audit trail.',
+  },
+  {
+    role: 'auditor',
+    label: 'Auditor',
+    description: 'Reads everything and changes nothing.',
+  },
+  {
+    role: 'investor',
+    label: 'Investor',
+    description: 'Sees who owns the company: holders, share classes, rounds and transactions.',
+  },
+  {
+    role: 'employee',
+    label: 'Employee',
+    description: 'Sees only their own holdings and grants.',
+  },
+] as const
+
+export type AccessRole = (typeof accessLevels)[number]['role']
+/** A whole domain never gets full access; that is given by name. */
+export type RuleRole = Exclude<AccessRole, 'admin'>
+
+export interface AccessPerson {
+  email: string
+  role: AccessRole
+  name?: string
+  addedAt?: string
+}
+
+export interface AccessConfig {
+  people: AccessPerson[]
+  domainRules: { domain: string; role: RuleRole }[]
+  defaultRole?: RuleRole
+}
+
+const readRole = (value: unknown): AccessRole | undefined =>
+  accessLevels.find(({ role }) => role === value)?.role
+
+function readRuleRole(value: unknown): RuleRole | undefined {
+  const role = readRole(value)
+  return role === 'admin' ? undefined : role
+}
+
+// Trimmed and in lower case, as the database compares them.
+export const normalizeEmail = (value: unknown) => readFilled(value)?.toLowerCase() ?? ''
+
+function readPerson(value: unknown): AccessPerson | undefined {
+  const stored = readObject(value)
+  const email = normalizeEmail(stored.email)
+  const role = readRole(stored.role)
+  if (!email.includes('@') || !role) return undefined
+  const name = readFilled(stored.name)
+  const { addedAt } = stored
+  return {
+    email,
+    role,
+    ...(name && { name }),
+    ...(typeof addedAt === 'string' && { addedAt }),
+  }
+}
+
+function readRule(value: unknown): { domain: string; role: RuleRole } | undefined {
+  const stored = readObject(value)
+  const domain = readFilled(stored.domain)?.toLowerCase() ?? ''
+  const role = readRuleRole(stored.role)
+  return /^[^\s@]+$/.test(domain) && role ? { domain, role } : undefined
+}
+
+/** One entry per key: a later one replaces an earlier one in its place. */
+function lastOfEach<T>(values: (T | undefined)[], keyOf: (value: T) => string): T[] {
+  const present = values.filter((value) => value !== undefined)
+  return [...new Map(present.map((value) => [keyOf(value), value])).values()]
+}
+
+export function normalizeAccessConfig(value: unknown): AccessConfig {
+  if (!isObject(value)) return { people: [], domainRules: [] }
+  const defaultRole = readRuleRole(value.defaultRole)
+  return {
+    people: lastOfEach(readList(value.people).map(readPerson), ({ email }) => email),
+    domainRules: lastOfEach(readList(value.domainRules).map(readRule), ({ domain }) => domain),
+    ...(defaultRole && { defaultRole }),
+  }
+}
+
+export interface ResolvedAccess {
+  role: AccessRole
+  source: 'person' | 'domain' | 'default'
+}
+
+/** The role that the configuration gives an address, or nothing when no rule names it. */
+export function resolveAccessRole(
+  config: AccessConfig,
+  address: string | null | undefined,
+): ResolvedAccess | undefined {
+  const email = normalizeEmail(address)
+  const person = config.people.find((entry) => entry.email === email)
+  if (person) return { role: person.role, source: 'person' }
+  const at = email.lastIndexOf('@')
+  const rule = at > 0 && config.domainRules.find(({ domain }) => domain === email.slice(at + 1))
+  if (rule) return { role: rule.role, source: 'domain' }
+  return config.defaultRole && { role: config.defaultRole, source: 'default' }
+}

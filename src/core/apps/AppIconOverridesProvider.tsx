@@ -1,0 +1,80 @@
+import { useQuery } from '@tanstack/react-query'
+import { createContext, type FunctionComponent, type ReactNode, useContext, useMemo } from 'react'
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { imageAddress } from './imageAddress.ts'
+import { OverrideImageIcon, OverrideSvgIcon } from './overrideIcons.tsx'
+import { sanitizeSvgMarkup } from './sanitizeSvgMarkup.ts'
+
+export type AppIconOverride = Pick<
+  Row<'emblaro_icon_overrides'>,
+  'app_id' | 'override_type' | 'image_url' | 'svg_code' | 'color_primary'
+>
+
+type OverriddenIcon = FunctionComponent<{ className?: string }>
+
+interface AppIconOverrides {
+  /** The workspace's own icon for an app, or nothing: then the app's usual icon is shown. */
+  getOverriddenIcon: (appId: string) => OverriddenIcon | undefined
+  /** The workspace's colour for an app, or nothing. */
+  getBrandColor: (appId: string) => string | undefined
+  isLoaded: boolean
+}
+
+const AppIconOverridesContext = createContext<AppIconOverrides>({
+  getOverriddenIcon: () => undefined,
+  getBrandColor: () => undefined,
+  isLoaded: false,
+})
+
+export const useAppIconOverrides = () => useContext(AppIconOverridesContext)
+
+const overridesOf = (workspaceId: string | undefined) =>
+  tableQuery<AppIconOverride[]>({
+    key: ['icon-overrides-global', workspaceId ?? null],
+    tables: ['emblaro_icon_overrides'],
+    enabled: Boolean(workspaceId),
+    staleTime: 5 * 60_000,
+    read: async (signal) =>
+      dataOf(
+        await supabase
+          .from('emblaro_icon_overrides')
+          .select('app_id, override_type, image_url, svg_code, color_primary')
+          .eq('workspace_id', workspaceId ?? '')
+          .in('override_type', ['image', 'svg'])
+          .abortSignal(signal),
+      ) ?? [],
+  })
+
+function iconOf({
+  override_type,
+  image_url,
+  svg_code,
+}: AppIconOverride): OverriddenIcon | undefined {
+  if (override_type === 'image') {
+    const url = imageAddress(image_url)
+    return url ? (props) => <OverrideImageIcon url={url} {...props} /> : undefined
+  }
+  const markup = sanitizeSvgMarkup(svg_code)
+  return markup ? (props) => <OverrideSvgIcon markup={markup} {...props} /> : undefined
+}
+
+/** Serves the icons and colours that the current workspace has given to the suite's apps. */
+export function AppIconOverridesProvider({ children }: { children: ReactNode }) {
+  const { currentWorkspace } = useWorkspace()
+  const { data: rows, isSuccess } = useQuery(overridesOf(currentWorkspace?.id))
+
+  // Cleaned and built once for each answer, so that an icon on the page costs only a look-up.
+  const value = useMemo<AppIconOverrides>(() => {
+    const icons = new Map(rows?.map((row) => [row.app_id, iconOf(row)]))
+    const colors = new Map(rows?.map((row) => [row.app_id, row.color_primary || undefined]))
+    return {
+      getOverriddenIcon: (appId) => icons.get(appId),
+      getBrandColor: (appId) => colors.get(appId),
+      isLoaded: isSuccess,
+    }
+  }, [rows, isSuccess])
+  return <AppIconOverridesContext value={value}>{children}</AppIconOverridesContext>
+}

@@ -1,0 +1,76 @@
+import { useState } from 'react'
+import { cn } from '#core/ui/cn.ts'
+import { imageAddress } from '../imageAddress.ts'
+import { type AddressMap, useBrandIconMap, useBrandLogoOverrideMap } from './brandMaps.ts'
+import { competitorDomains } from './competitorDomains.ts'
+import { localBrandLogos, localLogoFiles } from './localBrandLogos.ts'
+import { faviconOf } from './logoAddresses.ts'
+
+const sizes = {
+  sm: { box: 'size-4', text: 'text-[0.625rem]' },
+  md: { box: 'size-5', text: 'text-xs' },
+  lg: { box: 'size-6', text: 'text-base' },
+}
+
+/** The first logo there is for a provider: ours, the workspace's, a fetched one, the known one, its site's. */
+export function chooseLogo(
+  provider: string,
+  chosen: AddressMap,
+  fetched: AddressMap | undefined,
+): string | undefined {
+  const known = localBrandLogos[provider]
+  const domain = competitorDomains[provider]
+  return (
+    localLogoFiles[provider] ??
+    (known?.skipOverride ? undefined : imageAddress(chosen.get(provider))) ??
+    (known && !known.skipRetrivo ? imageAddress(fetched?.get(known.domain)) : undefined) ??
+    known?.logo ??
+    (domain && faviconOf(domain))
+  )
+}
+
+interface ProviderLogoProps {
+  /** The display name, such as "OpenAI". */
+  provider: string
+  size?: keyof typeof sizes
+  showName?: boolean
+  className?: string
+}
+
+/** An outside service with its logo, or with its name alone when there is none to show. */
+export function ProviderLogo({
+  provider,
+  size = 'md',
+  showName = true,
+  className,
+}: ProviderLogoProps) {
+  const [failed, setFailed] = useState(false)
+  const logo = chooseLogo(provider, useBrandLogoOverrideMap(), useBrandIconMap())
+  const { name, color, darkBg, invertInDark, invertInLight } = localBrandLogos[provider] ?? {
+    name: provider,
+    color: 'text-muted-foreground',
+  }
+  const { box, text } = sizes[size]
+  const nameClass = cn('font-medium', text, color)
+
+  if (!logo || failed) return <span className={cn(nameClass, className)}>{name}</span>
+  return (
+    <span className={cn('inline-flex items-center gap-1.5', className)}>
+      <span
+        className={cn('shrink-0 overflow-hidden rounded-sm', box, darkBg && 'bg-neutral-950 p-0.5')}
+      >
+        <img
+          src={logo}
+          alt={name}
+          onError={() => setFailed(true)}
+          className={cn(
+            'size-full object-contain',
+            invertInLight && 'invert dark:invert-0',
+            invertInDark && 'dark:invert',
+          )}
+        />
+      </span>
+      {showName && <span className={nameClass}>{name}</span>}
+    </span>
+  )
+}

@@ -1,0 +1,131 @@
+import { supabase } from '#core/data/client.ts'
+import { callFunction } from '#core/data/functions.ts'
+import { assertStorageKey, publicUrlOf } from './storageObjects.ts'
+
+type Result<T> = { data: T; error: null } | { data: null; error: Error }
+
+export interface UploadOptions {
+  contentType?: string
+  /** Told the whole percentage that was sent. */
+  onProgress?: (percent: number) => void
+}
+
+export interface UploadedFile {
+  publicUrl: string
+  /** The full path, as some records keep it. */
+  key: string
+  shortKey: string
+  app: string
+  workspaceId: string
+}
+
+interface PresignAnswers {
+  upload: { uploadUrl: string; publicUrl: string; key: string }
+  get: { signedUrl: string }
+  delete: object
+  download: { signedUrl: string }
+}
+
+/** Asks the backend to sign addresses of stored files, as the person who is signed in now. */
+export async function invokePresign<A extends keyof PresignAnswers>(
+  action: A,
+  fields: object,
+): Promise<PresignAnswers[A]> {
+  const { data } = await supabase.auth.getSession()
+  if (!data.session?.access_token) {
+    throw new Error('Not authenticated: please sign in to access storage.')
+  }
+  const answer = await callFunction<PresignAnswers[A] & { error?: string }>('s3-presign', {
+    action,
+    ...fields,
+  }).catch((error: Error) => {
+    throw error.message ? error : new Error('S3 presign failed', { cause: error })
+  })
+  if (answer.error) throw new Error(answer.error)
+  return answer
+}
+
+/** The files of one app in one workspace. Failures come back in `error`. */
+export function s3Bucket(app: string, workspaceId: string) {
+  return {
+    upload: (key: string, file: Blob, options: UploadOptions = {}): Promise<Result<UploadedFile>> =>
+      outcome(async () => {
+        assertStorageKey(key)
+        const contentType = options.contentType || file.type || 'application/octet-stream'
+        const place = { key, contentType, workspaceId, app }
+        const { uploadUrl, publicUrl, key: fullKey } = await invokePresign('upload', place)
+        await put(uploadUrl, file, contentType, options.onProgress)
+        return { publicUrl, key: fullKey, shortKey: key, app, workspaceId }
+      }),
+
+    /** Where the file lies; it opens only once it is signed. */
+    getPublicUrl(key: string) {
+      assertStorageKey(key)
+      return { data: { publicUrl: publicUrlOf({ workspaceId, app, key }) } }
+    },
+
+    createSignedUrl: (key: string, expiresIn: number): Promise<Result<{ signedUrl: string }>> =>
+      outcome(async () => {
+        const { signedUrl } = await invokePresign('get', { key, workspaceId, app, expiresIn })
+        return { signedUrl }
+      }),
+
+    async remove(keys: string[]): Promise<{ error: Error | null }> {
+      const { error } = await outcome(() => invokePresign('delete', { keys, workspaceId, app }))
+      return { error }
+    },
+  }
+}
+
+async function outcome<T>(work: () => Promise<T>): Promise<Result<T>> {
+  try {
+    return { data: await work(), error: null }
+  } catch (error) {
+    return { data: null, error: error instanceof Error ? error : new Error(String(error)) }
+  }
+}
+
+const timeout = 120_000
+
+/** One PUT. `fetch` can't tell how much of a body was sent. */
+function put(
+  url: string,
+  file: Blob,
+  contentType: string,
+  onProgress?: (percent: number) => void,
+): Promise<void> {
+  const host = URL.parse(url)?.host ?? 'S3'
+  const origin = globalThis.location?.origin ?? 'this origin'
+  const blocked = new Error(
+    `Upload to ${host} was blocked (likely CORS). The S3 bucket needs a CORS rule allowing PUT from ${origin}. ` +
+      'Configure it in AWS Console → S3 → bucket → Permissions → CORS ' +
+      '(AllowedMethods: PUT,GET,HEAD; AllowedHeaders: *; AllowedOrigins includes this origin).',
+  )
+  return new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest()
+    request.open('PUT', url)
+    request.setRequestHeader('Content-Type', contentType)
+    request.timeout = timeout
+    request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+      if (lengthComputable) onProgress?.(Math.round((loaded / total) * 100))
+    }
+    request.onload = () => {
+      const { status, statusText, responseText } = request
+      if (status >= 200 && status < 300) return resolve()
+      if (status === 0) {
+        console.error('[s3] PUT status 0 (likely CORS)', { host, origin })
+        return reject(blocked)
+      }
+      const body = responseText.slice(0, 200)
+      console.error('[s3] PUT failed', status, statusText, body)
+      reject(new Error(`S3 upload failed: ${status} ${statusText}${body && ` — ${body}`}`))
+    }
+    request.onerror = () => {
+      console.error('[s3] XHR error (likely CORS or network)', { host, origin })
+      reject(blocked)
+    }
+    request.ontimeout = () => reject(new Error(`S3 upload timed out after ${timeout}ms`))
+    request.onabort = () => reject(new Error('S3 upload aborted'))
+    request.send(file)
+  })
+}

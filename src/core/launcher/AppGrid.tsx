@@ -1,0 +1,114 @@
+import {
+  type FocusEvent,
+  type MouseEvent,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useState,
+} from 'react'
+import { AppCard } from './AppCard.tsx'
+import { useAppLauncher } from './AppLauncherProvider.tsx'
+import type { LauncherApp } from './launcherApps.ts'
+import { cardWidth, useMoves } from './launcherLook.ts'
+import { useColumns } from './useColumns.ts'
+import { useLauncherGridNavigation } from './useLauncherGridNavigation.ts'
+
+const gap = 10
+
+export interface GridHandle {
+  /** Takes the keyboard over from the search field. */
+  enter: () => void
+}
+
+/** True while the cards come in; what a search brings back later is simply there. */
+function useEntrance(): boolean {
+  const [entering, setEntering] = useState(true)
+  useEffect(() => {
+    const timer = setTimeout(() => setEntering(false), 1000)
+    return () => clearTimeout(timer)
+  }, [])
+  return entering
+}
+
+interface AppGridProps {
+  ref: Ref<GridHandle>
+  onExitTop: () => void
+  onEscape?: () => void
+  onNewFolder: (app: LauncherApp) => void
+}
+
+export function AppGrid({ ref, onExitTop, onEscape, onNewFolder }: AppGridProps) {
+  const { visibleApps: apps, view, config, launch } = useAppLauncher()
+  const [element, setElement] = useState<HTMLElement | null>(null)
+  const [menuFor, setMenuFor] = useState<string>()
+  const columns = useColumns(element, cardWidth[config.cardStyle.size], gap)
+  const moves = useMoves(config)
+  const entering = useEntrance()
+  const pick = (index: number) => {
+    const app = apps[index]
+    if (app) launch(app.id)
+  }
+  const { gridProps, rowProps, getCellProps, activateKeyboardIndex, focusedIndex } =
+    useLauncherGridNavigation({
+      itemCount: apps.length,
+      columns,
+      enabled: true,
+      onSelect: pick,
+      onExitTop,
+      onEscape,
+    })
+  const enter = () => {
+    element?.focus()
+    activateKeyboardIndex(0)
+  }
+  useImperativeHandle(ref, () => ({ enter }))
+
+  const rows = Array.from({ length: Math.ceil(apps.length / columns) }, (_, row) =>
+    apps.slice(row * columns, (row + 1) * columns),
+  )
+  const containerProps = {
+    ...gridProps,
+    'aria-label': 'Apps',
+    onFocus: ({ target, currentTarget }: FocusEvent) => {
+      if (target === currentTarget && focusedIndex < 0) activateKeyboardIndex(0)
+    },
+    // The menu key and a right click mean the same card.
+    onContextMenu: (event: MouseEvent) => {
+      const app = apps[focusedIndex]
+      if (!app) return
+      event.preventDefault()
+      setMenuFor(app.id)
+    },
+  }
+  return (
+    <div
+      {...containerProps}
+      ref={setElement}
+      style={{ gap, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
+      className="grid outline-none"
+    >
+      {rows.map((row, y) => (
+        <div {...rowProps} key={row[0]?.id} className="contents">
+          {row.map((app, x) => {
+            const index = y * columns + x
+            return (
+              <AppCard
+                key={app.id}
+                app={app}
+                position={index}
+                moves={moves}
+                enters={moves && entering}
+                isFirstHit={index === 0 && focusedIndex < 0 && view.search.trim() !== ''}
+                cellProps={getCellProps(index)}
+                onPick={() => pick(index)}
+                open={menuFor === app.id}
+                onOpenChange={(open) => setMenuFor(open ? app.id : undefined)}
+                onNewFolder={onNewFolder}
+              />
+            )
+          })}
+        </div>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,189 @@
+import {
+  createContext,
+  lazy,
+  type ReactNode,
+  Suspense,
+  useCallback,
+  useContext,
+  useEffect,
+  useMemo,
+  useState,
+} from 'react'
+import { useNavigate } from 'react-router'
+import { suiteApps } from '#core/apps/suiteApps.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
+import { useAppOrder, useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
+import { recordLaunch } from './arrange.ts'
+import { buildCatalogue, type Catalogue, type LauncherApp } from './launcherApps.ts'
+import type { LauncherPreferences } from './launcherPreferences.ts'
+import { createSoundPlayer, tap } from './launcherSounds.ts'
+import { bindOperations, type Operations } from './operations.ts'
+import { type LauncherView, selectLauncherApps } from './selectLauncherApps.ts'
+import { useLauncherPreferences } from './useLauncherPreferences.ts'
+import { type SyncStatus, useSwitcherPreferencesSync } from './useSwitcherPreferencesSync.ts'
+
+const LauncherOverlay = lazy(() => import('./LauncherOverlay.tsx'))
+
+export interface AppLauncherState extends Operations, LauncherPreferences {
+  isOpen: boolean
+  /** Shows the launcher over the page. Does nothing where there is only one app. */
+  openLauncher: () => void
+  closeLauncher: () => void
+  /** Opens an app and counts it. */
+  launch: (appId: string) => void
+
+  catalogue: Catalogue
+  /** How many apps stand behind each tab. */
+  categoryCounts: Record<keyof Catalogue, number>
+  view: LauncherView
+  changeView: (change: Partial<LauncherView>) => void
+  /** The apps that the view shows, in order. */
+  visibleApps: LauncherApp[]
+  favoriteApps: LauncherApp[]
+  /** The apps opened last, the latest first. */
+  recentApps: LauncherApp[]
+
+  toggleCloudSync: () => void
+  syncStatus: SyncStatus
+  lastSyncedAt: string | undefined
+  syncNow: () => Promise<void>
+}
+
+const AppLauncherContext = createContext<AppLauncherState | undefined>(undefined)
+
+export function useAppLauncher(): AppLauncherState {
+  const state = useContext(AppLauncherContext)
+  if (!state) throw new Error('useAppLauncher must be used within an AppLauncherProvider')
+  return state
+}
+
+/** What is shown of the preferences: the apps in their places. */
+function useAppLists(preferences: LauncherPreferences, view: LauncherView) {
+  const { appOrder } = useAppOrder()
+  const { isSuperAdmin } = useSuperAdmin()
+  const catalogue = useMemo(
+    () => buildCatalogue(suiteApps(), appOrder, isSuperAdmin),
+    [appOrder, isSuperAdmin],
+  )
+  return useMemo(() => {
+    const { all, core, tentra, production, superadmin } = catalogue
+    const { appUsage } = preferences.analytics
+    const lastUsed = ({ id }: LauncherApp) => appUsage[id]?.lastUsed ?? 0
+    return {
+      catalogue,
+      categoryCounts: {
+        all: all.length,
+        core: core.length,
+        tentra: tentra.length,
+        production: production.length,
+        superadmin: superadmin.length,
+      },
+      visibleApps: selectLauncherApps(
+        catalogue,
+        view,
+        preferences.config.behaviorConfig.sortOrder,
+        preferences,
+      ),
+      favoriteApps: preferences.favorites.flatMap((id) => all.find((app) => app.id === id) ?? []),
+      recentApps: all
+        .filter(lastUsed)
+        .sort((a, b) => lastUsed(b) - lastUsed(a))
+        .slice(0, 8),
+    }
+  }, [catalogue, view, preferences])
+}
+
+const startView: LauncherView = {
+  tab: 'all',
+  folderId: undefined,
+  collectionId: undefined,
+  search: '',
+}
+
+/** The launcher's state for the whole page, and the launcher itself, which any screen can open. */
+export function AppLauncherProvider({ children }: { children: ReactNode }) {
+  const { user } = useAuth()
+  const navigate = useNavigate()
+  const [preferences, change] = useLauncherPreferences(user?.id)
+  const [view, setView] = useState(startView)
+  /** Undefined until the launcher is first asked for: its code loads then. */
+  const [open, setOpen] = useState<boolean>()
+  const isOpen = open === true
+  const lists = useAppLists(preferences, view)
+
+  const onMerge = useCallback((merged: LauncherPreferences) => change(() => merged), [change])
+  const { scheduleSync, syncNow, syncStatus, lastSyncedAt } = useSwitcherPreferencesSync({
+    enabled: preferences.cloudSyncEnabled === true,
+    preferences,
+    onMerge,
+  })
+  useEffect(() => scheduleSync(preferences), [scheduleSync, preferences])
+
+  const { feedbackConfig, behaviorConfig } = preferences.config
+  const hasChoice = lists.catalogue.all.length > 1 && Boolean(user)
+  const actions = useMemo(() => {
+    const play = createSoundPlayer(feedbackConfig)
+    const changeView = (next: Partial<LauncherView>) => setView((now) => ({ ...now, ...next }))
+    return {
+      ...bindOperations(change),
+      changeView,
+      openLauncher: () => {
+        if (!hasChoice) return
+        // Where the launcher is already on the page, a second one would only hide it.
+        const search = document.querySelector<HTMLElement>('[data-launcher] input')
+        if (search) return search.focus()
+        changeView(behaviorConfig.keepView ? { search: '' } : startView)
+        setOpen(true)
+        play('open')
+      },
+      closeLauncher: () => {
+        setOpen(false)
+        play('close')
+      },
+      launch: (appId: string) => {
+        const app = suiteApps().find(({ id }) => id === appId)
+        if (!app) return
+        change((current) => recordLaunch(current, appId, Date.now()))
+        play('select')
+        tap(feedbackConfig)
+        setOpen(false)
+        navigate(app.route)
+      },
+      toggleCloudSync: () =>
+        change((current) => ({ ...current, cloudSyncEnabled: !current.cloudSyncEnabled })),
+    }
+  }, [change, navigate, feedbackConfig, behaviorConfig, hasChoice])
+
+  const { openLauncher, closeLauncher } = actions
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      const pressed = (event.metaKey || event.ctrlKey) && !event.shiftKey && !event.altKey
+      if (!pressed || event.key.toLowerCase() !== 'j' || !hasChoice) return
+      event.preventDefault()
+      if (isOpen) closeLauncher()
+      else openLauncher()
+    }
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  }, [hasChoice, isOpen, openLauncher, closeLauncher])
+
+  const state = useMemo(
+    () => ({
+      ...preferences,
+      ...lists,
+      ...actions,
+      view,
+      isOpen,
+      syncNow,
+      syncStatus,
+      lastSyncedAt,
+    }),
+    [preferences, lists, actions, view, isOpen, syncNow, syncStatus, lastSyncedAt],
+  )
+  return (
+    <AppLauncherContext value={state}>
+      {children}
+      <Suspense>{open !== undefined && <LauncherOverlay />}</Suspense>
+    </AppLauncherContext>
+  )
+}

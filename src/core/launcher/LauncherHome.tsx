@@ -1,0 +1,23 @@
+import { useEffect, useRef } from 'react'
+import { useAppLauncher } from './AppLauncherProvider.tsx'
+import { HomeBar } from './HomeBar.tsx'
+import { LauncherPanel } from './LauncherPanel.tsx'
+
+/** The suite's first screen. */
+export default function LauncherHome() {
+  const { changeView } = useAppLauncher()
+  const search = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    changeView({ search: '' })
+    search.current?.focus()
+  }, [changeView])
+  return (
+    <div className="flex h-dvh flex-col">
+      <HomeBar />
+      <main className="min-h-0 flex-1 overflow-y-auto pt-[min(8vh,4rem)] pb-8">
+        <h1 className="sr-only">Apps</h1>
+        <LauncherPanel searchRef={search} />
+      </main>
+    </div>
+  )
+}

@@ -1,0 +1,166 @@
+import { type ReactNode, useState } from 'react'
+import { Navigate, useSearchParams } from 'react-router'
+import { supabase } from '#core/data/client.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Form } from '#core/ui/Form.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import { JoinWorkspace } from '#core/workspaces/JoinWorkspace.tsx'
+import { useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
+import { useAuth } from './AuthProvider.tsx'
+import { PasswordField } from './PasswordField.tsx'
+import { safeRedirect } from './redirect.ts'
+import { SignInFrame } from './SignInFrame.tsx'
+
+type Mode = 'signin' | 'signup' | 'forgot'
+
+const headings: Record<Mode, [title: string, description: string]> = {
+  signin: ['Sign in', 'Welcome back. Your cap table is where you left it.'],
+  signup: ['Create your account', 'One account for every company whose equity you keep or hold.'],
+  forgot: [
+    'Reset your password',
+    "Enter your address and we'll send you a link to choose a new one.",
+  ],
+}
+
+/** The first thing anyone sees. `home` is where people go who came for no page in particular. */
+export default function AuthPage({ home = '/sharewick' }: { home?: string }) {
+  const { user, loading, signIn, signUp } = useAuth()
+  const { isRegistrationEnabled } = useSuperAdmin()
+  const [query] = useSearchParams()
+  const invitation = query.get('invitation')
+  const [mode, setMode] = useState<Mode>(query.get('mode') === 'forgot' ? 'forgot' : 'signin')
+  const [notice, setNotice] = useState<string>()
+  const [email, setEmail] = useState('')
+  const [password, setPassword] = useState('')
+  const [name, setName] = useState('')
+
+  if (user && !loading) {
+    const target = safeRedirect(query.get('redirect'), home)
+    return invitation ? (
+      <JoinWorkspace token={invitation} home={home} />
+    ) : (
+      <Navigate replace to={target} />
+    )
+  }
+
+  const show = (next: Mode) => {
+    setNotice(undefined)
+    setMode(next)
+  }
+
+  const submitSignIn = async () => {
+    const { error } = await signIn(email.trim(), password)
+    if (error) throw error
+  }
+
+  const submitSignUp = async () => {
+    const { error } = await signUp(email.trim(), password, name.trim())
+    if (error) throw error
+    const { data } = await supabase.auth.getSession()
+    if (data.session) return
+    show('signin')
+    setNotice(`We sent a link to ${email.trim()}. Open it to confirm your address, then sign in.`)
+  }
+
+  const requestPasswordReset = async () => {
+    setNotice(undefined)
+    const redirectTo = `${location.origin}/reset-password`
+    const { error } = await supabase.auth
+      .resetPasswordForEmail(email.trim(), { redirectTo })
+      .catch((cause) => {
+        toast.error('Could not send reset email')
+        throw cause instanceof Error && cause.message
+          ? cause
+          : new Error('Could not send reset email')
+      })
+    if (error) throw new Error(error.message)
+    show('signin')
+    setNotice('Password reset email sent.')
+  }
+
+  const submit = { signin: submitSignIn, signup: submitSignUp, forgot: requestPasswordReset }[mode]
+  const [title, description] = headings[mode]
+
+  return (
+    <SignInFrame title={title} description={description}>
+      {invitation && (
+        <Notice className="mb-5">
+          You were invited to a workspace. Use the address that the invitation was sent to.
+        </Notice>
+      )}
+      {notice && (
+        <Notice tone="success" className="mb-5">
+          {notice}
+        </Notice>
+      )}
+      {/* Each form is one of its own, so that one's mistakes never show on another. */}
+      <Form key={mode} aria-label={title} onSubmit={submit}>
+        {mode === 'signup' && (
+          <Field label="Name" name="name" optional>
+            <Input
+              className="h-9"
+              autoComplete="name"
+              autoFocus
+              value={name}
+              onValueChange={setName}
+            />
+          </Field>
+        )}
+        <Field label="E-mail" name="email">
+          <Input
+            className="h-9"
+            type="email"
+            autoComplete="username"
+            required
+            autoFocus={mode !== 'signup'}
+            value={email}
+            onValueChange={setEmail}
+          />
+        </Field>
+        {mode !== 'forgot' && (
+          <PasswordField
+            label="Password"
+            isNew={mode === 'signup'}
+            value={password}
+            onChange={setPassword}
+          />
+        )}
+        <Button type="submit" className="mt-1 h-9">
+          {{ signin: 'Sign in', signup: 'Create account', forgot: 'Send the link' }[mode]}
+        </Button>
+      </Form>
+
+      <div className="mt-6 flex flex-col items-start gap-2 text-muted-foreground">
+        {mode === 'signin' && (
+          <>
+            <Switch onClick={() => show('forgot')}>Forgot your password?</Switch>
+            {isRegistrationEnabled ? (
+              <span>
+                New to Sharewick? <Switch onClick={() => show('signup')}>Create an account</Switch>
+              </span>
+            ) : (
+              <span>New accounts are closed at the moment. Ask your administrator for access.</span>
+            )}
+          </>
+        )}
+        {mode === 'signup' && (
+          <span>
+            Already have an account? <Switch onClick={() => show('signin')}>Sign in</Switch>
+          </span>
+        )}
+        {mode === 'forgot' && <Switch onClick={() => show('signin')}>Back to sign in</Switch>}
+      </div>
+    </SignInFrame>
+  )
+}
+
+function Switch({ onClick, children }: { onClick: () => void; children: ReactNode }) {
+  return (
+    <Button variant="link" className="inline h-auto p-0" onClick={onClick}>
+      {children}
+    </Button>
+  )
+}

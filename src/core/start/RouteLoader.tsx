@@ -1,0 +1,14 @@
+import { ProductMark } from '#core/ui/ProductMark.tsx'
+
+/** Fills the window while something loads. What is ready quickly never shows it. */
+export function RouteLoader({ message }: { message?: string }) {
+  return (
+    <div
+      role="status"
+      className="flex h-dvh animate-appear-late flex-col items-center justify-center gap-4"
+    >
+      <ProductMark className="size-10 animate-pulse" />
+      <p className="text-muted-foreground">{message ?? <span className="sr-only">Loading</span>}</p>
+    </div>
+  )
+}

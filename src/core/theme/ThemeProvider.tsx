@@ -1,0 +1,93 @@
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react'
+import { readOneOf } from '#lib/read.ts'
+
+const storageKey = 'sharewickapp-theme'
+const themes = ['light', 'dark', 'system'] as const
+
+export type Theme = (typeof themes)[number]
+
+interface ThemeState {
+  theme: Theme
+  /** What "system" comes to at the moment. */
+  resolvedTheme: 'light' | 'dark'
+  setTheme: (theme: Theme) => void
+}
+
+const ThemeContext = createContext<ThemeState | undefined>(undefined)
+
+function readStoredTheme(): Theme {
+  try {
+    return readOneOf(localStorage.getItem(storageKey), themes, 'light')
+  } catch {
+    return 'light'
+  }
+}
+
+const systemIsDark = () => matchMedia('(prefers-color-scheme: dark)')
+
+function useSystemIsDark(): boolean {
+  return useSyncExternalStore(
+    (changed) => {
+      const query = systemIsDark()
+      query.addEventListener('change', changed)
+      return () => query.removeEventListener('change', changed)
+    },
+    () => systemIsDark().matches,
+  )
+}
+
+/** Every colour changes at once; without this each control would fade at its own pace. */
+function withoutTransitions(change: () => void) {
+  const style = document.createElement('style')
+  style.textContent = '*, ::before, ::after { transition: none !important }'
+  document.head.append(style)
+  change()
+  // Reading a style makes the browser apply the change while transitions are still off.
+  getComputedStyle(document.body).opacity
+  setTimeout(() => style.remove(), 1)
+}
+
+export function ThemeProvider({ children }: { children: ReactNode }) {
+  const [theme, setThemeState] = useState(readStoredTheme)
+  const dark = useSystemIsDark()
+  const resolvedTheme = theme === 'system' ? (dark ? 'dark' : 'light') : theme
+
+  useLayoutEffect(() => {
+    const { classList } = document.documentElement
+    if (classList.contains(resolvedTheme)) return
+    withoutTransitions(() => {
+      classList.remove('light', 'dark')
+      classList.add(resolvedTheme)
+    })
+  }, [resolvedTheme])
+
+  const setTheme = useCallback((next: Theme) => {
+    setThemeState(next)
+    try {
+      localStorage.setItem(storageKey, next)
+    } catch {
+      // Without storage the choice lasts as long as the page.
+    }
+  }, [])
+
+  const state = useMemo(
+    () => ({ theme, resolvedTheme, setTheme }),
+    [theme, resolvedTheme, setTheme],
+  )
+  return <ThemeContext value={state}>{children}</ThemeContext>
+}
+
+export function useTheme(): ThemeState {
+  const state = useContext(ThemeContext)
+  if (!state) throw new Error('useTheme must be used within a ThemeProvider')
+  return state
+}

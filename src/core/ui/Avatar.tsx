@@ -1,0 +1,40 @@
+import { useState } from 'react'
+import { cn } from './cn.ts'
+
+interface AvatarProps {
+  /** Its first letters stand in for a missing picture. */
+  name: string
+  src?: string | null
+  className?: string
+}
+
+function initialsOf(name: string): string {
+  const words = name.trim().split(/\s+/)
+  const letters = [words[0], words.length > 1 ? words.at(-1) : '']
+  return (
+    letters
+      .map((word) => [...(word ?? '')][0] ?? '')
+      .join('')
+      .toUpperCase() || '?'
+  )
+}
+
+/** A person or company. Its name stands beside it, so it says nothing to screen readers. */
+export function Avatar({ name, src, className }: AvatarProps) {
+  const [broken, setBroken] = useState<string>()
+  return (
+    <span
+      aria-hidden
+      className={cn(
+        'inline-flex size-7 shrink-0 select-none items-center justify-center overflow-hidden rounded-full bg-accent font-medium text-2xs text-muted-foreground',
+        className,
+      )}
+    >
+      {src && src !== broken ? (
+        <img src={src} alt="" onError={() => setBroken(src)} className="size-full object-cover" />
+      ) : (
+        initialsOf(name)
+      )}
+    </span>
+  )
+}

@@ -1,0 +1,159 @@
+import { Combobox as BaseCombobox } from '@base-ui/react/combobox'
+import { Check, ChevronsUpDown, Search } from 'lucide-react'
+import { type ReactElement, type ReactNode, useMemo } from 'react'
+import { cn } from './cn.ts'
+import { controlClass } from './controlClass.ts'
+import { optionClass, optionLabelClass, popupClass } from './popupClass.ts'
+
+export interface SearchOption {
+  value: string
+  /** What the control shows and the search looks through. */
+  text: string
+  /** Further words to find it by. */
+  keywords?: string
+  icon?: ReactNode
+  detail?: ReactNode
+  /** The row in the list, where the text alone is too plain. */
+  row?: ReactNode
+}
+
+interface ComboboxProps {
+  options: SearchOption[] | { label: string; options: SearchOption[] }[]
+  value: string | null
+  onValueChange: (value: string) => void
+  placeholder?: ReactNode
+  searchPlaceholder?: string
+  emptyText?: string
+  /** A button of its own in place of the usual field. */
+  trigger?: ReactElement
+  name?: string
+  id?: string
+  required?: boolean
+  disabled?: boolean
+  className?: string
+  popupClassName?: string
+  'aria-label'?: string
+}
+
+/** A choice from a long list, with a search over it. */
+export function Combobox({
+  options,
+  value,
+  onValueChange,
+  placeholder = 'Select…',
+  searchPlaceholder = 'Search…',
+  emptyText = 'Nothing found.',
+  trigger,
+  id,
+  className,
+  popupClassName,
+  'aria-label': label,
+  ...props
+}: ComboboxProps) {
+  const groups = useMemo(
+    () =>
+      options.map((entry) =>
+        'options' in entry ? { value: entry.label, items: entry.options } : entry,
+      ),
+    [options],
+  )
+  const chosen = useMemo(
+    () =>
+      options
+        .flatMap((entry) => ('options' in entry ? entry.options : [entry]))
+        .find((option) => option.value === value) ?? null,
+    [options, value],
+  )
+
+  return (
+    <BaseCombobox.Root
+      {...props}
+      items={groups}
+      value={chosen}
+      onValueChange={(option: SearchOption | null) => option && onValueChange(option.value)}
+      itemToStringLabel={({ text, keywords = '' }: SearchOption) => `${text} ${keywords}`}
+      itemToStringValue={(option: SearchOption) => option.value}
+      isItemEqualToValue={(a: SearchOption, b: SearchOption) => a.value === b.value}
+      autoHighlight
+    >
+      {trigger ? (
+        <BaseCombobox.Trigger render={trigger} aria-label={label} />
+      ) : (
+        <BaseCombobox.Trigger
+          id={id}
+          aria-label={label}
+          className={cn(
+            controlClass,
+            'flex h-8 select-none items-center gap-2 pr-2 pl-2.5 text-left data-popup-open:border-ring [&_svg]:size-4 [&_svg]:shrink-0',
+            className,
+          )}
+        >
+          {chosen?.icon}
+          <span className={cn('min-w-0 flex-1 truncate', !chosen && 'text-muted-foreground')}>
+            {chosen?.text ?? placeholder}
+          </span>
+          {chosen?.detail && <span className="text-muted-foreground">{chosen.detail}</span>}
+          <ChevronsUpDown aria-hidden className="text-muted-foreground" />
+        </BaseCombobox.Trigger>
+      )}
+      <BaseCombobox.Portal>
+        <BaseCombobox.Positioner sideOffset={4} align="start" className="z-50">
+          <BaseCombobox.Popup
+            data-overlay
+            aria-label={label ?? 'Options'}
+            className={cn(
+              popupClass,
+              'flex max-h-[min(22rem,var(--available-height))] min-w-(--anchor-width) max-w-(--available-width) flex-col',
+              popupClassName,
+            )}
+          >
+            <div className="flex h-9 shrink-0 items-center gap-2 border-b px-3">
+              <Search aria-hidden className="size-4 text-muted-foreground" />
+              <BaseCombobox.Input
+                placeholder={searchPlaceholder}
+                aria-label={searchPlaceholder}
+                className="min-w-0 flex-1 bg-transparent outline-none"
+              />
+            </div>
+            <BaseCombobox.Empty className="px-3 py-6 text-center text-muted-foreground empty:hidden">
+              {emptyText}
+            </BaseCombobox.Empty>
+            <BaseCombobox.List className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-1 data-empty:hidden">
+              {(entry: SearchOption | { value: string; items: SearchOption[] }) =>
+                'items' in entry ? (
+                  <BaseCombobox.Group key={entry.value} items={entry.items}>
+                    <BaseCombobox.GroupLabel className={optionLabelClass}>
+                      {entry.value}
+                    </BaseCombobox.GroupLabel>
+                    <BaseCombobox.Collection>
+                      {(option: SearchOption) => <Row key={option.value} option={option} />}
+                    </BaseCombobox.Collection>
+                  </BaseCombobox.Group>
+                ) : (
+                  <Row key={entry.value} option={entry} />
+                )
+              }
+            </BaseCombobox.List>
+          </BaseCombobox.Popup>
+        </BaseCombobox.Positioner>
+      </BaseCombobox.Portal>
+    </BaseCombobox.Root>
+  )
+}
+
+function Row({ option }: { option: SearchOption }) {
+  return (
+    <BaseCombobox.Item value={option} className={cn(optionClass, 'pr-8')}>
+      {option.row ?? (
+        <>
+          {option.icon}
+          <span className="min-w-0 flex-1 truncate">{option.text}</span>
+          {option.detail && <span className="text-muted-foreground">{option.detail}</span>}
+        </>
+      )}
+      <BaseCombobox.ItemIndicator className="absolute right-2">
+        <Check aria-hidden className="size-4 text-primary" />
+      </BaseCombobox.ItemIndicator>
+    </BaseCombobox.Item>
+  )
+}

@@ -1,0 +1,147 @@
+import { Ellipsis } from 'lucide-react'
+import { memo, type ReactNode } from 'react'
+import { cn } from './cn.ts'
+import { Skeleton } from './Skeleton.tsx'
+import type { SortValue } from './sortRows.ts'
+
+export const rowHeight = 36
+
+export interface Column<Row> {
+  id: string
+  header: string
+  cell: (row: Row) => ReactNode
+  /** What the column sorts by; without it, it can't be sorted. */
+  sort?: (row: Row) => SortValue
+  /** Figures stand right. */
+  align?: 'left' | 'right'
+  /** In pixels. Columns without one share what is left. */
+  width?: number
+  /** Below all rows. */
+  total?: (rows: readonly Row[]) => ReactNode
+  /** Whether the user may hide it; the first column always stays. */
+  hideable?: boolean
+  /** Starts hidden. */
+  hidden?: boolean
+}
+
+/** The first column and the actions stay in view; a line parts them from what passes below. */
+export const stickyClass = 'sticky group-data-start/scroller:border-r'
+export const stickyEndClass = 'sticky right-0 group-data-end/scroller:border-l'
+
+/** What all rows of a table have in common. */
+export interface RowLook<Row> {
+  columns: Column<Row>[]
+  selectable: boolean
+  openable: boolean
+  hasMenu: boolean
+  hasEnd: boolean
+}
+
+interface DataRowProps<Row> extends RowLook<Row> {
+  domId: string
+  index: number
+  row: Row
+  selected: boolean
+  active: boolean
+}
+
+function PlainDataRow<Row>({
+  domId,
+  index,
+  row,
+  columns,
+  selectable,
+  selected,
+  active,
+  openable,
+  hasMenu,
+  hasEnd,
+}: DataRowProps<Row>) {
+  const cellClass = 'h-9 truncate border-b bg-inherit px-3'
+  return (
+    <tr
+      id={domId}
+      data-index={index}
+      aria-rowindex={index + 2}
+      aria-selected={selectable ? selected : undefined}
+      className={cn(
+        'group/row bg-card hover:bg-muted',
+        selected && 'bg-selected hover:bg-selected',
+        openable && 'cursor-pointer',
+        active &&
+          'group-focus-visible/table:[&>td]:shadow-[inset_0_2px_var(--ring),inset_0_-2px_var(--ring)]',
+      )}
+    >
+      {selectable && (
+        <td className={cn(cellClass, 'sticky left-0 z-1 pr-0')}>
+          <input
+            type="checkbox"
+            data-row-select
+            tabIndex={-1}
+            checked={selected}
+            readOnly
+            aria-label={`Select ${columns[0]?.sort?.(row) ?? `row ${index + 1}`}`}
+            className="tick-box"
+          />
+        </td>
+      )}
+      {columns.map((column, i) => {
+        const content = column.cell(row)
+        return (
+          <td
+            key={column.id}
+            title={typeof content === 'string' ? content : undefined}
+            className={cn(
+              cellClass,
+              column.align === 'right' && 'text-right tabular-nums',
+              i === 0 && cn(stickyClass, 'z-1', selectable ? 'left-9' : 'left-0'),
+            )}
+          >
+            {content}
+          </td>
+        )
+      })}
+      {hasEnd && (
+        <td className={cn(cellClass, stickyEndClass, 'z-1 px-1')}>
+          {hasMenu && (
+            <button
+              type="button"
+              data-row-menu
+              tabIndex={active ? 0 : -1}
+              aria-label="Actions"
+              aria-haspopup="menu"
+              className="flex size-7 items-center justify-center rounded-md text-muted-foreground opacity-0 hover:bg-accent hover:text-foreground focus-visible:opacity-100 group-hover/row:opacity-100"
+            >
+              <Ellipsis aria-hidden className="size-4" />
+            </button>
+          )}
+        </td>
+      )}
+    </tr>
+  )
+}
+
+/** Scrolling draws the table anew at every step; rows that stay are left alone. */
+export const DataRow = memo(PlainDataRow) as typeof PlainDataRow
+
+interface SkeletonRowProps<Row> {
+  columns: Column<Row>[]
+  selectable: boolean
+  hasEnd: boolean
+}
+
+export function SkeletonRow<Row>({ columns, selectable, hasEnd }: SkeletonRowProps<Row>) {
+  return (
+    <tr aria-hidden>
+      {selectable && <td className="h-9 border-b" />}
+      {columns.map((column, i) => (
+        <td key={column.id} className="h-9 border-b px-3">
+          <Skeleton
+            className={cn(i === 0 ? 'w-3/5' : 'w-2/5', column.align === 'right' && 'ml-auto')}
+          />
+        </td>
+      ))}
+      {hasEnd && <td className="border-b" />}
+    </tr>
+  )
+}

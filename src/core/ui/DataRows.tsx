@@ -1,0 +1,67 @@
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { DataRow, type RowLook, rowHeight } from './DataRow.tsx'
+
+/** Below this all rows are drawn, which keeps the browser's own search and print useful. */
+const virtualFrom = 100
+
+interface DataRowsProps<Row> extends RowLook<Row> {
+  rows: readonly Row[]
+  ids: readonly string[]
+  scroller: HTMLElement | null
+  tableId: string
+  selected: ReadonlySet<string>
+  activeId: string | undefined
+}
+
+/** The rows in view, between two spacers for the others. Scrolling draws nothing but this. */
+export function DataRows<Row>({
+  rows,
+  ids,
+  scroller,
+  tableId,
+  selected,
+  activeId,
+  ...look
+}: DataRowsProps<Row>) {
+  const virtual = rows.length >= virtualFrom
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller,
+    estimateSize: () => rowHeight,
+    overscan: 12,
+    enabled: virtual,
+  })
+  const shown = virtualizer.getVirtualItems()
+  const first = virtual ? (shown[0]?.index ?? 0) : 0
+  const end = virtual ? (shown.at(-1)?.index ?? -1) + 1 : rows.length
+
+  return (
+    <>
+      <Spacer rows={first} />
+      {rows.slice(first, end).map((row, i) => {
+        const id = ids[first + i]!
+        return (
+          <DataRow
+            key={id}
+            {...look}
+            domId={tableId + id}
+            index={first + i}
+            row={row}
+            selected={selected.has(id)}
+            active={id === activeId}
+          />
+        )
+      })}
+      <Spacer rows={rows.length - end} />
+    </>
+  )
+}
+
+function Spacer({ rows }: { rows: number }) {
+  if (rows <= 0) return null
+  return (
+    <tr aria-hidden>
+      <td style={{ height: rows * rowHeight }} />
+    </tr>
+  )
+}

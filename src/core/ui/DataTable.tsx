@@ -1,0 +1,394 @@
+import { Columns3 } from 'lucide-react'
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { clamp } from '#lib/number.ts'
+import { CommandItem } from './CommandControls.tsx'
+import { cn } from './cn.ts'
+import type { Command } from './commands.ts'
+import { type Column, rowHeight, SkeletonRow, stickyClass, stickyEndClass } from './DataRow.tsx'
+import { DataRows } from './DataRows.tsx'
+import { IconButton } from './IconButton.tsx'
+import { DropdownMenu, MenuAt, MenuCheckItem } from './Menu.tsx'
+import { LoadFailure, type QueryState } from './QueryView.tsx'
+import { SelectionBar } from './SelectionBar.tsx'
+import { SortableHeader } from './SortableHeader.tsx'
+import { type SortDirection, sortRows } from './sortRows.ts'
+import { type RowSelection, useRowSelection } from './useRowSelection.ts'
+
+export type { Column } from './DataRow.tsx'
+
+interface DataTableProps<Row> {
+  /** What the rows are, for screen readers: "Shareholders". */
+  label: string
+  columns: Column<Row>[]
+  /** Undefined while they load. */
+  rows: readonly Row[] | undefined
+  rowId: (row: Row) => string
+  /** The query behind the rows, for the face of failure. */
+  query?: Pick<QueryState<unknown>, 'error' | 'refetch'>
+  /** An `EmptyState` with the one step that fills the table. */
+  empty: ReactNode
+  defaultSort?: { column: string; direction: SortDirection }
+  /** A press on a row, or Enter. */
+  onOpen?: (row: Row) => void
+  /** The menu at a row's end and under the right button. */
+  rowCommands?: (row: Row) => Command[]
+  /** Makes rows selectable: what can be done with all selected ones. */
+  selectionCommands?: (rows: Row[]) => Command[]
+  /** For a screen that needs to know the selection itself. */
+  selection?: RowSelection
+  className?: string
+}
+
+interface OpenMenu<Row> {
+  row: Row
+  anchor: Element | { getBoundingClientRect: () => DOMRect }
+}
+
+/**
+ * A table for any number of rows. Arrows move, Enter opens, Space selects, Shift extends; scroll
+ * place, order and selection stay when the data is refreshed.
+ */
+export function DataTable<Row>({
+  label,
+  columns: allColumns,
+  rows,
+  rowId,
+  query,
+  empty,
+  defaultSort,
+  onOpen,
+  rowCommands,
+  selectionCommands,
+  selection: givenSelection,
+  className,
+}: DataTableProps<Row>) {
+  const ownSelection = useRowSelection()
+  const selection = givenSelection ?? ownSelection
+  const selectable = selectionCommands !== undefined || givenSelection !== undefined
+  const [sort, setSort] = useState(defaultSort)
+  const [hidden, setHidden] = useState(
+    () => new Set(allColumns.filter((column) => column.hidden).map((column) => column.id)),
+  )
+  const [activeId, setActiveId] = useState<string>()
+  const [menu, setMenu] = useState<OpenMenu<Row>>()
+  const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
+  const table = useRef<HTMLTableElement>(null)
+  const tableId = useId()
+
+  const columns = useMemo(
+    () => allColumns.filter((column) => !hidden.has(column.id)),
+    [allColumns, hidden],
+  )
+  const hideable = allColumns.slice(1).filter((column) => column.hideable !== false)
+  const hasEnd = rowCommands !== undefined || hideable.length > 0
+  const hasTotals = columns.some((column) => column.total)
+
+  const sortValue = allColumns.find((column) => column.id === sort?.column)?.sort
+  const sorted = useMemo(
+    () => (rows && sortValue && sort ? sortRows(rows, sortValue, sort.direction) : (rows ?? [])),
+    [rows, sortValue, sort],
+  )
+  const ids = useMemo(() => sorted.map(rowId), [sorted, rowId])
+  const selectedRows = useMemo(
+    () => sorted.filter((_, i) => selection.selected.has(ids[i]!)),
+    [sorted, ids, selection.selected],
+  )
+
+  const sortBy = (id: string) => {
+    const column = allColumns.find((each) => each.id === id)
+    // Of figures, people look for the largest first.
+    const start = column?.align === 'right' ? 'desc' : 'asc'
+    const other = sort?.direction === 'asc' ? 'desc' : 'asc'
+    setSort({ column: id, direction: sort?.column === id ? other : start })
+  }
+
+  const moveTo = (position: number) => {
+    const index = clamp(position, 0, ids.length - 1)
+    setActiveId(ids[index])
+    const view = scroller
+    if (!view) return index
+    // The header covers the top of the view, and the totals its bottom.
+    const room = view.clientHeight - rowHeight * (hasTotals ? 2 : 1)
+    const top = index * rowHeight
+    if (top < view.scrollTop) view.scrollTop = top
+    else if (top + rowHeight > view.scrollTop + room) view.scrollTop = top + rowHeight - room
+    return index
+  }
+
+  /** Columns that are out of view to the left or right. */
+  const markEdges = () => {
+    const view = scroller
+    if (!view) return
+    const rest = view.scrollWidth - view.clientWidth - view.scrollLeft
+    view.toggleAttribute('data-start', view.scrollLeft > 0)
+    view.toggleAttribute('data-end', rest > 1)
+  }
+
+  const openMenu = (row: Row, anchor: OpenMenu<Row>['anchor']) => {
+    if (rowCommands?.(row).length) setMenu({ row, anchor })
+  }
+
+  const follow = (event: KeyboardEvent<HTMLTableElement>) => {
+    if (event.target !== event.currentTarget || ids.length === 0) return
+    const active = Math.max(0, activeId === undefined ? 0 : ids.indexOf(activeId))
+    const page = Math.max(1, Math.floor((scroller?.clientHeight ?? 0) / rowHeight) - 2)
+    const moves: Record<string, number> = {
+      ArrowDown: active + 1,
+      ArrowUp: active - 1,
+      PageDown: active + page,
+      PageUp: active - page,
+      Home: 0,
+      End: ids.length - 1,
+    }
+    const target = moves[event.key]
+    const all = event.key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey)
+    if (target !== undefined) {
+      if (event.shiftKey && selectable && selection.selected.size === 0) {
+        selection.toggle(ids[active]!, ids)
+      }
+      const next = moveTo(target)
+      if (event.shiftKey && selectable) selection.toggle(ids[next]!, ids, true)
+    } else if (event.key === 'Enter' && onOpen) onOpen(sorted[active]!)
+    else if (event.key === ' ' && selectable) selection.toggle(ids[active]!, ids, event.shiftKey)
+    else if (all && selectable) selection.select(ids)
+    else if (event.key === 'Escape' && selection.selected.size > 0) selection.clear()
+    else if (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) {
+      const row = document.getElementById(`${tableId}${ids[active]}`)
+      if (row) openMenu(sorted[active]!, row.lastElementChild ?? row)
+    } else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  const indexUnder = (target: Element) =>
+    Number(target.closest<HTMLElement>('tr[data-index]')?.dataset.index ?? -1)
+
+  const press = (event: MouseEvent<HTMLTableSectionElement>) => {
+    const target = event.target as Element
+    const index = indexUnder(target)
+    const row = sorted[index]
+    if (row === undefined) return
+    const id = ids[index]!
+    setActiveId(id)
+    const menuButton = target.closest('[data-row-menu]')
+    if (menuButton) openMenu(row, menuButton)
+    else if (target.closest('[data-row-select]')) selection.toggle(id, ids, event.shiftKey)
+    else if (target.closest('a, button, input, label')) return
+    else if (selectable && (event.shiftKey || event.ctrlKey || event.metaKey)) {
+      selection.toggle(id, ids, event.shiftKey)
+    } else if (!getSelection()?.toString()) onOpen?.(row)
+  }
+
+  const pressRight = (event: MouseEvent<HTMLTableSectionElement>) => {
+    const index = indexUnder(event.target as Element)
+    const row = sorted[index]
+    if (row === undefined || !rowCommands) return
+    event.preventDefault()
+    setActiveId(ids[index])
+    const place = new DOMRect(event.clientX, event.clientY)
+    openMenu(row, { getBoundingClientRect: () => place })
+  }
+
+  useEffect(markEdges)
+
+  const headClass =
+    'sticky top-0 z-10 h-9 border-b bg-muted px-3 text-left font-medium text-2xs text-muted-foreground uppercase tracking-wide'
+  const width = columns.reduce((sum, column) => sum + (column.width ?? 112), 0)
+
+  return (
+    <div
+      className={cn(
+        'relative flex max-h-[70dvh] min-h-0 flex-col overflow-hidden rounded-lg border bg-card has-[table:focus-visible]:border-ring',
+        className,
+      )}
+    >
+      <div
+        ref={setScroller}
+        onScroll={markEdges}
+        className="group/scroller min-h-0 flex-1 overflow-auto"
+      >
+        <table
+          ref={table}
+          // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: rows are chosen and opened by keyboard, which makes the table a grid.
+          role="grid"
+          aria-label={label}
+          aria-rowcount={rows ? sorted.length + 1 : -1}
+          aria-multiselectable={selectable || undefined}
+          aria-busy={!rows && !query?.error}
+          aria-activedescendant={activeId === undefined ? undefined : tableId + activeId}
+          tabIndex={sorted.length > 0 ? 0 : -1}
+          onFocus={(event) => {
+            if (event.target === event.currentTarget && activeId === undefined) setActiveId(ids[0])
+          }}
+          onKeyDown={follow}
+          className="group/table w-full table-fixed border-separate border-spacing-0 outline-none"
+          style={{ minWidth: width + 36 * (Number(selectable) + Number(hasEnd)) }}
+        >
+          <colgroup>
+            {selectable && <col className="w-9" />}
+            {columns.map((column) => (
+              <col key={column.id} style={{ width: column.width }} />
+            ))}
+            {hasEnd && <col className="w-10" />}
+          </colgroup>
+          <thead>
+            <tr>
+              {selectable && (
+                <th className={cn(headClass, 'left-0 z-20 pr-0')}>
+                  <input
+                    type="checkbox"
+                    aria-label="Select all"
+                    disabled={sorted.length === 0}
+                    checked={sorted.length > 0 && selectedRows.length === sorted.length}
+                    ref={(box) => {
+                      if (!box) return
+                      box.indeterminate =
+                        selectedRows.length > 0 && selectedRows.length < sorted.length
+                    }}
+                    onChange={(event) => selection.select(event.target.checked ? ids : [])}
+                    className="tick-box"
+                  />
+                </th>
+              )}
+              {columns.map((column, i) => (
+                <th
+                  key={column.id}
+                  aria-sort={
+                    sort?.column !== column.id
+                      ? undefined
+                      : sort.direction === 'asc'
+                        ? 'ascending'
+                        : 'descending'
+                  }
+                  className={cn(
+                    headClass,
+                    column.align === 'right' && 'text-right',
+                    i === 0 && cn(stickyClass, 'z-20', selectable ? 'left-9' : 'left-0'),
+                  )}
+                >
+                  {column.sort ? (
+                    <SortableHeader
+                      label={column.header}
+                      sortKey={column.id}
+                      currentSort={sort?.column}
+                      currentDir={sort?.direction ?? 'asc'}
+                      onSort={sortBy}
+                      className={column.align === 'right' ? 'flex-row-reverse' : undefined}
+                    />
+                  ) : (
+                    <span className="block truncate">{column.header}</span>
+                  )}
+                </th>
+              ))}
+              {hasEnd && (
+                <th className={cn(headClass, stickyEndClass, 'z-20 px-1')}>
+                  {hideable.length > 0 && (
+                    <DropdownMenu
+                      align="end"
+                      trigger={
+                        <IconButton icon={Columns3} label="Columns" size="icon-sm" side="left" />
+                      }
+                    >
+                      {hideable.map((column) => (
+                        <MenuCheckItem
+                          key={column.id}
+                          checked={!hidden.has(column.id)}
+                          onCheckedChange={(show) => {
+                            const next = new Set(hidden)
+                            if (show) next.delete(column.id)
+                            else next.add(column.id)
+                            setHidden(next)
+                          }}
+                        >
+                          {column.header}
+                        </MenuCheckItem>
+                      ))}
+                    </DropdownMenu>
+                  )}
+                </th>
+              )}
+            </tr>
+          </thead>
+          {/* biome-ignore lint/a11y/useKeyWithClickEvents: the table above follows the keyboard. */}
+          <tbody
+            onClick={press}
+            onContextMenu={pressRight}
+            // Shift would otherwise mark the text between two rows.
+            onMouseDown={(event) => event.shiftKey && event.preventDefault()}
+          >
+            {!rows &&
+              !query?.error &&
+              Array.from({ length: 8 }, (_, i) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike.
+                <SkeletonRow key={i} columns={columns} selectable={selectable} hasEnd={hasEnd} />
+              ))}
+            <DataRows
+              rows={sorted}
+              ids={ids}
+              scroller={scroller}
+              tableId={tableId}
+              columns={columns}
+              selectable={selectable}
+              selected={selection.selected}
+              activeId={activeId}
+              openable={onOpen !== undefined}
+              hasMenu={rowCommands !== undefined}
+              hasEnd={hasEnd}
+            />
+          </tbody>
+          {hasTotals && sorted.length > 0 && (
+            <tfoot>
+              <tr>
+                {selectable && <td className="sticky bottom-0 left-0 z-20 border-t bg-muted" />}
+                {columns.map((column, i) => (
+                  <td
+                    key={column.id}
+                    className={cn(
+                      'sticky bottom-0 z-10 h-9 truncate border-t bg-muted px-3 font-medium',
+                      column.align === 'right' && 'text-right tabular-nums',
+                      i === 0 && cn(stickyClass, 'z-20', selectable ? 'left-9' : 'left-0'),
+                    )}
+                  >
+                    {column.total?.(sorted)}
+                  </td>
+                ))}
+                {hasEnd && <td className={cn(stickyEndClass, 'bottom-0 z-20 border-t bg-muted')} />}
+              </tr>
+            </tfoot>
+          )}
+        </table>
+        {!rows && query?.error && (
+          <LoadFailure
+            title={`${label} could not be loaded.`}
+            error={query.error}
+            onRetry={query.refetch}
+          />
+        )}
+        {rows?.length === 0 && empty}
+      </div>
+      {selectionCommands && selectedRows.length > 0 && (
+        <SelectionBar
+          count={selectedRows.length}
+          commands={selectionCommands(selectedRows)}
+          onClear={selection.clear}
+          className={hasTotals ? 'bottom-12' : 'bottom-3'}
+        />
+      )}
+      <MenuAt anchor={menu?.anchor} onClose={() => setMenu(undefined)} returnFocus={table}>
+        {menu &&
+          rowCommands?.(menu.row).map((command) => (
+            <CommandItem key={command.id} command={command} />
+          ))}
+      </MenuAt>
+    </div>
+  )
+}

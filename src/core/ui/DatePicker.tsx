@@ -1,0 +1,111 @@
+import { Input as BaseInput } from '@base-ui/react/input'
+import { Popover } from '@base-ui/react/popover'
+import { CalendarDays } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import type { Day } from '#lib/day.ts'
+import { Calendar } from './Calendar.tsx'
+import { cn } from './cn.ts'
+import { controlBoxClass } from './controlClass.ts'
+import { parseDay, writeDay } from './dayText.ts'
+import { popupClass } from './popupClass.ts'
+
+interface DatePickerProps {
+  value: Day | null
+  onValueChange: (day: Day | null) => void
+  min?: Day
+  max?: Day
+  placeholder?: string
+  id?: string
+  name?: string
+  required?: boolean
+  disabled?: boolean
+  className?: string
+  'aria-label'?: string
+}
+
+/** A calendar day, typed in any common way or picked. */
+export function DatePicker({
+  value,
+  onValueChange,
+  min,
+  max,
+  placeholder = 'Day, month, year',
+  className,
+  disabled,
+  ...props
+}: DatePickerProps) {
+  const [typed, setTyped] = useState<string>()
+  const [open, setOpen] = useState(false)
+  const box = useRef<HTMLDivElement>(null)
+  const input = useRef<HTMLInputElement>(null)
+  const text = typed ?? (value ? writeDay(value) : '')
+
+  const mistake = (() => {
+    if (!text) return ''
+    const day = typed === undefined ? value : parseDay(typed)
+    if (!day) return `That is no date. Write it like ${writeDay('2027-05-04')}.`
+    if (min && day < min) return `The earliest day is ${writeDay(min)}.`
+    if (max && day > max) return `The latest day is ${writeDay(max)}.`
+    return ''
+  })()
+  // The field around it shows the mistake when the form is sent, as it does for its own rules.
+  useEffect(() => input.current?.setCustomValidity(mistake), [mistake])
+
+  return (
+    <Popover.Root open={open} onOpenChange={setOpen}>
+      <div
+        ref={box}
+        className={cn(controlBoxClass, 'flex h-8 items-center pr-1 pl-2.5', className)}
+      >
+        <BaseInput
+          {...props}
+          ref={input}
+          disabled={disabled}
+          value={text}
+          placeholder={placeholder}
+          autoComplete="off"
+          className="h-full min-w-0 flex-1 bg-transparent tabular-nums outline-none"
+          onValueChange={(next) => {
+            setTyped(next)
+            onValueChange(parseDay(next) ?? null)
+          }}
+          // What can't be read stays to be corrected.
+          onBlur={() => !mistake && setTyped(undefined)}
+          onKeyDown={(event) => {
+            if (event.key !== 'ArrowDown') return
+            event.preventDefault()
+            setOpen(true)
+          }}
+        />
+        <Popover.Trigger
+          disabled={disabled}
+          aria-label="Open calendar"
+          className="flex size-6 items-center justify-center rounded-sm text-muted-foreground hover:bg-accent hover:text-foreground"
+        >
+          <CalendarDays aria-hidden className="size-4" />
+        </Popover.Trigger>
+      </div>
+      <Popover.Portal>
+        <Popover.Positioner anchor={box} align="start" sideOffset={4} className="z-50">
+          <Popover.Popup
+            data-overlay
+            aria-label="Calendar"
+            finalFocus={input}
+            className={cn(popupClass, 'p-3')}
+          >
+            <Calendar
+              value={value}
+              min={min}
+              max={max}
+              onSelect={(day) => {
+                setTyped(undefined)
+                onValueChange(day)
+                setOpen(false)
+              }}
+            />
+          </Popover.Popup>
+        </Popover.Positioner>
+      </Popover.Portal>
+    </Popover.Root>
+  )
+}

@@ -1,0 +1,133 @@
+import { Dialog as BaseDialog } from '@base-ui/react/dialog'
+import { X } from 'lucide-react'
+import { type ComponentProps, type ReactElement, type ReactNode, useRef } from 'react'
+import { Button, type ButtonProps } from './Button.tsx'
+import { cn } from './cn.ts'
+import { ConfirmHost, confirm } from './confirm.tsx'
+import { backdropClass, popupClass, viewportClass } from './dialogClass.ts'
+
+const widths = { sm: 'max-w-md', md: 'max-w-xl', lg: 'max-w-3xl', xl: 'max-w-5xl' }
+
+interface DialogProps extends Pick<ComponentProps<typeof BaseDialog.Popup>, 'initialFocus'> {
+  open?: boolean
+  onOpenChange?: (open: boolean) => void
+  /** The button that opens it, when nothing else needs to know whether it is open. */
+  trigger?: ReactElement
+  title: ReactNode
+  description?: ReactNode
+  size?: keyof typeof widths
+  className?: string
+  /** `DialogBody` and `DialogFooter`, or a `Form` around both. */
+  children: ReactNode
+}
+
+interface FrameProps extends Omit<DialogProps, 'size'> {
+  place: string
+}
+
+function Frame({
+  open,
+  onOpenChange,
+  trigger,
+  title,
+  description,
+  place,
+  className,
+  children,
+  initialFocus,
+}: FrameProps) {
+  const popup = useRef<HTMLDivElement>(null)
+  const actions = useRef<BaseDialog.Root.Actions>(null)
+
+  // Escape and a press outside happen by accident. Fields mark themselves once they were changed.
+  const change = async (next: boolean, details: BaseDialog.Root.ChangeEventDetails) => {
+    const accidental = details.reason === 'escape-key' || details.reason === 'outside-press'
+    if (next || !accidental || !popup.current?.querySelector('[data-dirty]')) {
+      onOpenChange?.(next)
+      return
+    }
+    details.cancel()
+    const discard = await confirm({
+      title: 'Discard what you entered?',
+      confirmLabel: 'Discard',
+      cancelLabel: 'Keep editing',
+      destructive: true,
+    })
+    if (discard) actions.current?.close()
+  }
+
+  return (
+    <BaseDialog.Root open={open} onOpenChange={change} actionsRef={actions}>
+      {trigger && <BaseDialog.Trigger render={trigger} />}
+      <BaseDialog.Portal>
+        <BaseDialog.Backdrop className={backdropClass} />
+        <BaseDialog.Viewport className={cn(viewportClass, place)}>
+          <BaseDialog.Popup
+            ref={popup}
+            initialFocus={initialFocus}
+            className={cn(popupClass, '[--notice-inset:1.25rem]', className)}
+          >
+            <header className="py-4 pr-12 pl-5">
+              <BaseDialog.Title className="font-semibold text-lg">{title}</BaseDialog.Title>
+              {description && (
+                <BaseDialog.Description className="text-muted-foreground">
+                  {description}
+                </BaseDialog.Description>
+              )}
+            </header>
+            {children}
+            {/* Last in the order of focus, so that the dialog opens on its first field. */}
+            <DialogClose
+              aria-label="Close"
+              variant="ghost"
+              size="icon-sm"
+              className="absolute top-3.5 right-3.5 text-muted-foreground"
+            >
+              <X />
+            </DialogClose>
+            <ConfirmHost />
+          </BaseDialog.Popup>
+        </BaseDialog.Viewport>
+      </BaseDialog.Portal>
+    </BaseDialog.Root>
+  )
+}
+
+export function Dialog({ size = 'md', className, ...props }: DialogProps) {
+  return <Frame {...props} place="" className={cn(widths[size], className)} />
+}
+
+/** A dialog at the window's right edge, for the details of something whose list stays in view. */
+export function Sheet({ size = 'sm', className, ...props }: DialogProps) {
+  return (
+    <Frame
+      {...props}
+      place="justify-end p-2"
+      className={cn(
+        'h-full data-ending-style:translate-x-8 data-starting-style:translate-x-8 data-ending-style:scale-100 data-starting-style:scale-100',
+        'transition-[opacity,translate] duration-200',
+        widths[size],
+        className,
+      )}
+    />
+  )
+}
+
+/** The part between title and buttons; it scrolls when the window is low. */
+export function DialogBody({ className, ...props }: ComponentProps<'div'>) {
+  return (
+    <div
+      {...props}
+      className={cn('flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-5 py-1', className)}
+    />
+  )
+}
+
+export function DialogFooter({ className, ...props }: ComponentProps<'footer'>) {
+  return <footer {...props} className={cn('flex justify-end gap-2 px-5 pt-4 pb-5', className)} />
+}
+
+/** A button that closes the dialog without asking. */
+export function DialogClose(props: ButtonProps) {
+  return <BaseDialog.Close render={<Button variant="outline" {...props} />} />
+}

@@ -1,0 +1,86 @@
+import { Field as BaseField } from '@base-ui/react/field'
+import { CircleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { cn } from './cn.ts'
+
+interface FieldProps {
+  label: ReactNode
+  /** The key under which a form's errors name this field. */
+  name?: string
+  help?: ReactNode
+  error?: ReactNode
+  optional?: boolean
+  disabled?: boolean
+  /** A row has its control at the right end, as in settings. */
+  layout?: 'column' | 'row'
+  className?: string
+  children: ReactNode
+}
+
+/** A control with its label, help and mistake, tied together for screen readers. */
+export function Field({
+  label,
+  name,
+  help,
+  error,
+  optional,
+  disabled,
+  layout = 'column',
+  className,
+  children,
+}: FieldProps) {
+  const message = (
+    <>
+      <BaseField.Error
+        match={error ? true : undefined}
+        className="flex items-start gap-1 text-destructive text-xs"
+        render={(props) => (
+          <div {...props}>
+            <CircleAlert aria-hidden className="mt-0.5 size-3 shrink-0" />
+            <span>{error || props.children}</span>
+          </div>
+        )}
+      />
+      {help && (
+        <BaseField.Description className="text-muted-foreground text-xs group-data-invalid/field:hidden">
+          {help}
+        </BaseField.Description>
+      )}
+    </>
+  )
+  const heading = (
+    <BaseField.Label className="font-medium text-sm">
+      {label}
+      {optional && <span className="ml-1.5 font-normal text-muted-foreground">Optional</span>}
+    </BaseField.Label>
+  )
+
+  return (
+    <BaseField.Root
+      name={name}
+      disabled={disabled}
+      invalid={error ? true : undefined}
+      className={cn(
+        'group/field min-w-0',
+        layout === 'row' ? 'flex items-center justify-between gap-6' : 'flex flex-col gap-1.5',
+        className,
+      )}
+    >
+      {layout === 'row' ? (
+        <>
+          <div className="flex min-w-0 flex-col gap-0.5">
+            {heading}
+            {message}
+          </div>
+          <div className="shrink-0">{children}</div>
+        </>
+      ) : (
+        <>
+          {heading}
+          {children}
+          {message}
+        </>
+      )}
+    </BaseField.Root>
+  )
+}

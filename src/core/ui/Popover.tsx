@@ -1,0 +1,50 @@
+import { Popover as BasePopover } from '@base-ui/react/popover'
+import type { ReactElement, ReactNode } from 'react'
+import { cn } from './cn.ts'
+import { popupClass } from './popupClass.ts'
+
+interface PopoverProps {
+  /** The button that opens it. */
+  trigger: ReactElement
+  title?: ReactNode
+  open?: boolean
+  onOpenChange?: (open: boolean) => void
+  side?: 'top' | 'right' | 'bottom' | 'left'
+  align?: 'start' | 'center' | 'end'
+  className?: string
+  children: ReactNode
+}
+
+/** A small piece of a screen that opens beside its button: a filter, a few details. */
+export function Popover({
+  trigger,
+  title,
+  open,
+  onOpenChange,
+  side,
+  align = 'start',
+  className,
+  children,
+}: PopoverProps) {
+  return (
+    <BasePopover.Root open={open} onOpenChange={(next) => onOpenChange?.(next)}>
+      <BasePopover.Trigger render={trigger} />
+      <BasePopover.Portal>
+        <BasePopover.Positioner side={side} align={align} sideOffset={4} className="z-50">
+          <BasePopover.Popup
+            data-overlay
+            className={cn(popupClass, 'max-w-(--available-width) p-3', className)}
+          >
+            {title && (
+              <BasePopover.Title className="mb-2 font-medium text-sm">{title}</BasePopover.Title>
+            )}
+            {children}
+          </BasePopover.Popup>
+        </BasePopover.Positioner>
+      </BasePopover.Portal>
+    </BasePopover.Root>
+  )
+}
+
+/** Any button inside that should also close it. */
+export const PopoverClose = BasePopover.Close

@@ -1,0 +1,46 @@
+import { Radio } from '@base-ui/react/radio'
+import { RadioGroup } from '@base-ui/react/radio-group'
+import type { ReactNode } from 'react'
+import { cn } from './cn.ts'
+
+interface SegmentedControlProps<Value extends string> {
+  /** What is chosen, for screen readers. */
+  label: string
+  options: { value: Value; label: ReactNode; name?: string }[]
+  value: Value
+  onValueChange: (value: Value) => void
+  disabled?: boolean
+  className?: string
+}
+
+/** Two to five ways to see the same thing. An option that shows only an icon needs a `name`. */
+export function SegmentedControl<Value extends string>({
+  label,
+  options,
+  onValueChange,
+  className,
+  ...props
+}: SegmentedControlProps<Value>) {
+  return (
+    <RadioGroup
+      {...props}
+      aria-label={label}
+      onValueChange={(value) => onValueChange(value)}
+      className={cn(
+        'inline-flex h-8 w-fit shrink-0 items-center gap-0.5 rounded-md bg-accent p-0.5 data-disabled:opacity-50',
+        className,
+      )}
+    >
+      {options.map((option) => (
+        <Radio.Root
+          key={option.value}
+          value={option.value}
+          aria-label={option.name}
+          className="flex h-full cursor-default select-none items-center gap-1.5 whitespace-nowrap rounded-[5px] px-2.5 text-muted-foreground transition-colors hover:text-foreground data-checked:bg-card data-checked:font-medium data-checked:text-foreground data-checked:shadow-raised dark:data-checked:bg-input/60 [&_svg]:size-4"
+        >
+          {option.label}
+        </Radio.Root>
+      ))}
+    </RadioGroup>
+  )
+}

@@ -1,0 +1,72 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { AlertDialog, AlertDialogClose } from './AlertDialog.tsx'
+import { Button } from './Button.tsx'
+
+interface Question {
+  title: string
+  description?: ReactNode
+  /** The verb of what will happen: "Delete", "Send to 12 people". */
+  confirmLabel: string
+  cancelLabel?: string
+  destructive?: boolean
+}
+
+interface Asked extends Question {
+  answer: (yes: boolean) => void
+}
+
+/** Every open dialog is a host of its own, so that a question belongs to the topmost one. */
+const hosts: ((asked: Asked) => void)[] = []
+
+/** Asks before something that can't be taken back. False when the user does anything but agree. */
+export function confirm(question: Question): Promise<boolean> {
+  const ask = hosts.at(-1)
+  if (!ask) throw new Error('confirm needs a ConfirmHost on the page')
+  return new Promise((answer) => ask({ ...question, answer }))
+}
+
+/** Shows the questions of `confirm`. The page has one; dialogs bring their own. */
+export function ConfirmHost() {
+  const [asked, setAsked] = useState<Asked>()
+  const [open, setOpen] = useState(false)
+
+  useEffect(() => {
+    let waiting: Asked | undefined
+    const ask = (next: Asked) => {
+      // A question that another one replaces, or whose host goes away, counts as declined.
+      waiting?.answer(false)
+      waiting = next
+      setAsked(next)
+      setOpen(true)
+    }
+    hosts.push(ask)
+    return () => {
+      hosts.splice(hosts.indexOf(ask), 1)
+      waiting?.answer(false)
+    }
+  }, [])
+
+  if (!asked) return null
+  return (
+    <AlertDialog
+      open={open}
+      onOpenChange={(next) => {
+        setOpen(next)
+        asked.answer(false)
+      }}
+      title={asked.title}
+      description={asked.description}
+    >
+      <AlertDialogClose>{asked.cancelLabel ?? 'Cancel'}</AlertDialogClose>
+      <Button
+        variant={asked.destructive ? 'destructive' : 'default'}
+        onClick={() => {
+          setOpen(false)
+          asked.answer(true)
+        }}
+      >
+        {asked.confirmLabel}
+      </Button>
+    </AlertDialog>
+  )
+}

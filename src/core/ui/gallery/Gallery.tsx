@@ -1,0 +1,80 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { ThemeProvider, useTheme } from '#core/theme/ThemeProvider.tsx'
+import { Button } from '../Button.tsx'
+import { ConfirmHost } from '../confirm.tsx'
+import { LiveRegionAnnouncer } from '../LiveRegionAnnouncer.tsx'
+import { TooltipProvider } from '../Tooltip.tsx'
+import { Toaster } from '../toast.tsx'
+import { Actions } from './Actions.tsx'
+import { Choices } from './Choices.tsx'
+import { Fields } from './Fields.tsx'
+import { Screens } from './Screens.tsx'
+import { Surfaces } from './Surfaces.tsx'
+import { Tables } from './Tables.tsx'
+
+const pages: Record<string, () => ReactNode> = {
+  Actions,
+  Fields,
+  Choices,
+  Surfaces,
+  Tables,
+  Screens,
+}
+
+/** Every control in every state, for development: open /src/core/ui/gallery/gallery.html under `vite`. */
+export function Gallery() {
+  return (
+    <ThemeProvider>
+      <TooltipProvider>
+        <LiveRegionAnnouncer>
+          <Toaster />
+          <ConfirmHost />
+          <Frame />
+        </LiveRegionAnnouncer>
+      </TooltipProvider>
+    </ThemeProvider>
+  )
+}
+
+function useHash() {
+  const [hash, setHash] = useState(location.hash.slice(1))
+  useEffect(() => {
+    const follow = () => setHash(location.hash.slice(1))
+    addEventListener('hashchange', follow)
+    return () => removeEventListener('hashchange', follow)
+  }, [])
+  return hash
+}
+
+function Frame() {
+  const { theme, setTheme } = useTheme()
+  const name = useHash()
+  const Page = pages[name] ?? Actions
+  return (
+    <div className="flex h-full">
+      <nav className="flex w-44 shrink-0 flex-col gap-0.5 border-r p-3">
+        {Object.keys(pages).map((page) => (
+          <a
+            key={page}
+            href={`#${page}`}
+            aria-current={page === name ? 'page' : undefined}
+            className="rounded-md px-2 py-1 hover:bg-accent aria-[current]:bg-accent aria-[current]:font-medium"
+          >
+            {page}
+          </a>
+        ))}
+        <Button
+          variant="outline"
+          size="sm"
+          className="mt-auto"
+          onClick={() => setTheme(theme === 'dark' ? 'light' : 'dark')}
+        >
+          {theme === 'dark' ? 'Light' : 'Dark'}
+        </Button>
+      </nav>
+      <main className="min-w-0 flex-1 overflow-auto p-6">
+        <Page />
+      </main>
+    </div>
+  )
+}

@@ -1,0 +1,25 @@
+import { useCallback, useRef, useState } from 'react'
+
+/**
+ * Runs one piece of work at a time: `busy` is true while it lasts, and a second call meanwhile does
+ * nothing. Telling the user about a failure is the work's own job, since it knows the words; here it
+ * is only logged, so that it never leaves a control locked.
+ */
+export function useBusy(): [boolean, (work: () => unknown) => void] {
+  const running = useRef(false)
+  const [busy, setBusy] = useState(false)
+
+  const run = useCallback((work: () => unknown) => {
+    if (running.current) return
+    const result = work()
+    if (!(result instanceof Promise)) return
+    running.current = true
+    setBusy(true)
+    result.catch(console.error).finally(() => {
+      running.current = false
+      setBusy(false)
+    })
+  }, [])
+
+  return [busy, run]
+}

@@ -1,0 +1,67 @@
+/** Comma-separated files: written so that spreadsheets take them as they are, read as they come. */
+export type CsvCell = string | number | boolean | null | undefined
+
+export interface CsvStyle {
+  quoteAll?: boolean
+  lineEnd?: '\n' | '\r\n'
+  /** Some spreadsheets read UTF-8 only behind this mark. */
+  byteOrderMark?: boolean
+}
+
+const number = /^[+-]?[\d.,]*%?$/
+
+/**
+ * Spreadsheets run a cell that begins with one of these characters as a formula. An apostrophe
+ * in front keeps text a text; numbers stay numbers.
+ */
+const disarm = (text: string) =>
+  /^[=+\-@\t\r]/.test(text) && !number.test(text) ? `'${text}` : text
+
+export function writeCsv(rows: readonly (readonly CsvCell[])[], style: CsvStyle = {}): string {
+  const cell = (value: CsvCell) => {
+    const text = typeof value === 'string' ? disarm(value) : String(value ?? '')
+    return style.quoteAll || /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+  }
+  const lines = rows.map((row) => row.map(cell).join(','))
+  return (style.byteOrderMark ? '\uFEFF' : '') + lines.join(style.lineEnd ?? '\n')
+}
+
+const delimiters = [',', ';', '\t', '|'] as const
+
+/** The character that parts the first lines' cells; text in quotes doesn't count. */
+export function detectDelimiter(text: string): string {
+  const sample = text.slice(0, 20_000).replace(/"[^"]*"/g, '')
+  const lines = sample
+    .split(/\r\n|\r|\n/)
+    .filter(Boolean)
+    .slice(0, 5)
+  const count = (delimiter: string) =>
+    lines.reduce((sum, line) => sum + line.split(delimiter).length - 1, 0)
+  return delimiters.reduce((best, next) => (count(next) > count(best) ? next : best))
+}
+
+/**
+ * The rows of a file, blank lines left out. A quote that nothing closes belongs to the text, so
+ * that one stray character doesn't swallow the rest of the file.
+ */
+export function readCsv(file: string, delimiter?: string): string[][] {
+  const text = file.replace(/^\uFEFF/, '')
+  const mark = delimiter ?? detectDelimiter(text)
+  const ends = `\\${mark}\\r\\n`
+  const cell = new RegExp(`"([^"]*(?:""[^"]*)*)"(?=[${ends}]|$)|([^${ends}]*)`, 'y')
+
+  const rows: string[][] = []
+  let row: string[] = []
+  while (cell.lastIndex <= text.length) {
+    const [, quoted, plain = ''] = cell.exec(text) ?? []
+    const value = quoted?.replaceAll('""', '"') ?? plain
+    row.push(/^'[=+\-@\t\r]/.test(value) ? value.slice(1) : value)
+    if (text[cell.lastIndex] !== mark) {
+      if (row.length > 1 || row[0]) rows.push(row)
+      row = []
+      if (text.startsWith('\r\n', cell.lastIndex)) cell.lastIndex += 1
+    }
+    cell.lastIndex += 1
+  }
+  return rows
+}

@@ -1,0 +1,291 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import type { CapTablePlan, Planned } from './capTablePlan.ts'
+import { capTableProblems } from './capTableProblems.ts'
+import { convertAtRound } from './conversion.ts'
+import { buildCapTable } from './fullyDiluted.ts'
+import type { EquityTransaction, SafeInstrument, Stored, Warrant } from './records.ts'
+import { planReversal } from './reverseTransaction.ts'
+import { planRoundClose, roundCloseRequest } from './roundClose.ts'
+import { planTransfer, type ShareTransfer } from './transferShares.ts'
+import { planWarrantExercise } from './warrants.ts'
+
+const today = '2027-06-30'
+const seen = { updated_at: '2027-06-01T00:00:00Z' }
+
+function sampleCompany() {
+  const founder = { type: 'founder', share_class_id: 'common', ...seen }
+  const stock = { authorized_shares: 20_000_000, issued_shares: 0, ...seen }
+  const capped = {
+    valuation_cap: 10_000_000,
+    cap_type: 'post_money',
+    status: 'outstanding',
+    ...seen,
+  }
+  const warrant: Stored<Warrant> = {
+    id: 'warrant',
+    holder_name: 'Harbor Ventures',
+    share_class_id: 'a',
+    shares: 10_000,
+    strike_price: 1.5,
+    status: 'outstanding',
+    ...seen,
+  }
+  return {
+    shareClasses: [
+      { id: 'common', name: 'Common', class_type: 'common', ...stock, issued_shares: 8_000_000 },
+      { id: 'a', name: 'Series A', class_type: 'preferred', ...stock },
+      { id: 'pool', name: 'Pool', class_type: 'option_pool', ...stock, authorized_shares: 490_000 },
+    ],
+    shareholders: [
+      { id: 'maya', name: 'Maya Chen', shares: '5000000', ...founder },
+      { id: 'tom', name: 'Tom Weber', shares: 3_000_000, ...founder },
+    ],
+    safes: [
+      { id: 'harbor', investor_name: 'Harbor Ventures', investment_amount: 1_000_000, ...capped },
+      { id: 'lena', investor_name: 'Lena Ortiz', investment_amount: 500_000, ...capped },
+    ] as Stored<SafeInstrument>[],
+    rounds: [
+      {
+        id: 'round',
+        name: 'Series A',
+        status: 'open',
+        pre_money_valuation: 20_000_000,
+        lead_investor: ' Northwind Capital ',
+        pool_increase_shares: 250_000,
+        pool_target_share_class_id: 'pool',
+        ...seen,
+      },
+    ],
+    warrants: [warrant],
+    grants: [],
+    transactions: [] as EquityTransaction[],
+  }
+}
+
+let company: ReturnType<typeof sampleCompany>
+let ids: number
+const newId = () => `new-${++ids}`
+
+beforeEach(() => {
+  company = sampleCompany()
+  ids = 0
+})
+
+/** Writes a plan as the database does, and checks what must hold after every change. */
+function write<Plan extends CapTablePlan>({ plan, problem }: Planned<Plan>): Plan {
+  if (!plan) throw new Error(problem)
+  const merge = <Row extends { id: string }>(rows: Row[], writes: { id: string }[]) => {
+    const changed = new Map(writes.map((row) => [row.id, row]))
+    const kept = rows.map((row) => ({ ...row, ...changed.get(row.id) }))
+    const known = new Set(rows.map(({ id }) => id))
+    return [...kept, ...writes.filter(({ id }) => !known.has(id))] as Row[]
+  }
+  company = {
+    ...company,
+    shareClasses: merge(company.shareClasses, plan.shareClasses),
+    shareholders: merge(company.shareholders, plan.shareholders),
+    safes: merge(company.safes, plan.safes),
+    rounds: merge(company.rounds, plan.rounds),
+    warrants: merge(company.warrants, plan.warrants),
+    transactions: [
+      ...company.transactions,
+      ...plan.transactions.map((row) => ({ created_at: today, ...row, id: newId() })),
+    ],
+  }
+  expect(capTableProblems(company)).toEqual([])
+  return plan
+}
+
+const holdings = () =>
+  company.shareholders.map(({ name, share_class_id, shares }) => [name, share_class_id, +shares])
+
+function closeRound() {
+  const { fullyDilutedShares } = buildCapTable(company)
+  const conversion = convertAtRound(company.safes, {
+    sharesBefore: fullyDilutedShares,
+    preMoney: 20_000_000,
+    asOf: today,
+  })!
+  const decisions = conversion.conversions.map(({ id, shares, pricePerShare }) => ({
+    safe_id: id,
+    shares,
+    price_per_share: pricePerShare,
+    shareholder_name: company.safes.find((safe) => safe.id === id)!.investor_name,
+    shareholder_email: null,
+  }))
+  const newMoney = {
+    raisedAmount: '5000000',
+    pricePerShare: String(conversion.pricePerShare),
+    shares: '2500000',
+    shareClassId: 'a',
+  }
+  const request = roundCloseRequest(company.rounds[0]!, decisions, newMoney, false)
+  return write(planRoundClose(request, company, newId))
+}
+
+describe('closing a round', () => {
+  it('converts two SAFEs, adds the new money and grows the pool', () => {
+    // 8,000,000 shares, 490,000 in the pool and 10,000 in a warrant are 85 % of 10,000,000: the
+    // SAFEs hold 10 % and 5 %.
+    const plan = closeRound()
+    expect(holdings()).toEqual([
+      ['Maya Chen', 'common', 5_000_000],
+      ['Tom Weber', 'common', 3_000_000],
+      ['Harbor Ventures', 'a', 1_000_000],
+      ['Lena Ortiz', 'a', 500_000],
+      ['Northwind Capital', 'a', 2_500_000],
+    ])
+    expect(company.shareClasses).toMatchObject([
+      { issued_shares: 8_000_000 },
+      { issued_shares: 4_000_000 },
+      { authorized_shares: 740_000 },
+    ])
+    expect(plan.rounds).toMatchObject([
+      { status: 'closed', price_per_share: 2, post_money_valuation: 25_000_000 },
+    ])
+    expect(plan.safes).toMatchObject([
+      { id: 'harbor', status: 'converted', converted_shares: 1_000_000, seen: seen.updated_at },
+      { id: 'lena', status: 'converted', converted_shares: 500_000 },
+    ])
+    expect(plan.snapshot.snapshot_data).toMatchObject({
+      totalShares: 12_000_000,
+      rounds: [{ status: 'closed', raised: 5_000_000, valuation: 25_000_000 }],
+    })
+  })
+
+  it('is refused a second time, and when a SAFE is decided twice', () => {
+    const request = roundCloseRequest(
+      company.rounds[0]!,
+      Array(2).fill({ safe_id: 'lena', shares: 1, price_per_share: 1, shareholder_name: 'Lena' }),
+      { raisedAmount: 0, pricePerShare: 0, shares: 0, shareClassId: 'a' },
+      false,
+    )
+    expect(planRoundClose(request, company, newId).problem).toContain('no longer outstanding')
+    closeRound()
+    expect(planRoundClose(request, company, newId).problem).toBe('Series A is already closed.')
+  })
+
+  it('keeps all that was typed when the SAFEs need approval first', () => {
+    const money = { raisedAmount: 100, pricePerShare: 0.1, shares: 3, shareClassId: 'a' }
+    const round = { ...company.rounds[0]!, lead_investor: null, pre_money_valuation: 0 }
+    const decision = {
+      safe_id: 'lena',
+      shares: 1,
+      price_per_share: 1,
+      shareholder_name: 'Lena Ortiz',
+      shareholder_email: null,
+    }
+    expect(roundCloseRequest(round, [decision], money, true)).toMatchObject({
+      needs_approval: true,
+      new_investor: { name: 'Series A — Lead', shares: 3, invested_amount: 0.3 },
+      round_terms: { raised_amount: 100, shares_issued: 3, post_money_valuation: 0 },
+    })
+    expect(roundCloseRequest(round, [], money, true).needs_approval).toBe(false)
+  })
+
+  it('lowers the conversion price of a protected class in a down round', () => {
+    Object.assign(company.shareClasses[0]!, { anti_dilution: 'full_ratchet', conversion_price: 3 })
+    closeRound()
+    expect(company.shareClasses[0]).toMatchObject({ conversion_price: 2 })
+  })
+})
+
+describe('moving shares', () => {
+  const sale: ShareTransfer = {
+    mode: 'transfer',
+    sellerId: 'maya',
+    buyerId: 'tom',
+    shares: 100_000,
+    pricePerShare: 1.005,
+  }
+  const transfer = (change: Partial<ShareTransfer>) =>
+    planTransfer({ ...sale, ...change }, company, { today, newId })
+
+  it('gives a buyer who holds another class a row of their own for it', () => {
+    closeRound()
+    const buyerId = company.shareholders.find(({ name }) => name === 'Northwind Capital')!.id
+    const { transactions } = write(transfer({ buyerId, date: '2027-05-04' }))
+    expect(holdings().slice(4)).toEqual([
+      ['Northwind Capital', 'a', 2_500_000],
+      ['Northwind Capital', 'common', 100_000],
+    ])
+    expect(transactions).toMatchObject([
+      {
+        total_amount: 100_500,
+        description: 'Secondary transfer: Maya Chen → Northwind Capital',
+        created_at: '2027-05-04T12:00:00Z',
+      },
+    ])
+  })
+
+  it('lets the company buy shares back', () => {
+    const { transactions } = write(transfer({ mode: 'repurchase', date: today }))
+    expect(company.shareClasses[0]).toMatchObject({ issued_shares: 7_900_000 })
+    expect(transactions[0]).toMatchObject({
+      to_shareholder_id: null,
+      description: 'Company repurchase from Maya Chen',
+    })
+    expect(transactions[0]).not.toHaveProperty('created_at')
+  })
+
+  it.each([
+    [{ shares: 5_000_001 }, 'Maya Chen holds 5,000,000 shares.'],
+    [{ shares: 0.5 }, 'Enter a whole number of shares.'],
+    [{ buyerId: 'maya' }, 'Choose a buyer other than the seller.'],
+    [{ pricePerShare: Number.NaN }, 'Enter a price of 0 or more.'],
+  ])('refuses %o', (change, problem) => {
+    expect(transfer(change)).toEqual({ problem })
+  })
+
+  it('exercises a warrant for its holder', () => {
+    closeRound()
+    const exercise = (shares: number) =>
+      planWarrantExercise(company.warrants[0]!, company, { shares, today, newId })
+    write(exercise(4000))
+    expect(holdings()[2]).toEqual(['Harbor Ventures', 'a', 1_004_000])
+    expect(company.shareholders[2]).toMatchObject({ invested_amount: 1_006_000 })
+    expect(company.warrants).toMatchObject([{ status: 'partially_exercised' }])
+    expect(exercise(6001).problem).toBe('Choose from 1 to 6,000 shares.')
+  })
+})
+
+describe('reversing a transaction', () => {
+  const reverse = (index: number, shares?: number) =>
+    planReversal(company.transactions[index]!, company, { newId, shares })
+
+  it('takes a sale back in parts until nothing is left', () => {
+    const sale = { sellerId: 'maya', buyerId: 'tom', shares: 100, pricePerShare: 1 } as const
+    write(planTransfer({ mode: 'transfer', ...sale }, company, { today, newId }))
+    write(reverse(0, 40))
+    expect(reverse(0, 61).problem).toBe('Choose from 1 to 60 shares.')
+    write(reverse(0))
+    expect(holdings()).toEqual(
+      sampleCompany().shareholders.map((row) => [row.name, 'common', +row.shares]),
+    )
+    expect(reverse(0).problem).toBe('This transaction has been reversed.')
+    expect(reverse(1).problem).toContain('is a reversal')
+  })
+
+  it('is refused when the seller is gone, rather than letting the shares vanish', () => {
+    const sale = { sellerId: 'maya', buyerId: 'tom', shares: 100, pricePerShare: 1 } as const
+    write(planTransfer({ mode: 'transfer', ...sale }, company, { today, newId }))
+    company.transactions[0]!.from_shareholder_id = null
+    expect(reverse(0).problem).toContain('no longer on the list')
+  })
+
+  it('makes a SAFE outstanding again, as a whole', () => {
+    closeRound()
+    expect(reverse(0, 10).problem).toBe('A conversion can only be reversed as a whole.')
+    write(reverse(0))
+    expect(company.safes[0]).toMatchObject({ status: 'outstanding', converted_shares: null })
+    expect(company.shareholders[2]).toMatchObject({ shares: 0, invested_amount: 0 })
+  })
+
+  it('is refused when the shares have moved on', () => {
+    closeRound()
+    const [harbor, lena] = company.shareholders.slice(2).map(({ id }) => id)
+    const sale = { sellerId: harbor!, buyerId: lena, shares: 1, pricePerShare: 1 }
+    write(planTransfer({ mode: 'transfer', ...sale }, company, { today, newId }))
+    expect(reverse(0).problem).toBe('Harbor Ventures holds only 999,999 shares.')
+  })
+})

@@ -1,0 +1,199 @@
+/**
+ * Every change of the cap table is planned here and written by the database in one go. A plan
+ * lists the rows as they will stand, each with the version it was worked out from (`seen`), so
+ * that the database can refuse it when someone else was faster.
+ */
+import { toNumber } from '#lib/number.ts'
+import { PeopleIndex, type Person } from './holders.ts'
+import type { EquityTransaction, ShareClass, Shareholder, Stored } from './records.ts'
+
+interface Write {
+  id: string
+  /** The row's `updated_at` when the plan was made; null adds the row. */
+  seen: string | null
+}
+
+export interface ShareholderWrite extends Write {
+  name: string
+  email: string | null
+  type: string
+  share_class_id: string | null
+  shares: number
+  invested_amount: number | null
+}
+
+export interface ShareClassWrite extends Write {
+  name: string
+  class_type: string
+  authorized_shares: number
+  issued_shares: number
+  conversion_price: number | null
+}
+
+export interface SafeWrite extends Write {
+  status: string
+  converted_round_id: string | null
+  converted_shares: number | null
+  converted_price_per_share: number | null
+}
+
+export interface WarrantWrite extends Write {
+  status: string
+  shares_exercised: number
+}
+
+export interface RoundWrite extends Write {
+  status: string
+  raised_amount: number
+  price_per_share: number
+  shares_issued: number
+  post_money_valuation: number
+  share_class_id: string | null
+  pool_target_share_class_id: string | null
+}
+
+export type NewTransaction = Omit<EquityTransaction, 'id' | 'created_at'> & {
+  shares: number
+  /** Only for an entry of an earlier day; else the database stamps it. */
+  created_at?: string
+}
+
+export interface CapTablePlan {
+  shareholders: ShareholderWrite[]
+  shareClasses: ShareClassWrite[]
+  transactions: NewTransaction[]
+  safes: SafeWrite[]
+  warrants: WarrantWrite[]
+  rounds: RoundWrite[]
+}
+
+/** A plan, or the reason why there is none, in words for the user. */
+export type Planned<Plan = CapTablePlan> =
+  { plan: Plan; problem?: undefined } | { plan?: undefined; problem: string }
+
+export interface Holdings {
+  shareholders: readonly Stored<Shareholder>[]
+  shareClasses: readonly Stored<ShareClass>[]
+}
+
+export type NewId = () => string
+
+export const isWholeShares = (shares: number): boolean => Number.isSafeInteger(shares) && shares > 0
+
+/** The holders and classes while a plan is made: each change counts for the next. */
+export class CapTableDraft {
+  readonly #holders: Map<string, ShareholderWrite>
+  readonly #classes: Map<string, ShareClassWrite>
+  readonly #people: PeopleIndex<ShareholderWrite>
+  readonly #changed = new Set<Write>()
+  readonly #newId: NewId
+
+  constructor({ shareholders, shareClasses }: Holdings, newId: NewId) {
+    this.#newId = newId
+    const living = shareholders.filter((holder) => !holder.archived_at)
+    this.#holders = new Map(living.map((holder) => [holder.id, holderWrite(holder)]))
+    this.#classes = new Map(shareClasses.map((row) => [row.id, classWrite(row)]))
+    this.#people = new PeopleIndex(this.#holders.values())
+  }
+
+  holder(id: string | null | undefined): ShareholderWrite | undefined {
+    return this.#holders.get(id ?? '')
+  }
+
+  shareClass(id: string | null | undefined): ShareClassWrite | undefined {
+    return this.#classes.get(id ?? '')
+  }
+
+  /**
+   * The row that takes a person's shares of a class. A row holds one class, so someone who
+   * already holds another gets a second row.
+   */
+  holderFor(
+    person: Person & { id?: string; type?: string },
+    shareClassId: string | null,
+  ): ShareholderWrite {
+    const itself = this.holder(person.id)
+    const rows = [...(itself ? [itself] : []), ...this.#people.find(person)]
+    const row =
+      rows.find((holder) => holder.share_class_id === shareClassId) ??
+      rows.find((holder) => holder.shares === 0)
+    if (row) {
+      row.share_class_id = shareClassId
+      return row
+    }
+    const added: ShareholderWrite = {
+      id: this.#newId(),
+      seen: null,
+      name: person.name.trim(),
+      email: person.email?.trim() || null,
+      type: rows[0]?.type ?? person.type ?? 'angel',
+      share_class_id: shareClassId,
+      shares: 0,
+      invested_amount: null,
+    }
+    this.#holders.set(added.id, added)
+    this.#people.add(added)
+    return added
+  }
+
+  /** Adds or takes shares. The class counts the same, so that it always agrees with its holders. */
+  move(holder: ShareholderWrite, shares: number, invested = 0): void {
+    holder.shares += shares
+    if (invested !== 0) {
+      holder.invested_amount = Math.max(0, (holder.invested_amount ?? 0) + invested)
+    }
+    this.#changed.add(holder)
+    const shareClass = this.shareClass(holder.share_class_id)
+    if (shareClass) this.change(shareClass, { issued_shares: shareClass.issued_shares + shares })
+  }
+
+  change(shareClass: ShareClassWrite, values: Partial<ShareClassWrite>): void {
+    Object.assign(shareClass, values)
+    this.#changed.add(shareClass)
+  }
+
+  addClass(values: Omit<ShareClassWrite, 'id' | 'seen'>): ShareClassWrite {
+    const added = { id: this.#newId(), seen: null, ...values }
+    this.#classes.set(added.id, added)
+    this.#changed.add(added)
+    return added
+  }
+
+  /** The holders and classes as they will stand. */
+  get shareholders(): ShareholderWrite[] {
+    return [...this.#holders.values()]
+  }
+
+  plan(rest: Partial<CapTablePlan>): CapTablePlan {
+    return {
+      shareholders: this.shareholders.filter((row) => this.#changed.has(row)),
+      shareClasses: [...this.#classes.values()].filter((row) => this.#changed.has(row)),
+      transactions: [],
+      safes: [],
+      warrants: [],
+      rounds: [],
+      ...rest,
+    }
+  }
+}
+
+const holderWrite = (holder: Stored<Shareholder>): ShareholderWrite => ({
+  id: holder.id,
+  seen: holder.updated_at,
+  name: holder.name,
+  email: holder.email ?? null,
+  type: holder.type,
+  share_class_id: holder.share_class_id ?? null,
+  shares: toNumber(holder.shares),
+  invested_amount: holder.invested_amount == null ? null : toNumber(holder.invested_amount),
+})
+
+const classWrite = (row: Stored<ShareClass>): ShareClassWrite => ({
+  id: row.id,
+  seen: row.updated_at,
+  name: row.name,
+  class_type: row.class_type,
+  authorized_shares: toNumber(row.authorized_shares),
+  issued_shares: toNumber(row.issued_shares),
+  conversion_price: row.conversion_price == null ? null : toNumber(row.conversion_price),
+})

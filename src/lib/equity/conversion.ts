@@ -1,0 +1,315 @@
+/**
+ * How SAFEs and convertible notes become shares. Fractions of a share are never issued: each
+ * instrument gets the whole shares that its money buys, and what is left over buys nothing.
+ */
+import {
+  dividedBy,
+  exact,
+  type Fraction,
+  isAbove,
+  minus,
+  plus,
+  times,
+  toDecimal,
+  wholePart,
+} from '#lib/fraction.ts'
+import { toNumber } from '#lib/number.ts'
+import { noteConversionAmount } from './noteInterest.ts'
+import type { Numeric, SafeInstrument } from './records.ts'
+
+const zero = exact(0)
+const one = exact(1)
+
+export const isOutstanding = (
+  instrument: Pick<SafeInstrument, 'status' | 'archived_at'>,
+): boolean => instrument.status === 'outstanding' && !instrument.archived_at
+
+// ------------------------------------------------------------------ one instrument on its own
+
+export type PriceSource = 'cap' | 'discount' | 'round'
+
+export interface SafeConversionPreview {
+  inv: number
+  cap?: number
+  disc?: number
+  pre?: number
+  post?: number
+  refPrice?: number
+  capPrice?: number
+  discountPrice?: number
+  effectivePrice?: number
+  priceSource?: PriceSource
+  shares?: number
+  newShares?: number
+  impliedPost?: number
+  ownershipPct?: number
+  totalAfter?: number
+  investorOwnershipBySharesPct?: number
+  existingOwnershipBeforePct?: number
+  existingOwnershipAfterPct?: number
+  dilutionPct?: number
+}
+
+/** A term that is empty or 0 was not agreed. */
+const readTerm = (value: Numeric): number | undefined => {
+  const term = toNumber(value)
+  return term > 0 ? term : undefined
+}
+
+/** What is left of a price after a discount; none is agreed at 0 % and none can be at 100 %. */
+function afterDiscount(percent: number | undefined): Fraction | undefined {
+  if (!percent || percent >= 100) return undefined
+  return dividedBy(minus(exact(100), exact(percent)), exact(100))
+}
+
+/**
+ * One instrument's conversion by its own terms, against the shares that exist before it. Several
+ * instruments dilute each other: what a round really issues comes from `convertAtRound`.
+ */
+export function previewSafeConversion(
+  instrument: Omit<SafeInstrument, 'id' | 'investor_name'>,
+  sharesBefore: number,
+): SafeConversionPreview | undefined {
+  const inv = toNumber(instrument.investment_amount)
+  if (inv <= 0) return undefined
+  const cap = readTerm(instrument.valuation_cap)
+  const disc = readTerm(instrument.discount_percent)
+  const pre = readTerm(instrument.pre_money_valuation)
+  const post = readTerm(instrument.post_money_valuation)
+  const valuation = pre ?? cap
+  const impliedPost = post ?? (valuation && valuation + inv)
+  const preview: SafeConversionPreview = {
+    inv,
+    cap,
+    disc,
+    pre,
+    post,
+    impliedPost,
+    ownershipPct: impliedPost && (inv / impliedPost) * 100,
+  }
+  if (!(sharesBefore > 0)) return preview
+  preview.existingOwnershipBeforePct = 100
+
+  const perShare = (worth: number | undefined) =>
+    worth && worth > 0 ? dividedBy(exact(worth), exact(sharesBefore)) : undefined
+  const refPrice = perShare(valuation)
+  const capPrice = perShare(cap && instrument.cap_type === 'post_money' ? cap - inv : cap)
+  const discounted = afterDiscount(disc)
+  const discountPrice = refPrice && discounted && times(refPrice, discounted)
+  preview.refPrice = refPrice && toDecimal(refPrice)
+  preview.capPrice = capPrice && toDecimal(capPrice)
+  preview.discountPrice = discountPrice && toDecimal(discountPrice)
+
+  const [price, source]: [Fraction | undefined, PriceSource] =
+    capPrice && !(discountPrice && isAbove(capPrice, discountPrice))
+      ? [capPrice, 'cap']
+      : discountPrice
+        ? [discountPrice, 'discount']
+        : [refPrice, 'round']
+  if (!price) return preview
+
+  const shares = wholePart(dividedBy(exact(inv), price))
+  const totalAfter = sharesBefore + shares
+  const existingAfter = (sharesBefore / totalAfter) * 100
+  return {
+    ...preview,
+    effectivePrice: toDecimal(price),
+    priceSource: source,
+    shares,
+    newShares: shares,
+    totalAfter,
+    investorOwnershipBySharesPct: (shares / totalAfter) * 100,
+    existingOwnershipAfterPct: existingAfter,
+    dilutionPct: 100 - existingAfter,
+  }
+}
+
+// ------------------------------------------------------------------ all instruments together
+
+/** Shares that a term gives: a fixed number, or a part of all shares that exist after conversion. */
+interface Claim {
+  source: PriceSource
+  fixed: Fraction
+  ofTotal: Fraction
+}
+
+const claimed = (claim: Claim, total: Fraction) => plus(claim.fixed, times(claim.ofTotal, total))
+
+/** The claim that gives most; on equal shares the first. */
+const bestClaim = (claims: Claim[], total: Fraction) =>
+  claims.reduce((best, claim) =>
+    isAbove(claimed(claim, total), claimed(best, total)) ? claim : best,
+  )
+
+/** A post-money cap promises a part of the company, a pre-money cap a price per existing share. */
+function capClaim(amount: number, cap: number, capType: unknown, sharesBefore: number): Claim {
+  const part = dividedBy(exact(amount), exact(cap))
+  return capType === 'pre_money'
+    ? { source: 'cap', fixed: times(part, exact(sharesBefore)), ofTotal: zero }
+    : { source: 'cap', fixed: zero, ofTotal: part }
+}
+
+/**
+ * All shares after conversion, each instrument taking its best claim; nothing when the promises
+ * reach the whole company. The greater the total, the more a part of it gives against a fixed
+ * number, so raising it step by step ends at the smallest total that satisfies all.
+ */
+function totalAfter(instruments: Claim[][], sharesBefore: number): Fraction | undefined {
+  let total = exact(sharesBefore)
+  for (;;) {
+    let fixed = exact(sharesBefore)
+    let ofTotal = zero
+    for (const claims of instruments) {
+      const best = bestClaim(claims, total)
+      fixed = plus(fixed, best.fixed)
+      ofTotal = plus(ofTotal, best.ofTotal)
+    }
+    if (!isAbove(one, ofTotal)) return undefined
+    const next = dividedBy(fixed, minus(one, ofTotal))
+    if (!isAbove(next, total)) return total
+    total = next
+  }
+}
+
+export interface SafeConversionEstimate<Safe> {
+  byName: Map<string, number>
+  allocations: { safe: Safe; shares: number }[]
+  totalShares: number
+  unconvertible: { name: string; amount: number }[]
+}
+
+/** What the outstanding SAFEs would hold if they converted at their caps today. */
+export function estimateSafeConversions<Safe extends SafeInstrument>(
+  safes: readonly Safe[],
+  sharesBefore: number,
+): SafeConversionEstimate<Safe> {
+  const estimate: SafeConversionEstimate<Safe> = {
+    byName: new Map(),
+    allocations: [],
+    totalShares: 0,
+    unconvertible: [],
+  }
+  if (!(sharesBefore > 0)) return estimate
+
+  const capped: { safe: Safe; claim: Claim }[] = []
+  for (const safe of safes) {
+    const amount = toNumber(safe.investment_amount)
+    if (!isOutstanding(safe) || amount <= 0) continue
+    const cap = toNumber(safe.valuation_cap)
+    if (cap > 0) capped.push({ safe, claim: capClaim(amount, cap, safe.cap_type, sharesBefore) })
+    else estimate.unconvertible.push({ name: safe.investor_name, amount })
+  }
+  const total = totalAfter(
+    capped.map(({ claim }) => [claim]),
+    sharesBefore,
+  )
+  if (!total) return estimate
+
+  const isPreMoney = ({ safe }: { safe: Safe }) => Number(safe.cap_type === 'pre_money')
+  for (const { safe, claim } of capped.sort((a, b) => isPreMoney(a) - isPreMoney(b))) {
+    const shares = wholePart(claimed(claim, total))
+    estimate.allocations.push({ safe, shares })
+    estimate.byName.set(safe.investor_name, (estimate.byName.get(safe.investor_name) ?? 0) + shares)
+    estimate.totalShares += shares
+  }
+  return estimate
+}
+
+export interface RoundTermsForConversion {
+  /** All shares before the conversion, fully diluted. */
+  sharesBefore: number
+  /** The round's price per share; without one it follows from the pre-money valuation. */
+  pricePerShare?: number
+  preMoney?: number
+  /** What the pool gains before the new money comes in: it lowers the round's price, not the caps. */
+  poolIncrease?: number
+  /** The day up to which notes earn interest. */
+  asOf: string
+}
+
+export interface RoundConversion {
+  pricePerShare: number
+  /** All shares when the new money comes in, the converted ones included. */
+  preRoundShares: number
+  conversions: {
+    id: string
+    amount: number
+    shares: number
+    pricePerShare: number
+    priceSource: PriceSource
+  }[]
+}
+
+/**
+ * Converts the outstanding instruments at a round, each at its best price: cap, discount or the
+ * round's own. A most-favoured-nation instrument may take the terms of any that was issued after
+ * it. Nothing when the round has no price or the promises reach the whole company.
+ */
+export function convertAtRound(
+  instruments: readonly SafeInstrument[],
+  {
+    sharesBefore,
+    pricePerShare = 0,
+    preMoney = 0,
+    poolIncrease = 0,
+    asOf,
+  }: RoundTermsForConversion,
+): RoundConversion | undefined {
+  if (!(sharesBefore > 0) || !(pricePerShare > 0 || preMoney > 0)) return undefined
+
+  const atRoundPrice = (amount: Fraction, source: PriceSource): Claim => {
+    if (pricePerShare > 0) {
+      return { source, fixed: dividedBy(amount, exact(pricePerShare)), ofTotal: zero }
+    }
+    const part = dividedBy(amount, exact(preMoney))
+    return { source, fixed: times(part, exact(poolIncrease)), ofTotal: part }
+  }
+
+  const converting = instruments
+    .filter(isOutstanding)
+    .map((instrument) => ({ instrument, amount: noteConversionAmount(instrument, asOf) }))
+    .filter(({ amount }) => amount > 0)
+    .map(({ instrument, amount }) => {
+      const claims: Claim[] = []
+      const terms = instrument.is_mfn
+        ? [instrument, ...instruments.filter((other) => isLater(other, instrument))]
+        : [instrument]
+      for (const term of terms) {
+        const cap = toNumber(term.valuation_cap)
+        if (cap > 0) claims.push(capClaim(amount, cap, term.cap_type, sharesBefore))
+      }
+      for (const term of terms) {
+        const discounted = afterDiscount(readTerm(term.discount_percent))
+        if (discounted) claims.push(atRoundPrice(dividedBy(exact(amount), discounted), 'discount'))
+      }
+      claims.push(atRoundPrice(exact(amount), 'round'))
+      return { instrument, amount, claims }
+    })
+
+  const total = totalAfter(
+    converting.map(({ claims }) => claims),
+    sharesBefore,
+  )
+  if (!total) return undefined
+
+  const conversions = converting.map(({ instrument, amount, claims }) => {
+    const best = bestClaim(claims, total)
+    const shares = claimed(best, total)
+    return {
+      id: instrument.id,
+      amount,
+      shares: wholePart(shares),
+      pricePerShare: toDecimal(dividedBy(exact(amount), shares)),
+      priceSource: best.source,
+    }
+  })
+  const preRoundShares = conversions.reduce((sum, { shares }) => sum + shares, sharesBefore)
+  return {
+    pricePerShare: pricePerShare > 0 ? pricePerShare : preMoney / (preRoundShares + poolIncrease),
+    preRoundShares,
+    conversions,
+  }
+}
+
+const isLater = (other: SafeInstrument, than: SafeInstrument): boolean =>
+  Boolean(!other.archived_at && than.issue_date && (other.issue_date ?? '') > than.issue_date)

@@ -1,0 +1,59 @@
+import { toNumber } from '#lib/number.ts'
+import { holderType } from './holders.ts'
+import type { ShareClass, Shareholder } from './records.ts'
+
+export interface OwnershipEntry {
+  name: string
+  shares: number
+  percentage: number
+}
+
+export interface OwnershipOptions {
+  groupBy: 'type' | 'class' | 'holder'
+  /** The shares that make 100 %. */
+  totalShares: number
+  /** Shares that open warrants stand for, where the chart counts them, and how many warrants. */
+  warrantShares?: number
+  warrantCount?: number
+}
+
+const namedHolders = 10
+
+/** The slices of the ownership chart. */
+export function ownershipBreakdown(
+  shareholders: readonly Omit<Shareholder, 'id'>[],
+  shareClasses: readonly Pick<ShareClass, 'id' | 'name'>[],
+  { groupBy, totalShares, warrantShares = 0, warrantCount = 0 }: OwnershipOptions,
+): OwnershipEntry[] {
+  const entry = (name: string, shares: number): OwnershipEntry => ({
+    name,
+    shares,
+    percentage: totalShares > 0 ? (shares / totalShares) * 100 : 0,
+  })
+  const holders = shareholders.filter((holder) => !holder.archived_at)
+  const warrants = warrantShares > 0 ? [entry(`Warrants (FD, ${warrantCount})`, warrantShares)] : []
+  const largestFirst = (entries: OwnershipEntry[]) => entries.sort((a, b) => b.shares - a.shares)
+
+  if (groupBy === 'holder') {
+    const all = largestFirst(holders.map(({ name, shares }) => entry(name, toNumber(shares))))
+    const others = all.splice(namedHolders)
+    const rest = others.reduce((sum, { shares }) => sum + shares, 0)
+    return [
+      ...all,
+      ...(rest > 0 ? [entry(`Others (${others.length})`, rest)] : []),
+      ...(totalShares > 0 ? warrants : []),
+    ]
+  }
+
+  const classNames = new Map(shareClasses.map(({ id, name }) => [id, name]))
+  const nameOf = ({ type, share_class_id: classId }: Omit<Shareholder, 'id'>) => {
+    if (groupBy === 'type') return holderType(type)?.label ?? type
+    return classId ? (classNames.get(classId) ?? 'Unknown') : 'Unclassified'
+  }
+  const sums = new Map<string, number>()
+  for (const holder of holders) {
+    const name = nameOf(holder)
+    sums.set(name, (sums.get(name) ?? 0) + toNumber(holder.shares))
+  }
+  return largestFirst([...[...sums].map(([name, shares]) => entry(name, shares)), ...warrants])
+}

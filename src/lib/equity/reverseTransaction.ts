@@ -1,0 +1,126 @@
+import { dividedBy, exact, times, toDecimal } from '#lib/fraction.ts'
+import { roundTo, toNumber } from '#lib/number.ts'
+import {
+  CapTableDraft,
+  type Holdings,
+  isWholeShares,
+  type NewId,
+  type NewTransaction,
+  type Planned,
+  type SafeWrite,
+  type WarrantWrite,
+} from './capTablePlan.ts'
+import type { EquityTransaction, Stored, Warrant } from './records.ts'
+import { isReversal, movementOf } from './reversals.ts'
+import { warrantStatus } from './warrants.ts'
+
+/** These came from an instrument that must get back what it gave. */
+const fromInstrument = new Set(['conversion', 'exercise', 'warrant_exercise'])
+
+/** The shares of a transaction that no reversal has taken back yet. */
+export function sharesLeftToReverse(
+  transaction: EquityTransaction,
+  transactions: readonly EquityTransaction[],
+): number {
+  return transactions
+    .filter((other) => other.reversed_transaction_id === transaction.id)
+    .reduce((left, other) => left - toNumber(other.shares), toNumber(transaction.shares))
+}
+
+export interface ReversalRecords extends Holdings {
+  transactions: readonly EquityTransaction[]
+  safes: readonly Stored<{ id: string }>[]
+  warrants: readonly Stored<Warrant>[]
+}
+
+/** Takes back a transaction, or a part of its shares, and restores the SAFE or warrant behind it. */
+export function planReversal(
+  transaction: EquityTransaction,
+  records: ReversalRecords,
+  { newId, shares }: { newId: NewId; shares?: number },
+): Planned {
+  const all = toNumber(transaction.shares)
+  const left = sharesLeftToReverse(transaction, records.transactions)
+  const taken = shares ?? left
+  if (isReversal(transaction)) {
+    return { problem: 'This entry is a reversal. Record the transaction again instead.' }
+  }
+  if (left <= 0) return { problem: 'This transaction has been reversed.' }
+  if (!isWholeShares(taken) || taken > left) {
+    return { problem: `Choose from 1 to ${left.toLocaleString('en-US')} shares.` }
+  }
+
+  const safe = records.safes.find(({ id }) => id === transaction.instrument_id)
+  const warrant = records.warrants.find(({ id }) => id === transaction.instrument_id)
+  if (fromInstrument.has(transaction.transaction_type) && !safe && !warrant) {
+    return { problem: 'What these shares came from can’t be restored, so the entry stays.' }
+  }
+  if (safe && taken < all) return { problem: 'A conversion can only be reversed as a whole.' }
+
+  const draft = new CapTableDraft(records, newId)
+  const { from, to } = movementOf(transaction)
+  const giver = draft.holder(to)
+  const seller = draft.holder(from)
+  const isSale = transaction.transaction_type === 'transfer'
+  const giverGone = !giver && (isSale || to !== null)
+  const sellerGone = !seller && (isSale || from !== null)
+  if (giverGone || sellerGone || (!giver && !seller)) {
+    return { problem: 'A holder of this transaction is no longer on the list.' }
+  }
+  if (giver && giver.shares < taken) {
+    return { problem: `${giver.name} holds only ${giver.shares.toLocaleString('en-US')} shares.` }
+  }
+
+  // Each part is the difference of two running sums, so that all parts add up to the cent.
+  const worth = (count: number) =>
+    toDecimal(
+      dividedBy(times(exact(toNumber(transaction.total_amount)), exact(count)), exact(all)),
+      2,
+    )
+  const amount = roundTo(worth(all - left + taken) - worth(all - left), 2)
+
+  const shareClassId = giver ? giver.share_class_id : (transaction.share_class_id ?? null)
+  const taker = seller && draft.holderFor(seller, shareClassId)
+  if (giver) draft.move(giver, -taken, taker ? 0 : -amount)
+  if (taker) draft.move(taker, taken)
+
+  const reversal: NewTransaction = {
+    transaction_type: 'reversal',
+    shareholder_id: giver && taker ? null : (giver ?? taker)?.id,
+    from_shareholder_id: giver?.id ?? null,
+    to_shareholder_id: taker?.id ?? null,
+    share_class_id: shareClassId,
+    round_id: transaction.round_id ?? null,
+    shares: taken,
+    price_per_share: toNumber(transaction.price_per_share),
+    total_amount: amount,
+    description: `Reversal: ${transaction.description || transaction.transaction_type}`,
+    reversed_transaction_id: transaction.id,
+  }
+  return {
+    plan: draft.plan({
+      transactions: [reversal],
+      safes: safe ? [outstandingAgain(safe)] : [],
+      warrants: warrant ? [unexercised(warrant, taken)] : [],
+    }),
+  }
+}
+
+const outstandingAgain = (safe: Stored<{ id: string }>): SafeWrite => ({
+  id: safe.id,
+  seen: safe.updated_at,
+  status: 'outstanding',
+  converted_round_id: null,
+  converted_shares: null,
+  converted_price_per_share: null,
+})
+
+function unexercised(warrant: Stored<Warrant>, shares: number): WarrantWrite {
+  const exercised = Math.max(0, toNumber(warrant.shares_exercised) - shares)
+  return {
+    id: warrant.id,
+    seen: warrant.updated_at,
+    shares_exercised: exercised,
+    status: warrantStatus(warrant.status, toNumber(warrant.shares), exercised),
+  }
+}

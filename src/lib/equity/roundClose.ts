@@ -1,0 +1,269 @@
+import { costOf } from '#lib/fraction.ts'
+import { toNumber } from '#lib/number.ts'
+import { computeAntiDilution, weightedAverageBases } from './antiDilution.ts'
+import {
+  CapTableDraft,
+  type CapTablePlan,
+  type Holdings,
+  isWholeShares,
+  type NewId,
+  type NewTransaction,
+  type Planned,
+  type SafeWrite,
+} from './capTablePlan.ts'
+import { isOutstanding } from './conversion.ts'
+import { buildCapTable, isPool } from './fullyDiluted.ts'
+import type {
+  FundingRound,
+  Numeric,
+  OptionGrant,
+  SafeInstrument,
+  Stored,
+  Warrant,
+} from './records.ts'
+import { type SnapshotData, snapshotData } from './snapshot.ts'
+
+export interface SafeConversionDecision {
+  safe_id: string
+  shares: number
+  price_per_share: number
+  shareholder_name: string
+  shareholder_email: string | null
+}
+
+export interface NewInvestorHolding {
+  name: string
+  shares: number
+  price_per_share: number
+  invested_amount: number
+  type: 'vc'
+  share_class_id: string | null
+}
+
+export interface ClosingTerms {
+  raised_amount: number
+  price_per_share: number
+  shares_issued: number
+  post_money_valuation: number
+}
+
+/** All that was typed, so that a close which waits for approval ends the same as a direct one. */
+export interface RoundCloseRequest {
+  round_id: string
+  needs_approval: boolean
+  safe_decisions: SafeConversionDecision[]
+  new_investor: NewInvestorHolding | null
+  round_terms: ClosingTerms
+  /** The class that the new money and the conversions go into. */
+  share_class_id: string | null
+}
+
+/** The new money as entered in the dialog. */
+export interface NewMoney {
+  raisedAmount: Numeric
+  pricePerShare: Numeric
+  shares: Numeric
+  shareClassId: string | null
+}
+
+export function roundCloseRequest(
+  round: FundingRound,
+  decisions: readonly SafeConversionDecision[],
+  newMoney: NewMoney,
+  approvalMode: boolean,
+): RoundCloseRequest {
+  const raised = Math.max(0, toNumber(newMoney.raisedAmount))
+  const price = Math.max(0, toNumber(newMoney.pricePerShare))
+  const shares = Math.max(0, Math.round(toNumber(newMoney.shares)))
+  const preMoney = toNumber(round.pre_money_valuation)
+  return {
+    round_id: round.id,
+    needs_approval: approvalMode && decisions.length > 0,
+    safe_decisions: decisions.map((decision) => ({
+      safe_id: decision.safe_id,
+      shares: decision.shares,
+      price_per_share: decision.price_per_share,
+      shareholder_name: decision.shareholder_name,
+      shareholder_email: decision.shareholder_email,
+    })),
+    new_investor:
+      shares > 0
+        ? {
+            name: round.lead_investor?.trim() || `${round.name} — Lead`,
+            shares,
+            price_per_share: price,
+            invested_amount: costOf(shares, price),
+            type: 'vc',
+            share_class_id: newMoney.shareClassId,
+          }
+        : null,
+    round_terms: {
+      raised_amount: raised,
+      price_per_share: price,
+      shares_issued: shares,
+      post_money_valuation: preMoney > 0 ? preMoney + raised : toNumber(round.post_money_valuation),
+    },
+    share_class_id: newMoney.shareClassId,
+  }
+}
+
+export interface RoundCloseRecords extends Holdings {
+  rounds: readonly Stored<FundingRound>[]
+  safes: readonly Stored<SafeInstrument>[]
+  grants: readonly OptionGrant[]
+  warrants: readonly Warrant[]
+  optionPoolAuthorized?: Numeric
+}
+
+export interface RoundClosePlan extends CapTablePlan {
+  snapshot: { label: string; trigger_type: 'round_close'; snapshot_data: SnapshotData }
+}
+
+/**
+ * What closing a round writes: the SAFEs and the new money become shares, the pool grows as agreed,
+ * classes protected against a cheaper round get their new conversion price, and a snapshot keeps
+ * the result.
+ */
+export function planRoundClose(
+  request: RoundCloseRequest,
+  records: RoundCloseRecords,
+  newId: NewId,
+): Planned<RoundClosePlan> {
+  const round = records.rounds.find(({ id }) => id === request.round_id)
+  if (!round) return { problem: 'This round is no longer on record.' }
+  if (round.status === 'closed') return { problem: `${round.name} is already closed.` }
+
+  const draft = new CapTableDraft(records, newId)
+  const shareClassId = request.share_class_id ?? round.share_class_id ?? null
+  if (shareClassId && !draft.shareClass(shareClassId)) {
+    return { problem: 'The share class of this round is no longer on record.' }
+  }
+  const transactions: NewTransaction[] = []
+  const issue = (
+    type: 'conversion' | 'issuance',
+    to: { name: string; email?: string | null; type?: string },
+    terms: { shares: number; price: number; paid: number; instrumentId?: string },
+  ) => {
+    const holder = draft.holderFor(to, shareClassId)
+    draft.move(holder, terms.shares, terms.paid)
+    transactions.push({
+      transaction_type: type,
+      shareholder_id: holder.id,
+      share_class_id: shareClassId,
+      round_id: round.id,
+      shares: terms.shares,
+      price_per_share: terms.price,
+      total_amount: terms.paid,
+      description: `${round.name}: ${type === 'conversion' ? 'SAFE converted' : 'new shares'}`,
+      instrument_id: terms.instrumentId ?? null,
+    })
+  }
+
+  const waiting = new Map(records.safes.filter(isOutstanding).map((safe) => [safe.id, safe]))
+  const safes: SafeWrite[] = []
+  for (const decision of request.safe_decisions) {
+    const safe = waiting.get(decision.safe_id)
+    const name = decision.shareholder_name.trim() || safe?.investor_name
+    if (!safe || !name) {
+      return { problem: `The SAFE of ${decision.shareholder_name} is no longer outstanding.` }
+    }
+    if (!isWholeShares(decision.shares) || !(decision.price_per_share >= 0)) {
+      return { problem: `Enter the whole shares and the price that ${name} gets.` }
+    }
+    waiting.delete(safe.id)
+    issue(
+      'conversion',
+      { name, email: decision.shareholder_email },
+      {
+        shares: decision.shares,
+        price: decision.price_per_share,
+        paid: toNumber(safe.investment_amount),
+        instrumentId: safe.id,
+      },
+    )
+    safes.push({
+      id: safe.id,
+      seen: safe.updated_at,
+      status: 'converted',
+      converted_round_id: round.id,
+      converted_shares: decision.shares,
+      converted_price_per_share: decision.price_per_share,
+    })
+  }
+
+  const { new_investor: investor, round_terms: terms } = request
+  if (investor) {
+    if (!isWholeShares(investor.shares)) return { problem: 'Enter a whole number of new shares.' }
+    issue('issuance', investor, {
+      shares: investor.shares,
+      price: investor.price_per_share,
+      paid: investor.invested_amount,
+    })
+    protectClasses(draft, records, investor)
+  }
+  const pool = growPool(draft, round, records)
+
+  const closed = {
+    id: round.id,
+    seen: round.updated_at,
+    status: 'closed',
+    ...terms,
+    share_class_id: shareClassId,
+    pool_target_share_class_id: pool,
+  }
+  const rounds = records.rounds.map((row) => (row === round ? { ...round, ...closed } : row))
+  return {
+    plan: {
+      ...draft.plan({ transactions, safes, rounds: [closed] }),
+      snapshot: {
+        label: `${round.name} closed`,
+        trigger_type: 'round_close',
+        snapshot_data: snapshotData(draft.shareholders, rounds, records.grants),
+      },
+    },
+  }
+}
+
+/** Lowers the conversion prices that the new money undercuts. */
+function protectClasses(
+  draft: CapTableDraft,
+  records: RoundCloseRecords,
+  investor: NewInvestorHolding,
+): void {
+  const bases = weightedAverageBases(buildCapTable(records))
+  for (const shareClass of records.shareClasses) {
+    const { triggered, newConversionPrice } = computeAntiDilution(shareClass, {
+      newRoundPrice: investor.price_per_share,
+      newRoundShares: investor.shares,
+      ...bases,
+    })
+    const row = draft.shareClass(shareClass.id)
+    if (triggered && row) draft.change(row, { conversion_price: newConversionPrice })
+  }
+}
+
+/**
+ * Adds the round's pool increase to its class, or to a new pool where the round names none. A
+ * company's first pool class takes over the size that was kept with the company.
+ */
+function growPool(
+  draft: CapTableDraft,
+  round: FundingRound,
+  { shareClasses, optionPoolAuthorized }: RoundCloseRecords,
+): string | null {
+  const increase = toNumber(round.pool_increase_shares)
+  const target = draft.shareClass(round.pool_target_share_class_id)
+  if (increase <= 0) return target?.id ?? null
+  if (target) {
+    draft.change(target, { authorized_shares: target.authorized_shares + increase })
+    return target.id
+  }
+  const first = !shareClasses.some(isPool)
+  return draft.addClass({
+    name: `${round.name} option pool`,
+    class_type: 'option_pool',
+    authorized_shares: increase + (first ? toNumber(optionPoolAuthorized) : 0),
+    issued_shares: 0,
+    conversion_price: null,
+  }).id
+}

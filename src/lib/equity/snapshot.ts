@@ -1,0 +1,38 @@
+import { toNumber } from '#lib/number.ts'
+import type { FundingRound, OptionGrant, Shareholder } from './records.ts'
+
+export interface SnapshotData {
+  totalShares: number
+  shareholders: { id: string; name: string; type: string; shares: number }[]
+  rounds: { id: string; name: string; status: string; raised: number; valuation: number }[]
+  grants: { id: string; recipient: string; status: string; granted: number; vested: number }[]
+}
+
+/** The cap table as it stands, in the form in which snapshots keep and compare it. */
+export function snapshotData(
+  shareholders: readonly Shareholder[],
+  rounds: readonly FundingRound[],
+  grants: readonly OptionGrant[],
+): SnapshotData {
+  const holders = shareholders
+    .filter((holder) => !holder.archived_at)
+    .map(({ id, name, type, shares }) => ({ id, name, type, shares: toNumber(shares) }))
+  return {
+    totalShares: holders.reduce((sum, { shares }) => sum + shares, 0),
+    shareholders: holders,
+    rounds: rounds.map((round) => ({
+      id: round.id,
+      name: round.name,
+      status: round.status,
+      raised: toNumber(round.raised_amount),
+      valuation: toNumber(round.post_money_valuation),
+    })),
+    grants: grants.map((grant) => ({
+      id: grant.id,
+      recipient: grant.recipient_name ?? '',
+      status: grant.status,
+      granted: toNumber(grant.shares_granted),
+      vested: toNumber(grant.shares_vested),
+    })),
+  }
+}

@@ -1,0 +1,64 @@
+import type { Day } from '#lib/day.ts'
+import { costOf } from '#lib/fraction.ts'
+import {
+  CapTableDraft,
+  type Holdings,
+  isWholeShares,
+  type NewId,
+  type NewTransaction,
+  type Planned,
+} from './capTablePlan.ts'
+
+export interface ShareTransfer {
+  /** A sale to another holder, or the company buying shares back. */
+  mode: 'transfer' | 'repurchase'
+  sellerId: string
+  buyerId?: string | null
+  shares: number
+  pricePerShare: number
+  description?: string
+  /** The day of an entry that is made later; today's needs none. */
+  date?: Day | null
+}
+
+/** Moves a holder's shares to another holder or back to the company. */
+export function planTransfer(
+  transfer: ShareTransfer,
+  holdings: Holdings,
+  { today, newId }: { today: Day; newId: NewId },
+): Planned {
+  const draft = new CapTableDraft(holdings, newId)
+  const { mode, shares, pricePerShare } = transfer
+  const seller = draft.holder(transfer.sellerId)
+  const buyer = mode === 'transfer' ? draft.holder(transfer.buyerId) : undefined
+  if (!seller) return { problem: 'Choose who sells.' }
+  if (mode === 'transfer' && !buyer) return { problem: 'Choose who buys.' }
+  if (buyer === seller) return { problem: 'Choose a buyer other than the seller.' }
+  if (!isWholeShares(shares)) return { problem: 'Enter a whole number of shares.' }
+  if (shares > seller.shares) {
+    return { problem: `${seller.name} holds ${seller.shares.toLocaleString('en-US')} shares.` }
+  }
+  if (!(Number.isFinite(pricePerShare) && pricePerShare >= 0))
+    return { problem: 'Enter a price of 0 or more.' }
+
+  const taker = buyer && draft.holderFor(buyer, seller.share_class_id)
+  draft.move(seller, -shares)
+  if (taker) draft.move(taker, shares)
+  const standard =
+    mode === 'transfer'
+      ? `Secondary transfer: ${seller.name} → ${taker?.name ?? '—'}`
+      : `Company repurchase from ${seller.name}`
+  const transaction: NewTransaction = {
+    transaction_type: mode,
+    from_shareholder_id: seller.id,
+    to_shareholder_id: taker?.id ?? null,
+    share_class_id: seller.share_class_id,
+    shares,
+    price_per_share: pricePerShare,
+    total_amount: costOf(shares, pricePerShare),
+    description: transfer.description?.trim() || standard,
+    // Noon, so that the entry shows the same day in every time zone that people trade in.
+    ...(transfer.date && transfer.date !== today && { created_at: `${transfer.date}T12:00:00Z` }),
+  }
+  return { plan: draft.plan({ transactions: [transaction] }) }
+}

@@ -1,0 +1,145 @@
+import type { Day } from '#lib/day.ts'
+import { costOf } from '#lib/fraction.ts'
+import { toNumber } from '#lib/number.ts'
+import {
+  CapTableDraft,
+  type Holdings,
+  isWholeShares,
+  type NewId,
+  type Planned,
+} from './capTablePlan.ts'
+import type { Stored, Warrant } from './records.ts'
+
+/** An expired or cancelled warrant stays so; any other follows from what was exercised. */
+export function warrantStatus(status: string, shares: number, exercised: number): string {
+  if (status === 'expired' || status === 'cancelled') return status
+  if (exercised <= 0) return 'outstanding'
+  return exercised >= shares ? 'exercised' : 'partially_exercised'
+}
+
+/** The form as typed: texts, empty where nothing is entered. */
+export interface WarrantForm {
+  holder_name: string
+  holder_email: string
+  holder_shareholder_id: string | null
+  share_class_id: string | null
+  linked_round_id: string | null
+  shares: string
+  strike_price: string
+  issue_date: Day
+  expiration_date: string
+  exercise_type: string
+  status: string
+  shares_exercised: string
+  warrant_coverage_percent: string
+  notes: string
+}
+
+type Counted = 'shares' | 'strike_price' | 'shares_exercised'
+type Filled = 'holder_name' | 'issue_date' | 'exercise_type' | 'status'
+
+export type WarrantValues = Record<Counted, number> &
+  Record<Filled, string> &
+  Record<
+    Exclude<keyof WarrantForm, Counted | Filled | 'warrant_coverage_percent'>,
+    string | null
+  > & {
+    warrant_coverage_percent: number | null
+    exercised_at: string | null
+    linked_safe_id: string | null
+  }
+
+/**
+ * The row that the form stands for, or what is wrong with it. A warrant that exists keeps the SAFE
+ * it belongs to, and the time of its exercise until the exercised count changes.
+ */
+export function readWarrantForm(
+  form: WarrantForm,
+  now: string,
+  existing?: Pick<Warrant, 'shares_exercised' | 'linked_safe_id' | 'exercised_at'>,
+): { values: WarrantValues; problem?: undefined } | { values?: undefined; problem: string } {
+  const shares = Number.parseFloat(form.shares)
+  const strike = Number.parseFloat(form.strike_price)
+  const exercised = Math.max(0, toNumber(form.shares_exercised))
+  if (!form.holder_name.trim()) return { problem: 'Holder name is required' }
+  if (!(shares > 0)) return { problem: 'Shares must be positive' }
+  if (!(strike >= 0)) return { problem: 'Strike price must be ≥ 0' }
+  if (exercised > shares) return { problem: 'Exercised cannot exceed shares' }
+  if (!Number.isSafeInteger(shares) || !Number.isSafeInteger(exercised)) {
+    return { problem: 'Shares must be whole' }
+  }
+
+  const sameCount = existing && toNumber(existing.shares_exercised) === exercised
+  return {
+    values: {
+      ...form,
+      holder_name: form.holder_name.trim(),
+      holder_email: form.holder_email.trim() || null,
+      linked_safe_id: existing?.linked_safe_id ?? null,
+      shares,
+      strike_price: strike,
+      expiration_date: form.expiration_date || null,
+      status: warrantStatus(form.status, shares, exercised),
+      shares_exercised: exercised,
+      exercised_at: exercised === 0 ? null : (sameCount && existing.exercised_at) || now,
+      warrant_coverage_percent: form.warrant_coverage_percent.trim()
+        ? toNumber(form.warrant_coverage_percent)
+        : null,
+      notes: form.notes.trim() || null,
+    },
+  }
+}
+
+/** Issues the shares of a warrant whose holder pays the strike price. */
+export function planWarrantExercise(
+  warrant: Stored<Warrant>,
+  holdings: Holdings,
+  { shares, today, newId }: { shares: number; today: Day; newId: NewId },
+): Planned {
+  const exercised = toNumber(warrant.shares_exercised)
+  const open = toNumber(warrant.shares) - exercised
+  const expired = warrant.expiration_date && warrant.expiration_date < today
+  if (warrant.archived_at || expired || ['expired', 'cancelled'].includes(warrant.status)) {
+    return { problem: 'This warrant can no longer be exercised.' }
+  }
+  if ((warrant.exercise_type ?? 'cash') !== 'cash') {
+    return { problem: 'Only an exercise for cash can be worked out.' }
+  }
+  if (!isWholeShares(shares) || shares > open) {
+    return { problem: `Choose from 1 to ${open.toLocaleString('en-US')} shares.` }
+  }
+
+  const draft = new CapTableDraft(holdings, newId)
+  const named = { name: warrant.holder_name, email: warrant.holder_email }
+  const holder = draft.holderFor(
+    draft.holder(warrant.holder_shareholder_id) ?? named,
+    warrant.share_class_id ?? null,
+  )
+  const strike = toNumber(warrant.strike_price)
+  const paid = costOf(shares, strike)
+  draft.move(holder, shares, paid)
+  return {
+    plan: draft.plan({
+      warrants: [
+        {
+          id: warrant.id,
+          seen: warrant.updated_at,
+          shares_exercised: exercised + shares,
+          status: warrantStatus(warrant.status, toNumber(warrant.shares), exercised + shares),
+        },
+      ],
+      transactions: [
+        {
+          transaction_type: 'warrant_exercise',
+          shareholder_id: holder.id,
+          share_class_id: holder.share_class_id,
+          shares,
+          price_per_share: strike,
+          total_amount: paid,
+          description: `Warrant exercise by ${holder.name}`,
+          instrument_id: warrant.id,
+        },
+      ],
+    }),
+  }
+}

@@ -1,0 +1,50 @@
+import { expect, it } from 'vitest'
+import { grantOf } from './fixture.ts'
+import { exercisableShares, postTerminationWindow, summarizeTerminatedUnvested } from './leaving.ts'
+
+const left = grantOf({ termination_date: '2026-01-31', shares_exercised: 400 })
+
+it('counts the days that a leaver has to exercise vested options', () => {
+  expect(postTerminationWindow(left, '2026-04-17')).toEqual({
+    deadline: '2026-05-01',
+    daysLeft: 14,
+    urgency: 'soon',
+    title: '14 days to exercise',
+    exercisable: 2000,
+    unvested: 2400,
+  })
+  expect(postTerminationWindow(left, '2026-04-16')?.urgency).toBe('open')
+  expect(postTerminationWindow(left, '2026-05-01')?.exercisable).toBe(2000)
+  expect(postTerminationWindow(left, '2026-05-02')).toMatchObject({
+    title: 'PTE window expired',
+    exercisable: 0,
+  })
+  expect(
+    postTerminationWindow({ ...left, ptt_window_days_override: 365 }, '2026-05-02')?.deadline,
+  ).toBe('2027-01-31')
+})
+
+it.each([
+  ['vested and not yet exercised', {}, 2300],
+  ['all of it when early exercise is allowed', { early_exercise_allowed: true }, 4700],
+  ['nothing of an offer that nobody accepted', { status: 'offered' }, 0],
+  ['nothing after the options expired', { expiration_date: '2026-01-14' }, 0],
+  ['nothing of an award of shares', { grant_type: 'rsu' }, 0],
+])('lets a holder exercise %s', (_, changes, expected) => {
+  expect(exercisableShares(grantOf({ shares_exercised: 100, ...changes }), '2026-01-15')).toBe(
+    expected,
+  )
+})
+
+it('lists what goes back to the reserve, without grants that are over', () => {
+  const grants = [
+    { ...left, id: 'a', shares_granted: 480 },
+    { ...left, id: 'b' },
+    { ...left, id: 'c', status: 'cancelled' },
+    { ...left, id: 'd', termination_date: '2028-02-01' },
+    grantOf({ id: 'e' }),
+  ]
+  const summary = summarizeTerminatedUnvested(grants)
+  expect(summary).toMatchObject({ totalUnvested: 2640, grantCount: 2 })
+  expect(summary.grants.map(({ id }) => id)).toEqual(['b', 'a'])
+})

@@ -1,0 +1,86 @@
+import { addDays, type Day, daysBetween, readDay } from '#lib/day.ts'
+import { type Grant, grantTypeOf, isClosed, optionTypes, wholeNumber } from './grant.ts'
+import { grantVesting } from './vesting.ts'
+
+const usualWindowDays = 90
+const exercisableStatuses = ['accepted', 'vesting', 'fully_vested', 'exercised', 'terminated']
+
+/** The last day on which someone who left can exercise vested options. */
+export function postTerminationDeadline(grant: Grant): Day | undefined {
+  const left = readDay(grant.termination_date)
+  if (!left) return undefined
+  const days = grant.ptt_window_days_override || grant.exercise_window_days || usualWindowDays
+  const deadline = addDays(left, wholeNumber(days))
+  const expiry = readDay(grant.expiration_date)
+  return expiry && expiry < deadline ? expiry : deadline
+}
+
+/** How many options the holder may exercise on a day. */
+export function exercisableShares(grant: Grant, today: Day): number {
+  const lastDay = postTerminationDeadline(grant) ?? readDay(grant.expiration_date)
+  if (
+    !optionTypes.includes(grantTypeOf(grant)) ||
+    !exercisableStatuses.includes(grant.status.toLowerCase()) ||
+    grant.archived_at ||
+    (lastDay && today > lastDay)
+  ) {
+    return 0
+  }
+  const stays = !grant.termination_date || today < grant.termination_date
+  const open =
+    grant.early_exercise_allowed && stays
+      ? wholeNumber(grant.shares_granted)
+      : grantVesting(grant, today).vestedShares
+  return Math.max(0, open - wholeNumber(grant.shares_exercised))
+}
+
+export interface PostTerminationWindow {
+  deadline: Day
+  /** Below 0 once the window has expired; 0 on its last day. */
+  daysLeft: number
+  urgency: 'expired' | 'soon' | 'open'
+  title: string
+  exercisable: number
+  /** What goes back to the pool when the grant lapses; 0 when there is nothing to lapse. */
+  unvested: number
+}
+
+export function postTerminationWindow(grant: Grant, today: Day): PostTerminationWindow | undefined {
+  const deadline = postTerminationDeadline(grant)
+  if (!deadline) return undefined
+  const daysLeft = daysBetween(today, deadline)
+  const expired = daysLeft < 0
+  return {
+    deadline,
+    daysLeft,
+    urgency: expired ? 'expired' : daysLeft <= 14 ? 'soon' : 'open',
+    title: expired
+      ? 'PTE window expired'
+      : `${daysLeft} ${daysLeft === 1 ? 'day' : 'days'} to exercise`,
+    exercisable: exercisableShares(grant, today),
+    unvested: unvestedAtLeaving(grant),
+  }
+}
+
+function unvestedAtLeaving(grant: Grant): number {
+  const left = readDay(grant.termination_date)
+  if (!left || isClosed(grant) || grant.status === 'exercised') return 0
+  return grantVesting(grant, left).unvestedShares
+}
+
+/** The shares of people who left that go back to the reserve when their grants lapse. */
+export function summarizeTerminatedUnvested(grants: Grant[]) {
+  const found = grants
+    .map((grant) => ({
+      id: grant.id,
+      recipient_name: grant.recipient_name,
+      unvested: unvestedAtLeaving(grant),
+    }))
+    .filter((grant) => grant.unvested > 0)
+    .sort((a, b) => b.unvested - a.unvested)
+  return {
+    totalUnvested: found.reduce((sum, grant) => sum + grant.unvested, 0),
+    grantCount: found.length,
+    grants: found,
+  }
+}

@@ -1,0 +1,90 @@
+import { roundTo, toNumber } from '#lib/number.ts'
+import type { ExpenseMonth } from './expense.ts'
+
+/** What these rules read of a posting that waits for, or has reached, the finance ledger. */
+export interface JournalPosting {
+  id: string
+  kind: string
+  scope: string
+  period_year: number
+  period_month: number
+  amount: number
+  currency: string
+  status: string
+  payload?: unknown
+}
+
+export type NewPosting = Omit<JournalPosting, 'id'>
+
+export const postingEntryText = (kind: string): string =>
+  kind === 'sbc_reversal' ? 'Dr APIC · Cr SBC Expense' : 'Dr SBC Expense · Cr APIC'
+
+/** The two lines that a posting writes into the ledger. */
+export function postingLines(
+  posting: Pick<JournalPosting, 'kind' | 'amount'>,
+  accounts: { expense: string; apic: string },
+) {
+  const amount = roundTo(toNumber(posting.amount), 2)
+  const back = posting.kind === 'sbc_reversal'
+  return [
+    { accountId: back ? accounts.apic : accounts.expense, debit: amount, credit: 0 },
+    { accountId: back ? accounts.expense : accounts.apic, debit: 0, credit: amount },
+  ]
+}
+
+/** An amount for a month; a negative one takes expense back. Nothing to post gives nothing. */
+export function sbcPosting(
+  period: { year: number; month: number },
+  amount: number,
+  currency: string,
+  payload: Record<string, unknown> = {},
+): NewPosting | undefined {
+  const rounded = roundTo(Math.abs(amount), 2)
+  if (!(rounded > 0)) return undefined
+  return {
+    kind: amount < 0 ? 'sbc_reversal' : 'sbc_expense',
+    scope: 'period',
+    period_year: period.year,
+    period_month: period.month,
+    amount: rounded,
+    currency,
+    status: 'pending',
+    payload,
+  }
+}
+
+const reversedId = ({ payload }: JournalPosting): unknown =>
+  payload && typeof payload === 'object' && 'reverses' in payload ? payload.reverses : undefined
+
+/** Only a posted expense can be reversed, and only once. */
+export const canReverse = (posting: JournalPosting, postings: JournalPosting[]): boolean =>
+  posting.kind === 'sbc_expense' &&
+  posting.status === 'posted' &&
+  !postings.some((other) => reversedId(other) === posting.id)
+
+export const reversalOf = (posting: JournalPosting, reason: string): NewPosting => ({
+  kind: 'sbc_reversal',
+  scope: posting.scope,
+  period_year: posting.period_year,
+  period_month: posting.period_month,
+  amount: posting.amount,
+  currency: posting.currency,
+  status: 'pending',
+  payload: { reverses: posting.id, reason },
+})
+
+/** What a month's expense still lacks in the ledger, everything queued counted as on its way. */
+export function unpostedExpense(
+  month: Pick<ExpenseMonth, 'monthKey' | 'total'>,
+  postings: JournalPosting[],
+): number {
+  const queued = postings
+    .filter((posting) => {
+      const key = `${posting.period_year}-${String(posting.period_month).padStart(2, '0')}`
+      return key === month.monthKey
+    })
+    .reduce((sum, { kind, amount }) => {
+      return kind === 'sbc_reversal' ? sum - toNumber(amount) : sum + toNumber(amount)
+    }, 0)
+  return roundTo(month.total - queued, 2)
+}

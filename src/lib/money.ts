@@ -1,0 +1,64 @@
+import { normalizeCurrencyCode } from './currency.ts'
+import { roundTo } from './number.ts'
+
+export type NumberSystem = 'western' | 'indian'
+
+export interface MoneyOptions {
+  /** Shortened, with the code in front: "USD 1.2M". */
+  compact?: boolean
+  locale?: string
+  numberSystem?: NumberSystem
+}
+
+const units: Record<NumberSystem, { from: number; digits: number; unit: string }[]> = {
+  western: [
+    { from: 1e9, digits: 1, unit: 'B' },
+    { from: 1e6, digits: 1, unit: 'M' },
+    { from: 1e3, digits: 0, unit: 'K' },
+  ],
+  indian: [
+    { from: 1e7, digits: 1, unit: 'Cr' },
+    { from: 1e5, digits: 1, unit: 'L' },
+    { from: 1e3, digits: 0, unit: 'K' },
+  ],
+}
+
+/** All the digits that count, without grouping, exponent or floating-point dust. */
+const plain = new Intl.NumberFormat('en-US', { useGrouping: false, maximumSignificantDigits: 15 })
+
+function shorten(amount: number, system: NumberSystem): string {
+  const step = units[system].find(({ from }) => amount >= from)
+  if (!step) return plain.format(amount)
+  return roundTo(amount / step.from, step.digits).toFixed(step.digits) + step.unit
+}
+
+// Making a formatter costs far more than using it, and a table formats thousands of amounts.
+const formats = new Map<string, (amount: number) => string>()
+
+function formatFor(locale: string, code: string): (amount: number) => string {
+  const key = `${locale} ${code}`
+  const known = formats.get(key)
+  if (known) return known
+  let format: (amount: number) => string
+  try {
+    format = new Intl.NumberFormat(locale, {
+      style: 'currency',
+      currency: code,
+      maximumFractionDigits: 2,
+    }).format
+  } catch {
+    const number = new Intl.NumberFormat(locale)
+    format = (amount) => `${code} ${number.format(amount)}`
+  }
+  formats.set(key, format)
+  return format
+}
+
+export function formatCurrencyValue(
+  amount: number,
+  currency: string,
+  { compact = false, locale = 'en-US', numberSystem = 'western' }: MoneyOptions = {},
+): string {
+  const code = normalizeCurrencyCode(currency) ?? currency
+  return compact ? `${code} ${shorten(amount, numberSystem)}` : formatFor(locale, code)(amount)
+}

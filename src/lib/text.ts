@@ -1,0 +1,16 @@
+/** A count with its noun: "1 share", "2 shares", "3 classes". */
+export const plural = (count: number, one: string, many = `${one}s`): string =>
+  `${count} ${count === 1 ? one : many}`
+
+/** The first letters of a name's first two words. */
+export const initials = (name: string): string =>
+  words(name)
+    .slice(0, 2)
+    .map((word) => [...word][0])
+    .join('')
+    .toUpperCase()
+
+/** The same for two spellings of a name that differ in case or outer spaces alone. */
+export const nameKey = (name: string): string => name.trim().toLowerCase()
+
+const words = (text: string): string[] => text.split(/\s+/).filter(Boolean)

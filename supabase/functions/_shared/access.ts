@@ -1,0 +1,51 @@
+import type { Caller } from './caller.ts'
+import { Refusal } from './reply.ts'
+
+const ranks = { viewer: 1, editor: 2, admin: 3, owner: 4 }
+export type WorkspaceRole = keyof typeof ranks
+
+/** Refuses a caller who has no such role in the workspace, or a lesser one. */
+export async function requireWorkspaceRole(
+  { db, user }: Caller,
+  workspaceId: string,
+  least: WorkspaceRole = 'viewer',
+): Promise<void> {
+  const { data, error } = await db
+    .from('workspace_members')
+    .select('role')
+    .eq('workspace_id', workspaceId)
+    .eq('user_id', user.id)
+    .maybeSingle<{ role: WorkspaceRole }>()
+  if (error) throw error
+  if (!data) throw new Refusal(403, 'forbidden', "You're not a member of this workspace.")
+  if (ranks[data.role] < ranks[least]) {
+    throw new Refusal(403, 'forbidden', `Only ${plural[least]} of this workspace can do that.`)
+  }
+}
+
+const plural = { viewer: 'members', editor: 'editors', admin: 'admins', owner: 'owners' }
+
+/** What a company's access levels tell apart: who owns what, grants and what follows from them, the rest. */
+export type CompanyArea = 'ownership' | 'people' | 'records'
+
+/** Refuses a caller who may not read (or write) this area of the company. */
+export async function requireCompany(
+  { db }: Caller,
+  companyId: string,
+  area: CompanyArea,
+  write = false,
+): Promise<void> {
+  const { data, error } = await db.rpc('may_use_company', {
+    p_company_id: companyId,
+    p_area: area,
+    p_write: write,
+  })
+  if (error) throw error
+  if (data !== true) {
+    throw new Refusal(
+      403,
+      'forbidden',
+      `You can't ${write ? 'change' : 'see'} this company's records.`,
+    )
+  }
+}

@@ -1,0 +1,34 @@
+import { Buffer } from 'node:buffer'
+import { timingSafeEqual } from 'node:crypto'
+import type { User } from '@supabase/supabase-js'
+import { asHolder, asService, type Client } from './clients.ts'
+import { type FunctionHost, requiredEnv } from './host.ts'
+import { Refusal } from './reply.ts'
+
+export interface Caller {
+  user: User
+  /** The database as this person sees it. */
+  db: Client
+}
+
+/** The signed-in person behind a request; anyone else is refused with 401. */
+export async function caller(request: Request, host: FunctionHost): Promise<Caller> {
+  const token = bearer(request)
+  if (token) {
+    const { data } = await asService(host).auth.getUser(token)
+    if (data.user) return { user: data.user, db: asHolder(host, token) }
+  }
+  throw new Refusal(401, 'unauthorized', 'Please sign in again.')
+}
+
+/** Refuses everyone but the backend itself, which sends the service key. */
+export function requireService(request: Request, host: FunctionHost): void {
+  const sent = Buffer.from(bearer(request) ?? '')
+  const key = Buffer.from(requiredEnv(host, 'SUPABASE_SERVICE_ROLE_KEY'))
+  if (sent.length !== key.length || !timingSafeEqual(sent, key)) {
+    throw new Refusal(403, 'forbidden', 'Only the backend itself may call this function.')
+  }
+}
+
+const bearer = (request: Request): string | undefined =>
+  /^Bearer (.+)$/i.exec(request.headers.get('authorization') ?? '')?.[1]

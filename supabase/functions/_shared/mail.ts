@@ -1,0 +1,7 @@
+export interface Mail {
+  to: string
+  subject: string
+  html: string
+  text: string
+  replyTo?: string
+}

@@ -1,0 +1,148 @@
+/**
+ * Addresses that carry their own permission, as every S3-compatible store reads them (AWS
+ * Signature Version 4 in the query). Runs wherever Web Crypto does.
+ */
+
+/** A bucket and the key pair that may use it. */
+export interface ObjectStore {
+  /** Address of the bucket, without a slash at the end. */
+  url: string
+  region: string
+  keyId: string
+  secret: string
+}
+
+export type ObjectMethod = 'GET' | 'HEAD' | 'PUT' | 'DELETE'
+
+interface Permission {
+  method: ObjectMethod
+  /** Path of the object in the bucket. */
+  path: string
+  expiresIn: number
+  /** For PUT: the only content type that the address accepts. */
+  contentType?: string
+}
+
+/** The longest time that the signature's format allows. */
+export const longestLife = 7 * 24 * 3600
+
+export async function presign(
+  store: ObjectStore,
+  { method, path, expiresIn, contentType }: Permission,
+  now = new Date(),
+): Promise<string> {
+  const date = now.toISOString().replace(/[-:]|\.\d+/g, '')
+  const place = `/${path.split('/').map(encode).join('/')}`
+  const url = new URL(store.url + place)
+  // An address with ".." in it is another address.
+  if (!url.pathname.endsWith(place)) throw new Error(`No object can have the path ${path}`)
+  const headers: Record<string, string> = { host: url.host }
+  if (contentType) headers['content-type'] = contentType
+  const query = new Map([
+    ['X-Amz-Algorithm', algorithm],
+    ['X-Amz-Credential', `${store.keyId}/${scopeOf(date, store.region)}`],
+    ['X-Amz-Date', date],
+    ['X-Amz-Expires', String(Math.min(Math.max(Math.round(expiresIn), 1), longestLife))],
+    ['X-Amz-SignedHeaders', Object.keys(headers).sort().join(';')],
+  ])
+  const signature = await sign(store, method, url.pathname, query, headers)
+  return `${url.origin}${url.pathname}?${textOf(query)}&X-Amz-Signature=${signature}`
+}
+
+export type Fault = 'missing' | 'malformed' | 'expired' | 'wrong'
+
+/** What is wrong with the permission that a request carries, if anything. */
+export async function faultOf(
+  request: Request,
+  store: ObjectStore,
+  now = new Date(),
+): Promise<Fault | undefined> {
+  const url = new URL(request.url)
+  const query = new Map(url.searchParams)
+  const sent = query.get('X-Amz-Signature')
+  if (!sent) return 'missing'
+  query.delete('X-Amz-Signature')
+
+  const date = query.get('X-Amz-Date') ?? ''
+  const signedAt = Date.parse(
+    date.replace(/^(\d{4})(\d\d)(\d\d)T(\d\d)(\d\d)(\d\d)Z$/, '$1-$2-$3T$4:$5:$6Z'),
+  )
+  const life = Number(query.get('X-Amz-Expires'))
+  const names = query.get('X-Amz-SignedHeaders')?.split(';') ?? []
+  if (!(signedAt > 0 && life > 0 && life <= longestLife) || !names.includes('host')) {
+    return 'malformed'
+  }
+
+  const headers: Record<string, string> = {}
+  // The store answers under one name, whatever a proxy in front of it calls this host.
+  for (const name of names) {
+    headers[name] = name === 'host' ? new URL(store.url).host : (request.headers.get(name) ?? '')
+  }
+  const right = await sign(store, request.method, url.pathname, query, headers)
+  const known = query.get('X-Amz-Credential') === `${store.keyId}/${scopeOf(date, store.region)}`
+  if (!known || !sameText(sent, right)) return 'wrong'
+  return now.getTime() > signedAt + life * 1000 ? 'expired' : undefined
+}
+
+const algorithm = 'AWS4-HMAC-SHA256'
+const scopeOf = (date: string, region: string) => `${date.slice(0, 8)}/${region}/s3/aws4_request`
+
+async function sign(
+  { region, secret }: ObjectStore,
+  method: string,
+  pathname: string,
+  query: Map<string, string>,
+  headers: Record<string, string>,
+): Promise<string> {
+  const date = query.get('X-Amz-Date') ?? ''
+  const names = Object.keys(headers).sort()
+  const request = [
+    method,
+    pathname,
+    textOf(query),
+    ...names.map((name) => `${name}:${headers[name]?.trim()}`),
+    '',
+    names.join(';'),
+    'UNSIGNED-PAYLOAD',
+  ].join('\n')
+  const digest = hex(await crypto.subtle.digest('SHA-256', bytes(request)))
+  let key: BufferSource = bytes(`AWS4${secret}`)
+  for (const part of [date.slice(0, 8), region, 's3', 'aws4_request']) key = await hmac(key, part)
+  return hex(await hmac(key, [algorithm, date, scopeOf(date, region), digest].join('\n')))
+}
+
+/** Every character but letters, digits and -._~ as its bytes, which is stricter than a browser is. */
+const encode = (text: string): string =>
+  encodeURIComponent(text).replace(
+    /[!'()*]/g,
+    (char) => `%${char.charCodeAt(0).toString(16).toUpperCase()}`,
+  )
+
+const textOf = (query: Map<string, string>): string =>
+  [...query]
+    .map(([name, value]) => `${encode(name)}=${encode(value)}`)
+    .sort()
+    .join('&')
+
+const bytes = (text: string) => new TextEncoder().encode(text)
+
+const hex = (buffer: ArrayBuffer): string =>
+  Array.from(new Uint8Array(buffer), (byte) => byte.toString(16).padStart(2, '0')).join('')
+
+async function hmac(key: BufferSource, text: string): Promise<ArrayBuffer> {
+  const ready = await crypto.subtle.importKey(
+    'raw',
+    key,
+    { name: 'HMAC', hash: 'SHA-256' },
+    false,
+    ['sign'],
+  )
+  return crypto.subtle.sign('HMAC', ready, bytes(text))
+}
+
+/** Takes equally long wherever two signatures differ, so that none can be found out by trying. */
+function sameText(a: string, b: string): boolean {
+  let difference = a.length ^ b.length
+  for (let i = 0; i < b.length; i++) difference |= a.charCodeAt(i) ^ b.charCodeAt(i)
+  return difference === 0
+}

@@ -1,0 +1,97 @@
+import { z } from 'zod'
+import { isStorageKey } from '#lib/storageKey.ts'
+import { requireWorkspaceRole } from '../_shared/access.ts'
+import { caller } from '../_shared/caller.ts'
+import type { FunctionHandler, FunctionHost } from '../_shared/host.ts'
+import { longestLife, type ObjectStore, presign } from '../_shared/presign.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { Refusal } from '../_shared/reply.ts'
+
+const place = { workspaceId: z.guid(), app: z.string() }
+const key = z.string()
+
+const Body = z.discriminatedUnion('action', [
+  z.object({ action: z.literal('upload'), ...place, key, contentType: z.string().min(1) }),
+  z.object({
+    action: z.literal('get'),
+    ...place,
+    key,
+    expiresIn: z.number().positive().max(longestLife).default(3600),
+  }),
+  z.object({ action: z.literal('delete'), ...place, keys: z.array(key).max(1000) }),
+  z.object({ action: z.literal('download'), key }),
+])
+
+/** How long an address waits for its upload to begin. */
+const uploadLife = 600
+
+/** Signs addresses of stored files for the members of the workspace that they belong to. */
+const handler: FunctionHandler = async (request, host) => {
+  const body = await readBody(request, Body)
+  const person = await caller(request, host)
+  const store = storeOf(host)
+
+  switch (body.action) {
+    case 'upload': {
+      const path = pathOf(body, body.key)
+      await requireWorkspaceRole(person, body.workspaceId, 'editor')
+      const uploadUrl = await presign(store, {
+        method: 'PUT',
+        path,
+        expiresIn: uploadLife,
+        contentType: body.contentType,
+      })
+      return Response.json({ uploadUrl, publicUrl: `${store.url}/${path}`, key: path })
+    }
+    case 'get': {
+      const path = pathOf(body, body.key)
+      await requireWorkspaceRole(person, body.workspaceId)
+      const signedUrl = await presign(store, { method: 'GET', path, expiresIn: body.expiresIn })
+      return Response.json({ signedUrl })
+    }
+    case 'download': {
+      const workspaceId = z.guid().safeParse(body.key.split('/')[0])
+      if (!workspaceId.success || !isStorageKey(body.key)) throw badKey()
+      await requireWorkspaceRole(person, workspaceId.data)
+      const signedUrl = await presign(store, { method: 'GET', path: body.key, expiresIn: 3600 })
+      return Response.json({ signedUrl })
+    }
+    case 'delete': {
+      const paths = body.keys.map((each) => pathOf(body, each))
+      await requireWorkspaceRole(person, body.workspaceId, 'editor')
+      await Promise.all(paths.map((path) => remove(store, path, host)))
+      return Response.json({})
+    }
+  }
+}
+export default handler
+
+function storeOf(host: FunctionHost): ObjectStore {
+  const [url, keyId, secret] = ['STORAGE_URL', 'STORAGE_KEY_ID', 'STORAGE_SECRET'].map(host.env)
+  if (!url || !keyId || !secret) {
+    throw new Refusal(503, 'storage_not_set_up', 'File storage is not set up.')
+  }
+  return {
+    url: url.replace(/\/+$/, ''),
+    region: host.env('STORAGE_REGION') ?? 'us-east-1',
+    keyId,
+    secret,
+  }
+}
+
+function pathOf({ workspaceId, app }: { workspaceId: string; app: string }, key: string): string {
+  const path = `${workspaceId}/${app}/${key}`
+  if (!isStorageKey(path)) throw badKey()
+  return path
+}
+
+const badKey = () => new Refusal(400, 'invalid_key', "A file can't be stored under this name.")
+
+async function remove(store: ObjectStore, path: string, host: FunctionHost): Promise<void> {
+  const url = await presign(store, { method: 'DELETE', path, expiresIn: 60 })
+  const response = await host.fetch(url, { method: 'DELETE' })
+  // A file that is already gone is what the caller asked for.
+  if (!response.ok && response.status !== 404) {
+    throw new Refusal(502, 'storage_failed', `The file store did not remove ${path}.`)
+  }
+}
