@@ -36,6 +36,8 @@ export interface BackendOptions {
   functions?: string
   /** The built page, to be served too. */
   page?: string
+  /** Which product of the suite the page is. */
+  target?: string
   /** Settings that come before those of the data folder. */
   env?: Settings
   log?: BackendContext['log']
@@ -45,6 +47,8 @@ export interface BackendOptions {
 export interface RunningBackend {
   url: string
   anonKey: string
+  /** Where links for people outside lead. */
+  publicUrl: string
   /** Only known to whoever started it. */
   serviceKey?: string
   close: () => Promise<void>
@@ -103,14 +107,16 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
 
     const backend = createBackend(context)
     const { url, anonKey, serviceKey } = context
+    const publicUrl = settings.PAGE_URL || url
     if (options.page) {
-      const publicUrl = settings.PAGE_URL || url
-      backend.route('/', pageRoutes(options.page, { url, anonKey, publicUrl }))
+      const { target } = options
+      backend.route('/', pageRoutes(options.page, { url, anonKey, publicUrl, target }))
     }
     app.resolve(backend)
     open.push(await startDueWork(context, functions.run))
-    if (folder) await writeWhereabouts(folder, { url: local, port, pid: process.pid, anonKey })
-    return { url, anonKey, serviceKey, close }
+    if (folder)
+      await writeWhereabouts(folder, { url: local, port, pid: process.pid, anonKey, publicUrl })
+    return { url, anonKey, publicUrl, serviceKey, close }
   } catch (error) {
     await close()
     throw error
@@ -139,7 +145,8 @@ async function findBackend(folder: string | undefined): Promise<RunningBackend |
     headers: { apikey: known.anonKey },
     signal: AbortSignal.timeout(5000),
   }).catch(() => undefined)
-  return answer?.ok ? { url: known.url, anonKey: known.anonKey, close: async () => {} } : undefined
+  const { url, anonKey, publicUrl } = known
+  return answer?.ok ? { url, anonKey, publicUrl, close: async () => {} } : undefined
 }
 
 const folderOf = ({ data = defaultDataFolder() }: BackendOptions): string | undefined =>

@@ -1,33 +1,36 @@
 /**
- * Runs the embedded backend in a process of its own, where a long query freezes no window. It holds the
- * data folder, tells every visitor where the backend answers, and ends with the shell that started it.
+ * Runs the embedded backend in a process of its own, where a long query freezes no window. All products
+ * of the suite share one backend: the first runs it, the others stand by and take over when it ends.
  */
-import { startBackend } from '#backend/startBackend.ts'
-import { claimFolder } from './folderClaim.ts'
+import { setTimeout as pause } from 'node:timers/promises'
+import { type BackendOptions, startOrJoinBackend } from '#backend/startBackend.ts'
+import { explainFailure } from './explainFailure.ts'
 
-const [data = '', port = '', page = ''] = process.argv.slice(2)
+const options: BackendOptions = JSON.parse(process.argv[2] ?? '{}')
+let end = async () => {}
 
 async function host(): Promise<void> {
-  const { server } = await claimFolder(data)
-  if (!server) process.exit(0)
-  const starting = startBackend({ data, port: Number(port), page })
-  server.on('connection', async (visitor) => {
-    visitor.on('error', () => {})
-    const { url, anonKey } = await starting
-    visitor.write(`${JSON.stringify({ url, anonKey })}\n`)
-  })
-
-  const { stop } = await starting
-  const end = () => stop().finally(() => process.exit(0))
-  process.once('disconnect', end).once('SIGTERM', end)
-  if (!process.connected) await end()
-  process.send?.({ ready: true })
+  for (;;) {
+    const backend = await startOrJoinBackend(options)
+    const { url, anonKey, publicUrl } = backend
+    process.send?.({ url, anonKey, publicUrl })
+    end = backend.close
+    // Only the process that runs the backend knows this key.
+    if (backend.serviceKey) return
+    while (await answers(url)) await pause(1000)
+  }
 }
 
-// A terminal's Ctrl+C reaches every process at once; this one ends when its shell has gone.
-process.on('SIGINT', () => {})
+const answers = (url: string) =>
+  fetch(`${url}/health`, { signal: AbortSignal.timeout(10_000) }).then(
+    () => true,
+    () => false,
+  )
 
-host().catch((error: NodeJS.ErrnoException) => {
-  const { code, message } = error
-  process.send?.({ code, message }, () => process.exit(1))
+// A terminal's Ctrl+C reaches all processes at once; this one ends in good order after its shell.
+process.on('SIGINT', () => {})
+process.once('disconnect', () => end().finally(() => process.exit()))
+
+host().catch((error) => {
+  process.send?.({ error: explainFailure(error) }, () => process.exit(1))
 })

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
-import type { BackendAddress, DesktopTargetInfo } from '#desktop/bridge.ts'
-import { backendOptions, openBackend } from './backend.ts'
+import type { DesktopTargetInfo } from '#desktop/bridge.ts'
+import { backendSettings, openBackend } from './backend.ts'
+import { explainFailure } from './explainFailure.ts'
 import { initHub } from './hub/hub.ts'
 import { createMainWindow } from './mainWindow.ts'
 import { createApplicationMenu } from './menu.ts'
@@ -95,11 +96,10 @@ export async function startShell(platform: Platform): Promise<void> {
 
   await platform.ready()
   if (!isDev) {
-    // The hub only installs programs: it has no accounts and no data.
-    const backend = target.id === 'hub' ? undefined : findBackend(platform)
-    backend?.catch((error) => platform.fail(error.message))
+    const settings = findBackend(platform, target.id)
+    settings.catch((error) => platform.fail(explainFailure(error)))
     const page = join(platform.root, 'dist')
-    await platform.servePage((url) => answerPageRequest(page, url, backend))
+    await platform.servePage((url) => answerPageRequest(page, url, settings))
   }
   platform.receiveLinks([`--target=${target.id}`])
   platform.setPermissions((permission) => permissions.has(permission))
@@ -111,10 +111,18 @@ export async function startShell(platform: Platform): Promise<void> {
   if (target.id === 'hub') initHub(surroundings)
 }
 
-/** A hosted project when its address is set, else the backend on this machine. */
-async function findBackend(platform: Platform): Promise<BackendAddress> {
-  const { VITE_SUPABASE_URL: url, VITE_SUPABASE_ANON_KEY: anonKey } = process.env
-  if (url && anonKey) return { url, anonKey }
-  const { address } = await openBackend(backendOptions(platform.appData, platform.root))
-  return address
+/** What the page is told: which product it is, and where its backend answers. */
+async function findBackend(platform: Platform, target: string) {
+  const { env } = process
+  // The hub only installs programs: it has no accounts and no data.
+  if (target === 'hub') return { target }
+  // A hosted project, when its address is set.
+  const { VITE_SUPABASE_URL: url, VITE_SUPABASE_ANON_KEY: anonKey } = env
+  if (url && anonKey) return { url, anonKey, publicUrl: env.VITE_PUBLIC_URL, target }
+  const { address } = await openBackend({
+    ...backendSettings(platform.appData),
+    page: join(platform.root, 'dist'),
+    target,
+  })
+  return { ...address, target }
 }

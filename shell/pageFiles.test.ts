@@ -31,10 +31,16 @@ test.each([
   expect(await answer.text()).toContain(content)
 })
 
-test('the page learns its backend without being able to break out of the script', async () => {
-  const backend = Promise.resolve({ url: 'http://127.0.0.1:1', anonKey: '</script>$&' })
-  const answer = await answerPageRequest(join(root, 'dist'), 'sharewick://desktop/', backend)
+test('the page learns its settings without being able to break out of the script', async () => {
+  const settings = Promise.resolve({ anonKey: '</script>$&' })
+  const answer = await answerPageRequest(join(root, 'dist'), 'sharewick://desktop/', settings)
   expect(await answer.text()).toBe(
-    '<head><script>__SHAREWICK__={"url":"http://127.0.0.1:1","anonKey":"\\u003c/script>$&"}</script></head>entry',
+    '<head><script>__SHAREWICK__={"anonKey":"\\u003c/script>$&"}</script></head>entry',
   )
+})
+
+test('a page whose backend is slow to start says so instead of staying empty', async () => {
+  const slow = new Promise<object>(() => {})
+  const answer = await answerPageRequest(join(root, 'dist'), 'sharewick://desktop/', slow)
+  expect(await answer.text()).toContain('Preparing your workspace')
 })

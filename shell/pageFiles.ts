@@ -1,7 +1,11 @@
 import { readFile } from 'node:fs/promises'
 import { join, resolve, sep } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { getMimeType } from 'hono/utils/mime'
-import type { BackendAddress } from '#desktop/bridge.ts'
+import { waitingPage } from './waitingPage.ts'
+
+/** How long the window may stay empty. */
+const PATIENCE_MS = 1000
 
 /**
  * Answers a request of the page's scheme with a built file. Whatever is no file of the page gets the
@@ -10,8 +14,8 @@ import type { BackendAddress } from '#desktop/bridge.ts'
 export async function answerPageRequest(
   pageFolder: string,
   url: string,
-  /** The page's first load waits for it. */
-  backend?: Promise<BackendAddress>,
+  /** What the page is told before its first script runs. */
+  settings: Promise<object> = Promise.resolve({}),
 ): Promise<Response> {
   const folder = resolve(pageFolder)
   let path: string
@@ -27,18 +31,16 @@ export async function answerPageRequest(
     const type = getMimeType(file) ?? 'application/octet-stream'
     return new Response(content, { headers: { 'content-type': type } })
   }
-  const document = await readFile(entry, 'utf8')
-  return new Response(withSettings(document, await backend), {
-    headers: { 'content-type': 'text/html; charset=utf-8' },
-  })
+  const told = await Promise.race([settings, pause(PATIENCE_MS, undefined, { ref: false })])
+  const headers = { 'content-type': 'text/html; charset=utf-8' }
+  if (!told) return new Response(waitingPage, { status: 503, headers })
+  return new Response(withSettings(await readFile(entry, 'utf8'), told), { headers })
 }
 
 /** The file's content; nothing for a folder or a missing file. */
 const read = (file: string) => readFile(file).catch(() => undefined)
 
-/** Tells the page where its backend answers, before its first script runs. */
-function withSettings(document: string, backend: BackendAddress | undefined): string {
-  if (!backend) return document
-  const settings = JSON.stringify(backend).replaceAll('<', '\\u003c')
-  return document.replace('<head>', () => `<head><script>__SHAREWICK__=${settings}</script>`)
+function withSettings(document: string, settings: object): string {
+  const json = JSON.stringify(settings).replaceAll('<', '\\u003c')
+  return document.replace('<head>', () => `<head><script>__SHAREWICK__=${json}</script>`)
 }

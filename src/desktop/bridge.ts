@@ -111,8 +111,9 @@ declare global {
   }
 }
 
-/** Where the page finds its backend: put on `window.__SHAREWICK__` by whoever serves the page. */
+/** Where a backend answers, and where links for people outside lead. */
 export interface BackendAddress {
   url: string
   anonKey: string
+  publicUrl?: string
 }

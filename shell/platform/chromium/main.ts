@@ -1,3 +1,4 @@
+import { explainFailure } from '../../explainFailure.ts'
 import { startShell } from '../../main.ts'
 import { createChromiumPlatform } from './platform.ts'
 
@@ -5,4 +6,4 @@ import { createChromiumPlatform } from './platform.ts'
 if (!process.env.ORVANE_DEV_SERVER_URL) process.env.ORVANE_DESKTOP_PREVIEW = 'true'
 
 const platform = createChromiumPlatform()
-startShell(platform).catch((error) => platform.fail(error.message))
+startShell(platform).catch((error) => platform.fail(explainFailure(error)))
