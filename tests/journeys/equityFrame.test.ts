@@ -48,6 +48,12 @@ it('goes from a new account through every section by keyboard alone', async () =
   await page.reload()
   await expect.poll(() => title.textContent()).toBe(sections.at(-2))
 
+  // Adding to a list works from anywhere: its screen opens first.
+  await page.keyboard.press('n')
+  await page.getByRole('dialog', { name: 'Add stakeholder' }).waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => title.textContent()).toBe('Stakeholders')
+
   await page.keyboard.press('Control+k')
   await page.getByPlaceholder('What would you like to do?').waitFor()
   await page.keyboard.type('region')
