@@ -5,6 +5,7 @@ import {
   type ReactNode,
   useEffect,
   useId,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -12,6 +13,7 @@ import {
 import { clamp } from '#lib/number.ts'
 import { CommandItem } from './CommandControls.tsx'
 import { cn } from './cn.ts'
+import { columnWidths } from './columnWidths.ts'
 import type { Command } from './commands.ts'
 import { type Column, rowHeight, SkeletonRow, stickyClass, stickyEndClass } from './DataRow.tsx'
 import { DataRows } from './DataRows.tsx'
@@ -81,6 +83,7 @@ export function DataTable<Row>({
   const [activeId, setActiveId] = useState<string>()
   const [menu, setMenu] = useState<OpenMenu<Row>>()
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
+  const [room, setRoom] = useState(0)
   const table = useRef<HTMLTableElement>(null)
   const tableId = useId()
 
@@ -188,6 +191,14 @@ export function DataTable<Row>({
     } else if (!getSelection()?.toString()) onOpen?.(row)
   }
 
+  /** The whole of a text that its cell cuts off. */
+  const showWhole = ({ target }: MouseEvent) => {
+    const cell = (target as Element).closest('td')
+    if (!cell) return
+    const cut = [cell, ...cell.querySelectorAll('*')].some((e) => e.scrollWidth > e.clientWidth)
+    cell.title = cut ? (cell.textContent ?? '') : ''
+  }
+
   const pressRight = (event: MouseEvent<HTMLTableSectionElement>) => {
     const index = indexUnder(event.target as Element)
     const row = sorted[index]
@@ -198,16 +209,24 @@ export function DataTable<Row>({
     openMenu(row, { getBoundingClientRect: () => place })
   }
 
+  useLayoutEffect(() => {
+    if (!scroller || !globalThis.ResizeObserver) return
+    const observer = new ResizeObserver(() => setRoom(scroller.clientWidth))
+    observer.observe(scroller)
+    setRoom(scroller.clientWidth)
+    return () => observer.disconnect()
+  }, [scroller])
   useEffect(markEdges)
 
   const headClass =
     'sticky top-0 z-10 h-9 border-b bg-muted px-3 text-left font-medium text-2xs text-muted-foreground uppercase tracking-wide'
-  const width = columns.reduce((sum, column) => sum + (column.width ?? 112), 0)
+  const sides = 36 * Number(selectable) + 40 * Number(hasEnd)
+  const widths = columnWidths(columns, room - sides)
 
   return (
     <div
       className={cn(
-        'relative flex max-h-[70dvh] min-h-0 flex-col overflow-hidden rounded-lg border bg-card has-[table:focus-visible]:border-ring',
+        'relative flex max-h-dvh min-h-0 flex-col overflow-hidden rounded-lg border bg-card has-[table:focus-visible]:border-ring',
         className,
       )}
     >
@@ -230,13 +249,13 @@ export function DataTable<Row>({
             if (event.target === event.currentTarget && activeId === undefined) setActiveId(ids[0])
           }}
           onKeyDown={follow}
-          className="group/table w-full table-fixed border-separate border-spacing-0 outline-none"
-          style={{ minWidth: width + 36 * (Number(selectable) + Number(hasEnd)) }}
+          className="group/table table-fixed border-separate border-spacing-0 outline-none"
+          style={{ width: widths.reduce((sum, width) => sum + width, sides) }}
         >
           <colgroup>
             {selectable && <col className="w-9" />}
-            {columns.map((column) => (
-              <col key={column.id} style={{ width: column.width }} />
+            {columns.map((column, i) => (
+              <col key={column.id} style={{ width: widths[i] }} />
             ))}
             {hasEnd && <col className="w-10" />}
           </colgroup>
@@ -322,6 +341,7 @@ export function DataTable<Row>({
           <tbody
             onClick={press}
             onContextMenu={pressRight}
+            onMouseOver={showWhole}
             // Shift would otherwise mark the text between two rows.
             onMouseDown={(event) => event.shiftKey && event.preventDefault()}
           >
