@@ -32,8 +32,7 @@ async function answeringUrl(): Promise<string> {
   for (let tries = 0; tries < 600; tries += 1) {
     if (product.exitCode !== null) break
     const url = /https?:\/\/[\w.:-]+/.exec(printed)?.[0]
-    const health = url && (await fetch(`${url}/health`).catch(() => undefined))
-    if (health?.ok) return url
+    if (url && (await fetch(`${url}/health`).catch(() => undefined))?.ok) return url
     await pause(200)
   }
   throw new Error(`The product did not start. It printed:\n${printed}`)
