@@ -1,5 +1,6 @@
 interface Track {
   width?: number
+  align?: 'left' | 'right'
 }
 
 /**
@@ -7,7 +8,10 @@ interface Track {
  * rest; the first names the row, and gets twice as much. Too little room makes the table scroll.
  */
 export function columnWidths(columns: readonly Track[], room: number): number[] {
-  const least = columns.map(({ width }, i) => width ?? (i === 0 ? 180 : 104))
+  // A name may be cut short; an amount in the millions may not.
+  const least = columns.map(
+    ({ width, align }, i) => width ?? (i === 0 ? 180 : align === 'right' ? 124 : 104),
+  )
   const shares = columns.map(({ width }, i) => (width !== undefined ? 0 : i === 0 ? 2 : 1))
   const rest = room - least.reduce((sum, width) => sum + width, 0)
   const all = shares.reduce<number>((sum, share) => sum + share, 0)
