@@ -3,8 +3,8 @@ import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { serve } from '@hono/node-server'
+import type { Hono } from 'hono'
 import { WebSocketServer } from 'ws'
-import { createBackend } from './backend.ts'
 import { projectKey } from './callers.ts'
 import type { BackendContext } from './context.ts'
 import {
@@ -67,7 +67,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
     const before = folder ? await readWhereabouts(folder) : undefined
 
     // Requests that come early wait until everything is there.
-    const app = Promise.withResolvers<ReturnType<typeof createBackend>>()
+    const app = Promise.withResolvers<Hono>()
     app.promise.catch(() => {})
     const { port, stop } = await listen(
       async (request, bindings) => (await app.promise).fetch(request, bindings),
@@ -77,11 +77,13 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
     open.push(stop)
     const local = `http://127.0.0.1:${port}`
 
-    const engine = await openEngine({
-      folder: folder && join(folder, 'database'),
-      // The build has made the database already, but with the migrations of this project alone.
-      snapshot: options.migrations ? undefined : await findMigratedSnapshot(),
-    })
+    // The build has made the database already, but with the migrations of this project alone.
+    const snapshot = options.migrations ? undefined : await findMigratedSnapshot()
+    const [engine, { createBackend }] = await Promise.all([
+      openEngine({ folder: folder && join(folder, 'database'), snapshot }),
+      // Read while the database opens, since both take their time.
+      import('./backend.ts'),
+    ])
     open.push(() => engine.close())
     await migrate(engine, options.migrations ?? join(import.meta.dirname, '../supabase/migrations'))
 
