@@ -1,6 +1,7 @@
 import { PanelLeft } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { DesktopWindowControls } from '#core/desktop/DesktopWindowControls.tsx'
+import { desktopBridge } from '#core/desktop/desktopBridge.ts'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { ProductMark } from '#core/ui/ProductMark.tsx'
@@ -17,6 +18,9 @@ export interface TitleBarProps {
 /** The window is moved by its title bar, except where something can be pressed. */
 const dragClass = '[-webkit-app-region:drag] [&_:is(a,button,input)]:[-webkit-app-region:no-drag]'
 
+// There the system puts its own window buttons into the bar's left end.
+const isMac = desktopBridge()?.platform === 'darwin'
+
 export function TitleBar({ title, sidebar, search, children }: TitleBarProps) {
   return (
     <header
@@ -24,7 +28,8 @@ export function TitleBar({ title, sidebar, search, children }: TitleBarProps) {
     >
       <div
         className={cn(
-          'flex shrink-0 items-center gap-2 pl-4',
+          'flex shrink-0 items-center gap-2',
+          isMac ? 'pl-20' : 'pl-4',
           sidebar?.isOpen !== false ? 'w-58' : 'pr-3',
         )}
       >
@@ -46,7 +51,7 @@ export function TitleBar({ title, sidebar, search, children }: TitleBarProps) {
         <div>{search}</div>
         <div className="flex items-center justify-end gap-1">{children}</div>
       </div>
-      <DesktopWindowControls />
+      {!isMac && <DesktopWindowControls />}
     </header>
   )
 }
