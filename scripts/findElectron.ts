@@ -14,11 +14,12 @@ export async function findElectron(): Promise<string | undefined> {
   // Some networks don't let the download through. Asking again at every start would only slow it down.
   if (existsSync(refused) && Date.now() - statSync(refused).mtimeMs < DAY) return undefined
 
-  console.log('Fetching Electron, the window that the apps run in. This happens once.')
+  console.log('Fetching Electron, which shows the window. This happens once.')
   const { status } = spawnSync(process.execPath, [join(electron, 'install.js')])
   if (status === 0) return readProgram()
   mkdirSync(join(root, '.cache'), { recursive: true })
   writeFileSync(refused, '')
+  console.log("It can't be fetched here. An installed Chromium takes its place.")
   return undefined
 }
 

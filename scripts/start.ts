@@ -11,9 +11,10 @@ import { appDataFolder } from '../shell/platform/chromium/appDataFolder.ts'
 import { findChromium } from '../shell/platform/chromium/findChromium.ts'
 import { noWindowCode } from '../shell/platform/chromium/openFirstWindow.ts'
 import { getChosenTargetId, type ResolvedTarget, resolveDesktopTarget } from '../shell/target.ts'
-import { buildPage } from './buildPage.ts'
+import { buildPage, pageSources } from './buildPage.ts'
 import { findElectron } from './findElectron.ts'
 import { stageApp } from './stageApp.ts'
+import { whenChanged } from './whenChanged.ts'
 
 const root = join(import.meta.dirname, '..')
 const { env } = process
@@ -34,7 +35,9 @@ async function openWindow(target: ResolvedTarget, args: string[]): Promise<boole
   const shellArgs = [`--target=${target.id}`, ...args]
   const electron = await findElectron()
   if (electron) {
-    const folder = await stageApp(target, join(root, '.cache/app'))
+    const folder = join(root, '.cache', target.id)
+    const sources = [...pageSources, 'shell/**/*.*', 'backend/**/*.*', 'supabase/functions/**/*.*']
+    await whenChanged(target.id, { sources, result: folder }, () => stageApp(target, folder))
     // The built page, as an installed product shows it.
     env.ORVANE_DESKTOP_PREVIEW = 'true'
     const sandbox = process.getuid?.() === 0 ? ['--no-sandbox'] : []
