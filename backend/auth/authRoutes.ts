@@ -51,7 +51,7 @@ export function authRoutes(context: BackendContext): Hono {
 }
 
 /** Makes the tables of sessions and links that a hosted project has of its own. */
-export async function prepareAuth(engine: Engine): Promise<void> {
+async function prepareAuth(engine: Engine): Promise<void> {
   const schema = await readFile(join(import.meta.dirname, 'schema.sql'), 'utf8')
   await engine.asOwner((db) => db.exec(schema))
 }
