@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { chmod, readFile, writeFile } from 'node:fs/promises'
+import { chmod, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { parseEnv } from 'node:util'
+import { writePrivately } from './dataFolder.ts'
 
 export type Settings = Record<string, string | undefined>
 
@@ -29,6 +30,15 @@ SECRET=${randomBytes(48).toString('base64url')}
 # AI_BASE_URL=https://api.example.com/v1
 # AI_API_KEY=
 # AI_MODEL=
+
+# Files. Kept in this folder, unless an S3-compatible store is given.
+# STORAGE_URL=https://store.example.com/bucket
+# STORAGE_REGION=
+# STORAGE_KEY_ID=
+# STORAGE_SECRET=
+
+# Lets people's own integrations reach this machine and its network.
+# ALLOW_LOCAL_CALLS=true
 `
 
 /** The settings kept in the data folder, made on the first start; the environment comes first. */
@@ -52,7 +62,7 @@ async function settingsFile(file: string): Promise<string> {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
     const text = template()
-    await writeFile(file, text, { mode: 0o600, flag: 'wx' })
+    await writePrivately(file, text)
     return text
   }
 }

@@ -59,9 +59,7 @@ it('is joined, never doubled, on the same folder', async () => {
 
   const second = await promisify(execFile)(process.execPath, [main, '--data', data]).catch((e) => e)
   expect(second.code).toBe(1)
-  expect(second.stderr.trim()).toBe(
-    `Another backend is using ${data}. Stop it first, or choose another folder with --data.`,
-  )
+  expect(second.stderr).toMatch(/^The data folder .* is in use .*\n$/)
 })
 
 it('serves the page with its settings, and nothing beside it', async () => {

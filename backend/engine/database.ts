@@ -23,7 +23,12 @@ export interface Database {
   commit(): Promise<void>
   rollback(): Promise<void>
   /** A whole transaction of one statement. */
-  statement(caller: Caller, sql: string, params: (string | null)[]): Promise<TextResult>
+  statement(
+    caller: Caller,
+    sql: string,
+    params: (string | null)[],
+    readOnly?: boolean,
+  ): Promise<TextResult>
   listen(channel: string): Promise<void>
   unlisten(channel: string): Promise<void>
   /** Clears away what changes left behind, one table at a time; true when there may be more. */
@@ -113,8 +118,8 @@ export async function openDatabase(
         }
       }),
     rollback: () => exec('rollback'),
-    statement: (caller, sql, params) =>
-      inOrder(() => statements.run([becoming(caller), { sql, params }])),
+    statement: (caller, sql, params, readOnly) =>
+      inOrder(() => statements.run([becoming(caller, readOnly), { sql, params }])),
     listen: (channel) => exec(`listen "${channel.replaceAll('"', '""')}"`),
     unlisten: (channel) => exec(`unlisten "${channel.replaceAll('"', '""')}"`),
     tidy: () => inOrder(() => tidy(pglite)),
@@ -123,9 +128,10 @@ export async function openDatabase(
   }
 }
 
-const becoming = ({ role, claims }: Caller) => ({
-  sql: "select set_config('request.jwt.claims', $1, true), set_config('role', $2, true)",
-  params: [JSON.stringify({ ...claims, role }), role],
+const becoming = ({ role, claims }: Caller, readOnly = false) => ({
+  sql: `select set_config('request.jwt.claims', $1, true), set_config('role', $2, true),
+    set_config('transaction_read_only', $3, true)`,
+  params: [JSON.stringify({ ...claims, role }), role, readOnly ? 'on' : 'off'],
 })
 
 /** Does what a server's background processes do: without it, old row versions pile up for good. */

@@ -10,7 +10,7 @@ export interface Request {
 
 export type Reply =
   | { id: number; result: unknown }
-  | { id: number; error: Record<string, unknown> }
+  | { id: number; error: Record<string, unknown>; isBroken: boolean }
   | { channel: string; payload: string }
 
 if (parentPort) {
@@ -26,7 +26,13 @@ if (parentPort) {
     } catch (error) {
       // An error crosses the threads as a plain object, or its code and detail would be lost.
       const { message, code, detail, hint, constraint } = error as Record<string, unknown>
-      reply({ id, error: { message, code, detail, hint, constraint } })
+      reply({ id, error: { message, code, detail, hint, constraint }, isBroken: isBroken(error) })
     }
   })
 }
+
+/** After such an error PostgreSQL's memory can't be trusted, as when a function calls itself for ever. */
+const isBroken = (error: unknown) =>
+  error instanceof WebAssembly.RuntimeError ||
+  error instanceof RangeError ||
+  ['PANIC', 'FATAL'].includes((error as { severity: string }).severity)

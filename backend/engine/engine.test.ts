@@ -3,8 +3,8 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import { migratedSnapshot } from '../../tests/ground/migratedSnapshot.ts'
 import type { Engine } from './engine.ts'
+import { migratedSnapshot } from './migratedSnapshot.ts'
 import { openEngine } from './openEngine.ts'
 
 const service = { role: 'service_role' } as const
@@ -56,13 +56,6 @@ it('ends a statement that takes too long, and goes on with the work that waits',
   expect((await waiting).rows).toMatchObject([{ n: 1 }])
   expect(heard).toEqual(['yes'])
   await engine.close()
-})
-
-it('refuses a folder that is in use', async () => {
-  const engine = await openEngine({ folder, snapshot })
-  await expect(openEngine({ folder })).rejects.toThrow('in use')
-  await engine.close()
-  await (await openEngine({ folder })).close()
 })
 
 describe('a unit of work', () => {

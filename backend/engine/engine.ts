@@ -28,7 +28,12 @@ export interface Engine {
   /** The same past all row rules, for the backend's own bookkeeping. */
   asOwner<T>(work: (db: Db) => Promise<T>): Promise<T>
   /** A whole transaction of one statement, in a single step. Values go in and come out as text. */
-  statement(caller: Caller, sql: string, params?: (string | null)[]): Promise<TextResult>
+  statement(
+    caller: Caller,
+    sql: string,
+    params?: (string | null)[],
+    options?: { readOnly?: boolean },
+  ): Promise<TextResult>
   /** Calls back for every NOTIFY on the channel; returns how to stop. */
   listen(channel: string, onMessage: (payload: string) => void): Promise<() => Promise<void>>
   /** The whole contents, to start another engine from. */

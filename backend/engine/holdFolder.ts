@@ -2,6 +2,8 @@ import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 
+export class FolderInUse extends Error {}
+
 /**
  * Keeps other processes away from a data folder; returns how to let go. The system itself frees
  * this lock when the process ends, however it ends, so none is ever left behind.
@@ -13,7 +15,10 @@ export function holdFolder(folder: string): () => void {
     lock.exec('begin exclusive')
   } catch (cause) {
     lock.close()
-    throw new Error(`The data folder ${folder} is in use by another running copy.`, { cause })
+    throw new FolderInUse(
+      `The data folder ${folder} is in use by another running copy. End it first, or choose another folder.`,
+      { cause },
+    )
   }
   return () => lock.close()
 }

@@ -1,6 +1,5 @@
 import { type Database, type DatabaseOptions, openDatabase } from './database.ts'
 import type { Caller, Db, Engine } from './engine.ts'
-import { holdFolder } from './holdFolder.ts'
 import { openThreadedDatabase, type ThreadedDatabase } from './threadedDatabase.ts'
 
 export interface EngineOptions extends DatabaseOptions {
@@ -35,13 +34,7 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
     for (const channel of listeners.keys()) await thread.listen(channel)
     return thread
   }
-  const release = folder ? holdFolder(folder) : () => {}
-  let database = await (folder ? openThread() : openDatabase({ snapshot }, onMessage)).catch(
-    (error) => {
-      release()
-      throw error
-    },
-  )
+  let database = await (folder ? openThread() : openDatabase({ snapshot }, onMessage))
 
   let waiting = 0
   let last: Promise<unknown> = Promise.resolve()
@@ -140,8 +133,8 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
   return {
     as: (caller, work) => inTurn(() => transaction(caller, work)),
     asOwner: (work) => inTurn(() => transaction(undefined, work)),
-    statement: (caller, sql, params = []) =>
-      inTurn(() => limited(database.statement(caller, sql, params), statementLimit)),
+    statement: (caller, sql, params = [], { readOnly } = {}) =>
+      inTurn(() => limited(database.statement(caller, sql, params, readOnly), statementLimit)),
     async listen(channel, listener) {
       const own = listeners.get(channel) ?? new Set()
       own.add(listener)
@@ -159,7 +152,6 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
     async close() {
       clearInterval(tidying)
       await inTurn(() => database.close())
-      release()
     },
   }
 }

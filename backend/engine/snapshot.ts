@@ -4,6 +4,9 @@ import { MemoryFS, type PGlite } from '@electric-sql/pglite'
 
 const home = '/pglite/data'
 
+/** Left out: a lock of the running database, and the templates of further ones, which nobody makes. */
+const dispensable = ['/postmaster.pid', '/base/1', '/base/4']
+
 interface Entry {
   path: string
   /** Absent for a folder. */
@@ -21,8 +24,8 @@ export async function packFiles(pglite: PGlite): Promise<Uint8Array> {
   const contents: Uint8Array[] = []
   const visit = (path: string) => {
     for (const name of FS.readdir(home + path)) {
-      if (name === '.' || name === '..' || name === 'postmaster.pid') continue
       const inner = `${path}/${name}`
+      if (name === '.' || name === '..' || dispensable.includes(inner)) continue
       if (FS.isDir(FS.stat(home + inner).mode)) {
         entries.push({ path: inner })
         visit(inner)

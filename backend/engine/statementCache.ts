@@ -70,10 +70,14 @@ function lastResult(received: { name: string }[]): TextResult {
   const done = own.find(({ name }) => name === 'commandComplete') as
     | messages.CommandCompleteMessage
     | undefined
+  if (!done) {
+    const error = new Error('The database stopped in the middle of a statement.')
+    throw Object.assign(error, { code: 'XX000', severity: 'PANIC' })
+  }
   return {
     rows: own
       .filter(({ name }) => name === 'dataRow')
       .map((row) => (row as messages.DataRowMessage).fields),
-    affectedRows: Number(/\d+$/.exec(done?.text ?? '')?.[0] ?? 0),
+    affectedRows: Number(/\d+$/.exec(done.text)?.[0] ?? 0),
   }
 }

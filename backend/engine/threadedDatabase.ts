@@ -32,8 +32,12 @@ export function openThreadedDatabase(
     if ('channel' in reply) return onMessage(reply.channel, reply.payload)
     const waiting = asked.get(reply.id)
     asked.delete(reply.id)
-    if ('error' in reply) waiting?.reject(Object.assign(new Error(), reply.error))
-    else waiting?.resolve(reply.result)
+    if (!('error' in reply)) return waiting?.resolve(reply.result)
+    if (reply.isBroken) {
+      ended = true
+      void worker.terminate()
+    }
+    waiting?.reject(Object.assign(new Error(), reply.error))
   })
 
   const forward =

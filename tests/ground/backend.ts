@@ -4,9 +4,9 @@ import { sign } from 'hono/jwt'
 import { createBackend } from '../../backend/backend.ts'
 import { projectKey } from '../../backend/callers.ts'
 import type { BackendContext } from '../../backend/context.ts'
+import { migratedSnapshot } from '../../backend/engine/migratedSnapshot.ts'
 import { openEngine } from '../../backend/engine/openEngine.ts'
 import type { Database } from '../../src/core/data/database.generated.ts'
-import { migratedSnapshot } from './migratedSnapshot.ts'
 import { socketTo } from './socket.ts'
 
 export type TestClient = SupabaseClient<Database>

@@ -1,11 +1,7 @@
 import { clamp } from '#lib/number.ts'
+import { chartColor } from './chartColor.ts'
 import { cn } from './cn.ts'
 import { Tooltip } from './Tooltip.tsx'
-
-/** The colours that tell the parts of a whole apart, in their order. */
-export const chartColors = [1, 2, 3, 4, 5, 6, 7, 8].map((n) => `var(--chart-${n})`)
-
-export const chartColor = (position: number) => chartColors[position % chartColors.length]!
 
 interface BarProps {
   /** From 0 to 1. */

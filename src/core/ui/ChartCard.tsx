@@ -49,8 +49,9 @@ function ChartTable({ title, data, xKey, series, unit = '' }: ChartProps & { tit
         </tr>
       </thead>
       <tbody>
-        {data.map((record) => (
-          <tr key={String(record[xKey])}>
+        {data.map((record, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two records may share a name.
+          <tr key={i}>
             <th>{String(record[xKey])}</th>
             {columns.map(({ key }) => (
               <td key={key}>{`${record[key] ?? ''}${unit}`}</td>

@@ -5,7 +5,6 @@ import {
   Bar,
   BarChart,
   CartesianGrid,
-  Cell,
   Legend,
   Line,
   LineChart,
@@ -16,7 +15,7 @@ import {
   XAxis,
   YAxis,
 } from 'recharts'
-import { chartColor } from './Bar.tsx'
+import { chartColor } from './chartColor.ts'
 import { compactNumber } from './chartNumber.ts'
 
 export interface ChartSeries {
@@ -82,7 +81,7 @@ export default function ChartCardInner({
       <ResponsiveContainer>
         <PieChart>
           <Pie
-            data={data}
+            data={data.map((record, i) => ({ ...record, fill: chartColor(i) }))}
             dataKey={series[0]?.key ?? 'value'}
             nameKey={xKey}
             innerRadius="48%"
@@ -90,11 +89,7 @@ export default function ChartCardInner({
             stroke="var(--card)"
             strokeWidth={2}
             isAnimationActive={false}
-          >
-            {data.map((record, i) => (
-              <Cell key={String(record[xKey])} fill={chartColor(i)} />
-            ))}
-          </Pie>
+          />
           <Tooltip {...tooltipLook} formatter={write} />
           {legend}
         </PieChart>

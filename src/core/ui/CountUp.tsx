@@ -40,7 +40,7 @@ export function CountUp({
   const shown = useSpring(value)
   if (shown === value) return formatted
   const end = digits.exec(formatted)?.[0] ?? ''
-  const decimals = /[.,](\d{1,2})$/.exec(end)?.[1]?.length ?? 0
+  const decimals = /[.,](\d{1,2}|\d{4,})$/.exec(end)?.[1]?.length ?? 0
   const goal = Number(end.replace(/\D/g, '')) / 10 ** decimals
   const number = ((goal * shown) / value).toLocaleString('en', {
     minimumFractionDigits: decimals,

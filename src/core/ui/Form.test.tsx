@@ -82,6 +82,12 @@ it('holds plain numbers and days, and shows them as people read them', async () 
   await user.type(day, 'soon{Enter}')
   expect(save).not.toHaveBeenCalled()
   expect(screen.getByText(/That is no date/)).toBeTruthy()
+
+  await user.clear(day)
+  await user.type(day, '1/2/2027')
+  expect(screen.queryByText(/That is no date/)).toBeNull()
+  await user.keyboard('{Enter}')
+  expect(save).toHaveBeenCalledOnce()
 })
 
 it('asks before Escape throws away what was typed in a dialog', async () => {

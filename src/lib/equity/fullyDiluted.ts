@@ -119,7 +119,7 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
   const byRecord = new Map<string, Holding>()
 
   function holdingOf(person: Person, type: string, id?: string, shareholderId?: string): Holding {
-    const known = people.find(person)[0]
+    const known = people.first(person)
     if (known) return known
     const holding = noHolding(id ?? `${type}-${holdings.length}`, person, type, shareholderId)
     holdings.push(holding)

@@ -1,14 +1,15 @@
 import { useState } from 'react'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { ShareClasses } from '../classes/ShareClasses.tsx'
+import type { Basis } from './capTableView.ts'
 import { FullyDilutedCapTableView } from './FullyDilutedCapTableView.tsx'
 import { HoldingSheet } from './HoldingSheet.tsx'
 import { Overview } from './Overview.tsx'
-import { type Basis, useCapTable } from './useCapTable.ts'
+import { useCapTable } from './useCapTable.ts'
 
 const parts = [
   { value: 'overview', label: 'Overview' },
-  { value: 'table', label: 'Fully diluted' },
+  { value: 'holders', label: 'Holders' },
   { value: 'classes', label: 'Share classes' },
 ] as const
 type Part = (typeof parts)[number]['value']
@@ -23,7 +24,7 @@ export default function CapTable() {
     <>
       <SegmentedControl label="Part" options={[...parts]} value={part} onValueChange={setPart} />
       {part === 'overview' && <Overview {...shared} />}
-      {part === 'table' && <FullyDilutedCapTableView {...shared} />}
+      {part === 'holders' && <FullyDilutedCapTableView {...shared} />}
       {part === 'classes' && <ShareClasses />}
       {capital.data && (
         <HoldingSheet rowId={openId} capital={capital.data} onClose={() => setOpenId(undefined)} />

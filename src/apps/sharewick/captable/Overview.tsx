@@ -10,11 +10,11 @@ import { OwnershipChart } from '../charts/OwnershipChart.tsx'
 import { dilutedSlices, type Grouping, issuedSlices } from '../charts/slices.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useRounds } from '../records/rounds.ts'
+import type { CapTableViewProps } from './capTableView.ts'
 import { KeyFigures } from './KeyFigures.tsx'
 import { LatestTransactions } from './LatestTransactions.tsx'
 import { RoundsTable } from './RoundsTable.tsx'
 import { RoundsTimeline } from './RoundsTimeline.tsx'
-import type { CapTableViewProps } from './useCapTable.ts'
 
 export function Overview({ capital, basis, onBasisChange, onOpen }: CapTableViewProps) {
   const { companyId, navigate } = useEquity()

@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { buildCapTable, type FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -16,75 +15,84 @@ export interface Capital {
   grants: OptionGrant[]
   warrants: Warrant[]
   safes: SafeInstrument[]
+  /** Rights to shares are left out, since this person may not see them all. */
+  issuedOnly: boolean
 }
 
-/** What is counted: issued shares, every right to shares as well, or SAFEs and notes on top. */
-export type Basis = 'issued' | 'diluted' | 'converted'
-
-export interface CapTableViewProps {
-  capital: QueryState<Capital>
-  basis: Basis
-  onBasisChange: (basis: Basis) => void
-  /** Opens a row of the table, by its id. */
-  onOpen: (rowId: string) => void
+/** Remembers the last result: a screen that is opened again, or beside another, has it at once. */
+function rememberLast<Args extends unknown[], Result>(work: (...args: Args) => Result) {
+  let last: { args: Args; result: Result } | undefined
+  return (...args: Args): Result => {
+    if (!last || args.some((arg, i) => arg !== last?.args[i]))
+      last = { args, result: work(...args) }
+    return last.result
+  }
 }
 
-const noRights = { grants: [], warrants: [], safes: [] }
-
-/** One state for several lists: there is data once all are read, and a failure of any is a failure. */
-const joined = <Data>(data: Data | undefined, lists: { query: QueryState<unknown> }[]) => ({
-  data,
-  error: lists.find(({ query }) => query.error)?.query.error ?? null,
-  refetch: () => Promise.all(lists.map(({ query }) => query.refetch())),
-})
-
-/**
- * Who owns the company. An investor's level sees shares but no options, warrants or SAFEs, so for
- * them the table holds the issued shares alone, which is complete.
- */
-export function useCapTable(asConverted = false): QueryState<Capital> {
-  const { company, companyId, restriction } = useEquity()
-  const holders = useShareholders(companyId)
-  const classes = useShareClasses(companyId)
-  const grantList = useGrants(companyId)
-  const warrantList = useWarrants(companyId)
-  const safeList = useSafes(companyId)
-  const lists = [holders, classes, grantList, warrantList, safeList]
-
-  const seesRights = restriction !== 'investor'
-  const isRead = lists.every(({ query }) => query.data)
-  const { shareholders } = holders
-  const { shareClasses } = classes
-  const { grants } = grantList
-  const { warrants } = warrantList
-  const { safes } = safeList
-  const optionPoolAuthorized = company.option_pool_authorized
-
-  const capital = useMemo((): Capital | undefined => {
-    if (!isRead) return undefined
-    const rights = seesRights ? { grants, warrants, safes } : noRights
-    const table = buildCapTable({
+const capitalOf = rememberLast(
+  (
+    shareholders: Shareholder[],
+    shareClasses: ShareClass[],
+    grants: OptionGrant[],
+    warrants: Warrant[],
+    safes: SafeInstrument[],
+    optionPoolAuthorized: number,
+    asConverted: boolean,
+  ): Capital => ({
+    table: buildCapTable({
       shareholders,
-      shareClasses: seesRights
-        ? shareClasses
-        : shareClasses.filter(({ class_type: type }) => type !== 'option_pool'),
-      grants: rights.grants,
-      warrants: rights.warrants,
-      convertibles: rights.safes,
+      shareClasses,
+      grants,
+      warrants,
+      convertibles: safes,
+      optionPoolAuthorized,
       asConverted,
-      optionPoolAuthorized: seesRights ? optionPoolAuthorized : 0,
-    })
-    return { table, shareholders, shareClasses, ...rights }
-  }, [
-    isRead,
-    seesRights,
+    }),
     shareholders,
     shareClasses,
     grants,
     warrants,
     safes,
-    asConverted,
-    optionPoolAuthorized,
-  ])
-  return joined(capital, lists)
+    issuedOnly: false,
+  }),
+)
+
+const issuedCapitalOf = rememberLast(
+  (shareholders: Shareholder[], shareClasses: ShareClass[]): Capital => {
+    const issuable = shareClasses.filter(({ class_type: type }) => type !== 'option_pool')
+    return { ...capitalOf(shareholders, issuable, [], [], [], 0, false), issuedOnly: true }
+  },
+)
+
+/** Who owns the company. There is data once every list is read, and a failure of any is a failure. */
+export function useCapTable(asConverted = false): QueryState<Capital> {
+  const { company, companyId, restriction } = useEquity()
+  const shareholders = useShareholders(companyId).query
+  const shareClasses = useShareClasses(companyId).query
+  const grants = useGrants(companyId).query
+  const warrants = useWarrants(companyId).query
+  const safes = useSafes(companyId).query
+  const lists = [shareholders, shareClasses, grants, warrants, safes]
+  const state = {
+    error: lists.find(({ error }) => error)?.error ?? null,
+    refetch: () => Promise.all(lists.map(({ refetch }) => refetch())),
+  }
+  if (!(shareholders.data && shareClasses.data && grants.data && warrants.data && safes.data)) {
+    return { ...state, data: undefined }
+  }
+  // Investors are shown shares, but no one's options, warrants or SAFEs: a part of these would
+  // make a fully diluted table that is wrong.
+  const data =
+    restriction === 'investor'
+      ? issuedCapitalOf(shareholders.data, shareClasses.data)
+      : capitalOf(
+          shareholders.data,
+          shareClasses.data,
+          grants.data,
+          warrants.data,
+          safes.data,
+          company.option_pool_authorized,
+          asConverted,
+        )
+  return { ...state, data }
 }

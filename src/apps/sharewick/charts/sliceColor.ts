@@ -8,7 +8,10 @@ const grey = (strength: number) =>
  * The accent and its neighbours around the colour wheel, equally light, so that no holder looks
  * more important than another; a second round is lighter. What is no single holder's is grey.
  */
-export function sliceColor({ isPool, isRest }: Slice, position: number): string {
+export function sliceColor(
+  { isPool, isRest }: Pick<Slice, 'isPool' | 'isRest'>,
+  position: number,
+): string {
   if (isPool) return grey(35)
   if (isRest) return grey(70)
   const lightness = 0.12 + Math.floor(position / steps) * 0.14

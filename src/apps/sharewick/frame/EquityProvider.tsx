@@ -4,6 +4,8 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import type { EquityCompany } from '../records/companies.ts'
 import { useRegionFormatters } from './format/useRegionFormatters.ts'
+import { useOpenPlace } from './navigation/useViewAddress.ts'
+import { confirmLeave } from './settings/unsavedChanges.ts'
 import { type CompanyAccess, useCompanyAccess } from './settings/useCompanyAccess.ts'
 import { useEquitySettings } from './settings/useEquitySettings.ts'
 
@@ -12,7 +14,8 @@ export interface Equity {
   company: EquityCompany
   companyId: string
   companies: EquityCompany[]
-  selectCompany: (id: string) => void
+  /** Opens another company, and a place in it where one is given. */
+  selectCompany: (id: string, place?: string) => void
   settings: ReturnType<typeof useEquitySettings>['settings']
   isFeatureEnabled: ReturnType<typeof useEquitySettings>['isFeatureEnabled']
   format: ReturnType<typeof useRegionFormatters>
@@ -34,20 +37,27 @@ export function useEquity(): Equity {
   return equity
 }
 
-const companyKey = (workspaceId: string) => `sharewick-company-${workspaceId}`
+const companyKey = (workspaceId: string | undefined) => `sharewick-company-${workspaceId}`
+
+/** The company to open when its workspace is entered. */
+export const rememberCompany = (workspaceId: string | undefined, companyId: string) =>
+  localStorage.setItem(companyKey(workspaceId), companyId)
 
 /** The company chosen last in this workspace on this device, else the first. */
 export function useChosenCompany(companies: EquityCompany[]) {
   const { currentWorkspace } = useWorkspace()
-  const key = companyKey(currentWorkspace?.id ?? '')
+  const openPlace = useOpenPlace()
   const [, setChanged] = useState(0)
-  const chosen = localStorage.getItem(key)
+  const workspaceId = currentWorkspace?.id
+  const chosen = localStorage.getItem(companyKey(workspaceId))
   const selectCompany = useCallback(
-    (id: string) => {
-      localStorage.setItem(key, id)
+    async (id: string, place?: string) => {
+      if (!(await confirmLeave())) return
+      rememberCompany(workspaceId, id)
       setChanged((count) => count + 1)
+      if (place) openPlace(place)
     },
-    [key],
+    [workspaceId, openPlace],
   )
   return { company: companies.find(({ id }) => id === chosen) ?? companies[0], selectCompany }
 }
@@ -66,7 +76,7 @@ const liveTables = [
 interface EquityProviderProps {
   company: EquityCompany
   companies: EquityCompany[]
-  selectCompany: (id: string) => void
+  selectCompany: Equity['selectCompany']
   navigate: (path: string) => void
   children: ReactNode
 }

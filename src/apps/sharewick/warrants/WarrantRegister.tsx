@@ -152,7 +152,7 @@ export default function WarrantRegister() {
 
   return (
     <div className="flex h-full min-h-0 flex-col">
-      <header className="flex items-center justify-end px-6 pb-3">
+      <header className="flex items-center justify-end pb-3">
         <CommandButton command={add} size="sm" />
       </header>
       <DataTable

@@ -6,16 +6,13 @@ import { Button } from '../Button.tsx'
 import { ChartCard } from '../ChartCard.tsx'
 import { CommandButton } from '../CommandControls.tsx'
 import { CommandPalette } from '../CommandPalette.tsx'
-import { CurrencyPicker } from '../CurrencyPicker.tsx'
 import { type Command, useCommands } from '../commands.ts'
 import { Field } from '../Field.tsx'
 import { Figure, FigureRow, StatTile } from '../Figure.tsx'
 import { FileDrop } from '../FileDrop.tsx'
 import { InfoTooltip } from '../InfoTooltip.tsx'
-import { JurisdictionSelect } from '../JurisdictionSelect.tsx'
 import { KpiCard } from '../KpiCard.tsx'
 import { ModuleSectionHeader } from '../ModuleSectionHeader.tsx'
-import { NumericInput } from '../NumericInput.tsx'
 import { PageHeader, Section } from '../Page.tsx'
 import { Ring } from '../Ring.tsx'
 import { SortableList } from '../SortableList.tsx'
@@ -35,32 +32,12 @@ const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun'].map((month, i) => ({
   reversed: 6000 + ((i * 7) % 5) * 2400,
 }))
 
-const currencies = [
-  { code: 'USD', name: 'US Dollar', symbol: '$' },
-  { code: 'EUR', name: 'Euro', symbol: '€' },
-  { code: 'MYR', name: 'Malaysian Ringgit', symbol: 'RM' },
-]
-
-const layout = [
-  { code: 'US', label: 'United States', jurisdictions: ['Delaware', 'California'] },
-  {
-    title: 'Europe',
-    regions: [
-      { code: 'UK', label: 'United Kingdom', jurisdictions: ['England and Wales', 'Scotland'] },
-      { code: 'DE', label: 'Germany', jurisdictions: ['Germany'] },
-    ],
-  },
-]
-
 const wait = (time: number) => new Promise((done) => setTimeout(done, time))
 
 export function Screens() {
   const [palette, setPalette] = useState(false)
   const [order, setOrder] = useState(['Common', 'Series Seed', 'Series A'])
-  const [currency, setCurrency] = useState('USD')
-  const [place, setPlace] = useState('Delaware')
   const [zone, setZone] = useState<string | null>(null)
-  const [amount, setAmount] = useState('250000')
   const addHolder: Command = {
     id: 'holder.add',
     label: 'Add shareholder',
@@ -199,26 +176,6 @@ export function Screens() {
           </span>
         </div>
         <div className="flex flex-col gap-3">
-          <Field label="Currency">
-            <CurrencyPicker currencies={currencies} value={currency} onChange={setCurrency} />
-          </Field>
-          <Field label="Amount">
-            <NumericInput
-              value={amount}
-              onChange={setAmount}
-              suffix={
-                <CurrencyPicker
-                  variant="adornment"
-                  currencies={currencies}
-                  value={currency}
-                  onChange={setCurrency}
-                />
-              }
-            />
-          </Field>
-          <Field label="Jurisdiction">
-            <JurisdictionSelect layout={layout} value={place} onChange={setPlace} />
-          </Field>
           <Field label="Time zone">
             <TimezonePicker value={zone} onChange={setZone} />
           </Field>

@@ -1,5 +1,9 @@
 import { CompanyDetails } from './CompanyDetails.tsx'
 
 export default function CompanyProfile() {
-  return <CompanyDetails />
+  return (
+    <div>
+      <CompanyDetails />
+    </div>
+  )
 }

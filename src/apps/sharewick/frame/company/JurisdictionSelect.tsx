@@ -3,15 +3,29 @@ import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { regionProfiles } from '../settings/regionProfiles.ts'
+import { jurisdictionLayout, regionProfiles } from '../settings/regionProfiles.ts'
+import { Flag } from './Flag.tsx'
 
 const other = 'other'
 
+/** Each region with its jurisdictions; the first one of several stands below their shared title. */
 const layout = [
-  ...Object.values(regionProfiles).map(({ flag, label, jurisdictions }) => ({
-    label: `${flag} ${label}`,
-    options: jurisdictions.map((name) => ({ value: name, label: name })),
-  })),
+  ...jurisdictionLayout.flatMap(({ title, regions }) =>
+    regions.map((code, position) => {
+      const { flag, label, jurisdictions } = regionProfiles[code]
+      return {
+        label: (
+          <>
+            {title && position === 0 && (
+              <span className="mb-1 block text-2xs uppercase tracking-wide">{title}</span>
+            )}
+            <Flag>{flag}</Flag> {label}
+          </>
+        ),
+        options: jurisdictions.map((name) => ({ value: name, label: name })),
+      }
+    }),
+  ),
   { label: 'Elsewhere', options: [{ value: other, label: 'Other (type your own)…' }] },
 ]
 

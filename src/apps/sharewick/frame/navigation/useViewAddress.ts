@@ -4,11 +4,13 @@ import { confirmLeave, hasUnsavedChanges } from '../settings/unsavedChanges.ts'
 import { landOn, type OfferedView } from './offeredViews.ts'
 import { readViewFromAddress, writeViewAddress } from './viewAddress.ts'
 
+const productPath = '/sharewick'
+
 /** Opens a place such as "grants/exercises", from wherever in the product one is. */
 export function useOpenPlace(): (path: string) => void {
   const navigate = useNavigate()
   return useCallback(
-    (path) => void navigate({ pathname: '/sharewick', hash: `#view=${path}` }),
+    (path) => void navigate({ pathname: productPath, hash: `#view=${path}` }),
     [navigate],
   )
 }
@@ -42,14 +44,19 @@ function useSettledFragment(): string {
   return shown
 }
 
-/** The view that the page's address names, or the nearest one that is offered; the address follows. */
-export function useViewAddress(views: OfferedView[]) {
+/**
+ * The view that the page's address names, or the nearest one that is offered; the address follows.
+ * `isShown` is false while the page shows something that has a path of its own.
+ */
+export function useViewAddress(views: OfferedView[], isShown = true) {
   const fragment = useSettledFragment()
+  const { pathname } = useLocation()
   const navigate = useNavigate()
   const here = landOn(readViewFromAddress(fragment), views)
   const own = writeViewAddress(here)
+  const isNamed = fragment === own && pathname === productPath
   useEffect(() => {
-    if (fragment !== own) void navigate({ hash: own }, { replace: true })
-  }, [fragment, own, navigate])
+    if (isShown && !isNamed) void navigate({ pathname: productPath, hash: own }, { replace: true })
+  }, [isShown, isNamed, own, navigate])
   return here
 }

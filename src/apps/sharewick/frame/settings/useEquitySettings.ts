@@ -95,7 +95,8 @@ export function useEquitySettings(companyId: CompanyId) {
       /** What other features keep beside the settings, by their own keys. */
       meta,
       isLoading,
-      error,
+      /** Why there are none; settings that were read once stay good when a later look fails. */
+      error: data ? null : error,
       refetch,
       isDemoCompany: 'demo' in meta,
       isFeatureEnabled: (feature: FeatureKey) => settings.features[feature] ?? false,

@@ -8,13 +8,10 @@ interface ViewContentProps {
   children: ReactNode
 }
 
-/**
- * The room of a screen. It scrolls as a whole; a screen that scrolls inside gives that part
- * `min-h-0 flex-1` and gets the height that is left.
- */
+/** The room of a screen, margins included: it scrolls as a whole, or a screen of full height scrolls inside. */
 export function ViewContent({ place, children }: ViewContentProps) {
   return (
-    <div className="flex min-h-0 flex-1 flex-col gap-5 overflow-y-auto px-6 py-5 [:where(&)>*]:shrink-0">
+    <div className="min-h-0 flex-1 overflow-y-auto px-6 pb-6">
       <AppErrorBoundary key={place}>
         <Suspense fallback={<ListSkeleton items={6} showAvatar={false} className="max-w-2xl" />}>
           {children}

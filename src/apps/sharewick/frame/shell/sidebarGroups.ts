@@ -1,5 +1,6 @@
 import { isObject, readBoolean } from '#lib/read.ts'
 import type { TopLevelView } from '../navigation/equityNavigation.ts'
+import type { OfferedView } from '../navigation/offeredViews.ts'
 
 interface SidebarGroup {
   key: string
@@ -25,6 +26,16 @@ export const sidebarGroups = [
     views: ['company', 'investors', 'integrations', 'data'],
   },
 ] as const satisfies readonly SidebarGroup[]
+
+/** The groups with those of their views that are offered, in the order of the groups. */
+export const groupViews = (views: readonly OfferedView[]) =>
+  sidebarGroups
+    .map(({ key, label, views: keys }) => ({
+      key,
+      label,
+      views: keys.flatMap((each) => views.find((view) => view.key === each) ?? []),
+    }))
+    .filter((group) => group.views.length > 0)
 
 /** Whether each group of the sidebar is open. */
 export type SidebarGroupFlags = Record<(typeof sidebarGroups)[number]['key'], boolean>
