@@ -45,7 +45,7 @@ const settings = [
   'wal_sync_method=fsync',
 ]
 // Filling larger buffers takes most of the time of a start, and the system caches files anyway.
-const onDisk = [...settings, 'shared_buffers=32MB']
+const onDisk = [...settings, 'shared_buffers=16MB']
 const inMemory = [...settings, 'shared_buffers=8MB', 'wal_recycle=off', 'wal_init_zero=off']
 
 function start(fs: MemoryFS | DurableFs): Promise<PGlite> {

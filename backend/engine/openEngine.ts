@@ -1,4 +1,4 @@
-import { type Database, type DatabaseOptions, openDatabase } from './database.ts'
+import type { Database, DatabaseOptions } from './database.ts'
 import type { Caller, Db, Engine } from './engine.ts'
 import { openThreadedDatabase, type ThreadedDatabase } from './threadedDatabase.ts'
 
@@ -34,7 +34,12 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
     for (const channel of listeners.keys()) await thread.listen(channel)
     return thread
   }
-  let database = await (folder ? openThread() : openDatabase({ snapshot }, onMessage))
+  async function openHere(): Promise<Database> {
+    // Loaded only here: with a folder, PostgreSQL has no business in this thread.
+    const { openDatabase } = await import('./database.ts')
+    return openDatabase({ snapshot }, onMessage)
+  }
+  let database = await (folder ? openThread() : openHere())
 
   let waiting = 0
   let last: Promise<unknown> = Promise.resolve()

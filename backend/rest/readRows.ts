@@ -163,7 +163,7 @@ function linkSql(
       .join(' and ')
   if (!through) return equal(parent, target, pairs)
   const join = statement.alias()
-  const condition = `${equal(parent, join, through.parentPairs)} and ${equal(join, target, through.targetPairs)}`
+  const condition = `${equal(join, parent, through.parentPairs)} and ${equal(join, target, through.targetPairs)}`
   return `exists (select from public.${quoted(through.table)} ${join} where ${condition})`
 }
 

@@ -1,5 +1,6 @@
 import { PanelLeft } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { DesktopWindowControls } from '#core/desktop/DesktopWindowControls.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { ProductMark } from '#core/ui/ProductMark.tsx'
@@ -45,6 +46,7 @@ export function TitleBar({ title, sidebar, search, children }: TitleBarProps) {
         <div>{search}</div>
         <div className="flex items-center justify-end gap-1">{children}</div>
       </div>
+      <DesktopWindowControls />
     </header>
   )
 }
