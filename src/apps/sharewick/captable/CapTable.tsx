@@ -22,12 +22,7 @@ export default function CapTable() {
   const capital = useCapTable(basis === 'converted')
   const shared = { capital, basis, onBasisChange: setBasis, onOpen: setOpenId }
   return (
-    <div
-      className={cn(
-        'flex flex-col gap-5',
-        part === 'holders' && 'h-full min-h-0 *:not-last:shrink-0',
-      )}
-    >
+    <div className={cn('flex flex-col gap-5', part === 'holders' && 'h-full')}>
       <SubTabBar subTabs={parts} activeSlug={part} onSelect={setPart} />
       {part === 'overview' && <Overview {...shared} />}
       {part === 'holders' && <FullyDilutedCapTableView {...shared} />}

@@ -12,9 +12,7 @@ const fileNamePart = (name: string) =>
     .replace(/^-|-$/g, '')
 
 export function exportFullyDilutedCsv(table: FullyDilutedCapTable, companyName: string): void {
-  saveTextFile(
-    `cap-table-${fileNamePart(companyName)}-${todayIsoDate()}.csv`,
-    fullyDilutedCsv(table),
-  )
+  const name = `cap-table-${fileNamePart(companyName)}-${todayIsoDate()}.csv`
+  saveTextFile(name, fullyDilutedCsv(table))
   toast.success('Cap table exported')
 }
