@@ -58,7 +58,7 @@ export function AppGrid({ ref, onExitTop, onEscape, onNewFolder }: AppGridProps)
       onEscape,
     })
   const enter = () => {
-    element?.focus()
+    element?.focus({ preventScroll: true })
     activateKeyboardIndex(0)
   }
   useImperativeHandle(ref, () => ({ enter }))

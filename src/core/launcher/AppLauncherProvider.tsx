@@ -10,7 +10,7 @@ import {
   useState,
 } from 'react'
 import { useNavigate } from 'react-router'
-import { suiteApps } from '#core/apps/suiteApps.ts'
+import { suiteApps, whenIdle } from '#core/apps/suiteApps.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useAppOrder, useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
 import { recordLaunch } from './arrange.ts'
@@ -22,7 +22,8 @@ import { type LauncherView, selectLauncherApps } from './selectLauncherApps.ts'
 import { useLauncherPreferences } from './useLauncherPreferences.ts'
 import { type SyncStatus, useSwitcherPreferencesSync } from './useSwitcherPreferencesSync.ts'
 
-const LauncherOverlay = lazy(() => import('./LauncherOverlay.tsx'))
+const loadOverlay = () => import('./LauncherOverlay.tsx')
+const LauncherOverlay = lazy(loadOverlay)
 
 export interface AppLauncherState extends Operations, LauncherPreferences {
   isOpen: boolean
@@ -153,6 +154,11 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
         change((current) => ({ ...current, cloudSyncEnabled: !current.cloudSyncEnabled })),
     }
   }, [change, navigate, feedbackConfig, behaviorConfig, hasChoice])
+
+  // The overlay is at hand when its shortcut is pressed, but never in the way of the first screen.
+  useEffect(() => {
+    if (hasChoice) whenIdle(() => loadOverlay().catch(() => {}))
+  }, [hasChoice])
 
   const { openLauncher, closeLauncher } = actions
   useEffect(() => {
