@@ -5,7 +5,7 @@
 import { createHash } from 'node:crypto'
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { migrate } from '../backend/engine/migrate.ts'
+import { migratedSnapshot } from '../backend/engine/migratedSnapshot.ts'
 import { openEngine } from '../backend/engine/openEngine.ts'
 
 const root = join(import.meta.dirname, '..')
@@ -65,8 +65,7 @@ const existing = await readFile(target, 'utf8').catch(() => '')
 if (!existing.startsWith(stamp)) await writeFile(target, await generate())
 
 async function generate(): Promise<string> {
-  const engine = await openEngine()
-  await migrate(engine, migrations)
+  const engine = await openEngine({ snapshot: await migratedSnapshot() })
   const { columns, keys, routines } = await engine.asOwner(async (db) => ({
     columns: (
       await db.query<Column>(`

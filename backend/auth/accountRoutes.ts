@@ -12,10 +12,10 @@ import {
   requireFreeAddress,
   userOf,
 } from './accounts.ts'
-import { countAttempt, forgiveAttempt } from './attempts.ts'
+import { countAttempt, countMail, forgiveAttempt } from './attempts.ts'
 import { AuthError } from './authError.ts'
 import { accountLetter } from './letters.ts'
-import { redeemLink } from './mailLinks.ts'
+import { dropLinks, redeemLink } from './mailLinks.ts'
 import { hashPassword, passwordMatches, requireGoodPassword } from './passwords.ts'
 import { pageUrl } from './redirects.ts'
 import {
@@ -51,13 +51,13 @@ export function accountRoutes(context: BackendContext): Hono {
         ...challengeFields,
       }),
     )
+    requireGoodPassword(body.password)
+    const confirm = confirmsAddresses(context)
     await engine.asOwner(async (db) => {
       await countAttempt(db, `sign-up|${senderOf(c, context)}`, { free: 100, longest: 60 })
       await requireOpenRegistration(db)
+      if (confirm) await countMail(db, body.email)
     })
-    requireGoodPassword(body.password)
-
-    const confirm = confirmsAddresses(context)
     const changes = {
       passwordHash: await hashPassword(body.password),
       userMeta: body.data ?? undefined,
@@ -69,6 +69,7 @@ export function accountRoutes(context: BackendContext): Hono {
       const account = known
         ? ((await changeAccount(db, known.id, changes)) ?? known)
         : await createAccount(db, { email: body.email, ...changes })
+      await appointFirst(db)
       return confirm
         ? { account }
         : { session: await startSession(db, account, 'password', context) }
@@ -207,8 +208,10 @@ export function accountRoutes(context: BackendContext): Hono {
     const confirm = confirmsAddresses(context)
     const changed = await engine.asOwner(async (db) => {
       if (newEmail) await requireFreeAddress(db, newEmail)
-      // Whoever knew the old password is out.
+      if (newEmail && confirm) await countMail(db, newEmail)
+      // Whoever knew the old password, or reads the old mailbox, is out.
       if (passwordHash) await endSessions(db, { userId: account.id, except: sessionId })
+      if (passwordHash || newEmail) await dropLinks(db, account.id)
       return changeAccount(db, account.id, {
         email: confirm ? undefined : newEmail,
         passwordHash,
@@ -247,6 +250,15 @@ export function accountRoutes(context: BackendContext): Hono {
   })
 
   return app
+}
+
+/** Whoever sets up a new system looks after it: its first account is its super administrator. */
+async function appointFirst(db: Db): Promise<void> {
+  await db.query(
+    `insert into public.user_roles (user_id, role)
+     select id, 'super_admin' from auth.users where (select count(*) from auth.users) = 1
+     on conflict do nothing`,
+  )
 }
 
 async function requireOpenRegistration(db: Db): Promise<void> {

@@ -11,7 +11,7 @@ import {
   userOf,
 } from './accounts.ts'
 import { AuthError } from './authError.ts'
-import { linkKinds } from './mailLinks.ts'
+import { type LinkKind, linkKinds } from './mailLinks.ts'
 import { hashPassword, requireGoodPassword } from './passwords.ts'
 import { callerOrRefuse, emailField, metaField, passwordField, readJson } from './requests.ts'
 import { makeLink, sendLink } from './sendLink.ts'
@@ -109,9 +109,9 @@ export function adminRoutes(context: BackendContext): Hono {
     return c.json({})
   })
 
-  /** The account that a link is for; an invitation or a sign-up makes it when there is none. */
+  /** The account that a link is for, made when there is none; only resetting a password needs one. */
   const accountForLink = async (
-    kind: (typeof linkKinds)[number],
+    kind: LinkKind,
     email: string,
     userMeta?: Record<string, unknown>,
     password?: string | null,
@@ -119,13 +119,14 @@ export function adminRoutes(context: BackendContext): Hono {
     const passwordHash = await hashOf(password)
     return engine.asOwner(async (db) => {
       const known = await accountByEmail(db, email)
-      const makes = kind === 'invite' || kind === 'signup'
-      if (known?.email_confirmed_at && makes) await requireFreeAddress(db, email)
-      if (known)
-        return makes && passwordHash ? changeAccount(db, known.id, { passwordHash }) : known
-      return makes || kind === 'magiclink'
-        ? createAccount(db, { email, userMeta, passwordHash })
-        : undefined
+      if (!known) {
+        return kind === 'recovery'
+          ? undefined
+          : createAccount(db, { email, userMeta, passwordHash })
+      }
+      if (kind === 'recovery' || kind === 'magiclink') return known
+      if (known.email_confirmed_at) await requireFreeAddress(db, email)
+      return changeAccount(db, known.id, { userMeta, passwordHash })
     })
   }
 

@@ -41,3 +41,7 @@ export async function countAttempt(db: Db, key: string, { free, longest }: Limit
 export async function forgiveAttempt(db: Db, key: string): Promise<void> {
   await db.query('update auth.attempts set count = greatest(count - 1, 0) where key = $1', [key])
 }
+
+/** Counts a message to an address, so that nobody's mailbox can be flooded through us. */
+export const countMail = (db: Db, email: string): Promise<void> =>
+  countAttempt(db, `mail|${email}`, { free: 3, longest: 900 })

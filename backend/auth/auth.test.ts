@@ -77,6 +77,13 @@ it('signs up, makes the profile, and knows the person again', async () => {
   expect(again.data.user?.id).toBe(user.id)
 })
 
+it('makes the first account, and no other, the super administrator', async () => {
+  await signUp('second@example.com')
+  expect(
+    await sql('select u.email from public.user_roles r join auth.users u on u.id = r.user_id'),
+  ).toEqual([{ email: 'ann.lee@example.com' }])
+})
+
 it('refuses with codes that the client library knows', async () => {
   await signUp('known@example.com')
   const { auth } = backend.client()

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import type { BackendContext } from '../context.ts'
@@ -50,7 +51,7 @@ export function authRoutes(context: BackendContext): Hono {
 }
 
 /** Makes the tables of sessions and links that a hosted project has of its own. */
-export async function prepareAuth(engine: Engine): Promise<void> {
-  const schema = await readFile(new URL('./schema.sql', import.meta.url), 'utf8')
+async function prepareAuth(engine: Engine): Promise<void> {
+  const schema = await readFile(join(import.meta.dirname, 'schema.sql'), 'utf8')
   await engine.asOwner((db) => db.exec(schema))
 }

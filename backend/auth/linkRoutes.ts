@@ -3,7 +3,7 @@ import { z } from 'zod'
 import type { BackendContext } from '../context.ts'
 import type { Db } from '../engine/engine.ts'
 import { accountByEmail, changeAccount, requireFreeAddress } from './accounts.ts'
-import { countAttempt } from './attempts.ts'
+import { countAttempt, countMail } from './attempts.ts'
 import { AuthError } from './authError.ts'
 import { createLink, type LinkKind, linkKinds, redeemLink } from './mailLinks.ts'
 import { redirectAddress } from './redirects.ts'
@@ -20,7 +20,7 @@ export function linkRoutes(context: BackendContext): Hono {
   async function mailLink(c: Context, email: string, kind: LinkKind, challenge?: string) {
     const account = await engine.asOwner(async (db) => {
       await countAttempt(db, `mail|${senderOf(c, context)}`, { free: 100, longest: 60 })
-      await countAttempt(db, `mail|${email}`, { free: 3, longest: 900 })
+      await countMail(db, email)
       return accountByEmail(db, email)
     })
     await requireMailServer(context)

@@ -59,4 +59,9 @@ export async function redeemLink(
   return rows[0]
 }
 
+/** Makes the links that are still on their way to a person worthless. */
+export async function dropLinks(db: Db, userId: string): Promise<void> {
+  await db.query('delete from auth.mail_links where user_id = $1', [userId])
+}
+
 const digest = (token: string) => createHash('sha256').update(token).digest('hex')

@@ -1,57 +1,38 @@
 import { parentPort, workerData } from 'node:worker_threads'
-import { type Database, openDatabase, type Step } from './database.ts'
+import { type Database, openDatabase } from './database.ts'
 
 /** What the engine asks of the thread that holds its database. */
-export type Request =
-  | { id: number; do: 'run'; steps: Step[] }
-  | { id: number; do: 'exec'; sql: string }
-  | { id: number; do: 'listen' | 'unlisten'; channel: string }
-  | { id: number; do: 'dump' | 'close' }
+export interface Request {
+  id: number
+  ask: keyof Database
+  args: unknown[]
+}
 
 export type Reply =
   | { id: number; result: unknown }
-  | { id: number; error: Record<string, unknown> }
+  | { id: number; error: Record<string, unknown>; isBroken: boolean }
   | { channel: string; payload: string }
 
-if (parentPort) serve(parentPort)
-
-function serve(port: NonNullable<typeof parentPort>) {
+if (parentPort) {
+  const port = parentPort
   const reply = (message: Reply) => port.postMessage(message)
-  const opening = openDatabase(workerData)
-  const listening = new Map<string, () => Promise<void>>()
+  const opening = openDatabase(workerData, (channel, payload) => reply({ channel, payload }))
 
-  const answer = async (database: Database, request: Request): Promise<unknown> => {
-    switch (request.do) {
-      case 'run':
-        return database.run(request.steps)
-      case 'exec':
-        return database.exec(request.sql)
-      case 'listen': {
-        const { channel } = request
-        listening.set(
-          channel,
-          await database.listen(channel, (payload) => reply({ channel, payload })),
-        )
-        return undefined
-      }
-      case 'unlisten':
-        await listening.get(request.channel)?.()
-        listening.delete(request.channel)
-        return undefined
-      case 'dump':
-        return database.dump()
-      case 'close':
-        return database.close()
-    }
-  }
-
-  port.on('message', async (request: Request) => {
+  port.on('message', async ({ id, ask, args }: Request) => {
     try {
-      reply({ id: request.id, result: await answer(await opening, request) })
+      const database = await opening
+      const answer = database[ask] as (...args: unknown[]) => Promise<unknown>
+      reply({ id, result: await answer(...args) })
     } catch (error) {
       // An error crosses the threads as a plain object, or its code and detail would be lost.
-      const { message, code, detail, hint } = error as Record<string, unknown>
-      reply({ id: request.id, error: { message, code, detail, hint } })
+      const { message, code, detail, hint, constraint } = error as Record<string, unknown>
+      reply({ id, error: { message, code, detail, hint, constraint }, isBroken: isBroken(error) })
     }
   })
 }
+
+/** After such an error PostgreSQL's memory can't be trusted, as when a function calls itself for ever. */
+const isBroken = (error: unknown) =>
+  error instanceof WebAssembly.RuntimeError ||
+  error instanceof RangeError ||
+  ['PANIC', 'FATAL'].includes((error as { severity: string }).severity)

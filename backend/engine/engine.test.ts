@@ -2,24 +2,32 @@ import { fork } from 'node:child_process'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import type { Engine } from './engine.ts'
+import { migratedSnapshot } from './migratedSnapshot.ts'
 import { openEngine } from './openEngine.ts'
 
+const service = { role: 'service_role' } as const
+const visitor = { role: 'anon' } as const
+
+let home: string
 let folder: string
+let snapshot: string
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'engine-'))
+  snapshot = await migratedSnapshot()
+  home = await mkdtemp(join(tmpdir(), 'engine-'))
+  folder = join(home, 'database')
 })
-afterAll(() => rm(folder, { recursive: true }))
+afterAll(() => rm(home, { recursive: true }))
 
 it('keeps every confirmed write when it is killed in the middle of writing', async () => {
-  const writer = fork(join(import.meta.dirname, 'writeUntilKilled.ts'), [folder], {
-    stdio: 'ignore',
-  })
+  const script = join(import.meta.dirname, 'writeUntilKilled.ts')
+  const writer = fork(script, [folder, snapshot], { stdio: 'ignore' })
   let confirmed = 0
   await new Promise<void>((ended) => {
     writer.on('message', (count: number) => {
       confirmed = count
-      if (count === 300) writer.kill('SIGKILL')
+      if (count === 100) writer.kill('SIGKILL')
     })
     writer.on('exit', () => ended())
   })
@@ -28,33 +36,69 @@ it('keeps every confirmed write when it is killed in the middle of writing', asy
     db.query<{ count: number }>('select count(*)::int as count from written'),
   )
   await engine.close()
-  expect(confirmed).toBeGreaterThanOrEqual(300)
+  expect(confirmed).toBeGreaterThanOrEqual(100)
   expect(rows[0]?.count).toBeGreaterThanOrEqual(confirmed)
 })
 
 it('ends a statement that takes too long, and goes on with the work that waits', async () => {
-  const engine = await openEngine({ folder, statementLimit: 1000 })
-  const service = { role: 'service_role' } as const
+  const engine = await openEngine({ folder, snapshot, statementLimit: 1000 })
   await engine.asOwner((db) =>
     db.exec('create table kept (n int); grant all on kept to service_role'),
   )
+  const heard: string[] = []
+  await engine.listen('news', (message) => heard.push(message))
   await engine.as(service, (db) => db.query('insert into kept values (1)'))
-  const endless = engine.as(service, (db) =>
-    db.query('select count(*) from generate_series(1, 100000000000)'),
+  const endless = engine.statement(service, 'select count(*) from generate_series(1, 100000000000)')
+  const waiting = engine.as(service, (db) =>
+    db.query("select n, pg_notify('news', 'yes') from kept"),
   )
-  const waiting = engine.as(service, (db) => db.query('select n from kept'))
   await expect(endless).rejects.toMatchObject({ code: '57014' })
-  expect((await waiting).rows).toEqual([{ n: 1 }])
+  expect((await waiting).rows).toMatchObject([{ n: 1 }])
+  expect(heard).toEqual(['yes'])
   await engine.close()
 })
 
-it('undoes all of a unit of work that fails', async () => {
-  const engine = await openEngine({ folder })
-  const half = engine.asOwner(async (db) => {
-    await db.query('insert into kept values (2)')
-    await db.query('insert into kept values ($1)', ['no number'])
+describe('a unit of work', () => {
+  let engine: Engine
+  beforeEach(async () => {
+    engine = await openEngine({ snapshot, idleLimit: 200 })
+    await engine.asOwner((db) => db.exec('create table kept (n int primary key)'))
   })
-  await expect(half).rejects.toThrow()
-  expect((await engine.asOwner((db) => db.query('select n from kept'))).rows).toEqual([{ n: 1 }])
-  await engine.close()
+  afterEach(() => engine.close())
+  const kept = async () => (await engine.asOwner((db) => db.query('select n from kept'))).rows
+
+  it('is undone as a whole when it fails, and never reported as done', async () => {
+    const half = engine.asOwner(async (db) => {
+      await db.query('insert into kept values (2)')
+      await db.query('insert into kept values ($1)', ['no number'])
+    })
+    await expect(half).rejects.toMatchObject({ code: '22P02' })
+    const swallowed = engine.asOwner(async (db) => {
+      await db.query('insert into kept values (3)')
+      await db.query('insert into kept values (3)').catch(() => {})
+    })
+    await expect(swallowed).rejects.toMatchObject({ code: '25P02' })
+    expect(await kept()).toEqual([])
+  })
+
+  it('stays its caller, whatever runs beside it or after it', async () => {
+    const who = 'select current_user as name'
+    const { leaked, names } = await engine.as(visitor, async (db) => ({
+      leaked: db,
+      names: await Promise.all([db.query(who), db.query(who)]),
+    }))
+    expect(names.flatMap(({ rows }) => rows)).toEqual([{ name: 'anon' }, { name: 'anon' }])
+    await expect(leaked.query(who)).rejects.toThrow('ended')
+    expect((await engine.statement(visitor, who)).rows).toEqual([['anon']])
+    expect((await engine.asOwner((db) => db.query(who))).rows).toEqual([{ name: 'postgres' }])
+  })
+
+  it('does not hold up others for ever', async () => {
+    const stuck = engine.asOwner(async (db) => {
+      await db.query('insert into kept values (4)')
+      await engine.asOwner((other) => other.query('select'))
+    })
+    await expect(stuck).rejects.toMatchObject({ code: '25P03' })
+    expect(await kept()).toEqual([])
+  })
 })

@@ -15,12 +15,25 @@ export interface Db {
   exec(sql: string): Promise<void>
 }
 
+/** Values as PostgreSQL writes them. */
+export interface TextResult {
+  rows: (string | null)[][]
+  affectedRows: number
+}
+
 /** The one way to the database: every unit of work is a transaction with a known caller. */
 export interface Engine {
   /** Runs the work in one transaction under row rules; an exception undoes all of it. */
   as<T>(caller: Caller, work: (db: Db) => Promise<T>): Promise<T>
   /** The same past all row rules, for the backend's own bookkeeping. */
   asOwner<T>(work: (db: Db) => Promise<T>): Promise<T>
+  /** A whole transaction of one statement, in a single step. Values go in and come out as text. */
+  statement(
+    caller: Caller,
+    sql: string,
+    params?: (string | null)[],
+    options?: { readOnly?: boolean },
+  ): Promise<TextResult>
   /** Calls back for every NOTIFY on the channel; returns how to stop. */
   listen(channel: string, onMessage: (payload: string) => void): Promise<() => Promise<void>>
   /** The whole contents, to start another engine from. */

@@ -32,5 +32,7 @@ export async function migrate(engine: Engine, folder: string): Promise<string[]>
     }
     applied.push(file)
   }
+  // The REST interface keeps what it knows of tables and functions until it is told otherwise.
+  if (applied.length > 0) await engine.asOwner((db) => db.exec(`notify pgrst, 'reload schema'`))
   return applied
 }

@@ -1,111 +1,157 @@
-import { type Database, type DatabaseOptions, openDatabase, type Step } from './database.ts'
+import { type Database, type DatabaseOptions, openDatabase } from './database.ts'
 import type { Caller, Db, Engine } from './engine.ts'
 import { openThreadedDatabase, type ThreadedDatabase } from './threadedDatabase.ts'
 
 export interface EngineOptions extends DatabaseOptions {
   /** How long one statement of a caller may take, in milliseconds. */
   statementLimit?: number
+  /** The same for the backend's own work, migrations included. */
+  ownerLimit?: number
+  /** How long a transaction may do nothing while others wait. */
+  idleLimit?: number
 }
 
-/** The error that PostgreSQL gives a statement that took too long. */
-const cancelled = () =>
-  Object.assign(new Error('canceling statement due to statement timeout'), { code: '57014' })
+const failure = (code: string, message: string) => Object.assign(new Error(message), { code })
 
 /**
  * One transaction after the other. With a folder the database has a thread of its own: a statement
  * that passes its limit ends that thread, the data is opened again, and the work that waits goes on.
- * In memory there is nothing to open again, so there is no limit either.
+ * In memory there is nothing to open again, so statements have no limit either.
  */
 export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
-  const { folder, statementLimit = 8000 } = options
-  const listeners = new Map<string, (payload: string) => void>()
-  let database: Database = folder ? await openThread(options) : await openDatabase(options)
-  let last: Promise<unknown> = Promise.resolve()
-
-  async function reopen() {
-    await (database as ThreadedDatabase).kill()
-    database = await openThread(options)
-    for (const [channel, onMessage] of listeners) await database.listen(channel, onMessage)
+  const { folder, snapshot } = options
+  const { statementLimit = 8000, ownerLimit = 120_000, idleLimit = 10_000 } = options
+  const listeners = new Map<string, Set<(payload: string) => void>>()
+  const onMessage = (channel: string, payload: string) => {
+    for (const listener of listeners.get(channel) ?? []) listener(payload)
   }
 
-  async function limited<T>(work: Promise<T>, limit: number | undefined): Promise<T> {
-    if (!folder || !limit) return work
-    let timer: NodeJS.Timeout | undefined
-    const late = new Promise<never>((_, fail) => {
-      timer = setTimeout(() => fail(cancelled()), limit)
+  let thread: ThreadedDatabase | undefined
+  async function openThread(): Promise<Database> {
+    thread = openThreadedDatabase({ folder, snapshot }, onMessage)
+    // Answers when the data is open, so that opening it is no statement's delay.
+    await thread.exec('select')
+    for (const channel of listeners.keys()) await thread.listen(channel)
+    return thread
+  }
+  let database = await (folder ? openThread() : openDatabase({ snapshot }, onMessage))
+
+  let waiting = 0
+  let last: Promise<unknown> = Promise.resolve()
+  const inTurn = <T>(work: () => Promise<T>): Promise<T> => {
+    waiting += 1
+    const result = last.then(async () => {
+      if (thread?.ended) database = await openThread()
+      return work()
     })
-    work.catch(() => {})
-    return Promise.race([work, late]).finally(() => clearTimeout(timer))
+    last = result.catch(() => {}).finally(() => (waiting -= 1))
+    return result
+  }
+
+  /** Waits for a statement as long as it may take, then ends its thread. */
+  async function limited<T>(statement: Promise<T>, limit: number): Promise<T> {
+    const own = thread
+    let isLate = false
+    const timer = setTimeout(() => {
+      isLate = true
+      own?.kill()
+    }, limit)
+    try {
+      return await statement
+    } catch (error) {
+      throw isLate ? failure('57014', 'canceling statement due to statement timeout') : error
+    } finally {
+      clearTimeout(timer)
+    }
   }
 
   async function transaction<T>(
     caller: Caller | undefined,
     work: (db: Db) => Promise<T>,
   ): Promise<T> {
-    const limit = caller && statementLimit
-    // Sent along with the first statement, which saves a message.
-    let opening: Step[] = [{ sql: 'begin' }, ...(caller ? [becoming(caller)] : [])]
-    const send = async (step: Step) => {
-      const steps = [...opening, step]
-      opening = []
-      return limited(database.run(steps), limit)
+    const limit = caller ? statementLimit : ownerLimit
+    let begun: Promise<void> | undefined
+    let over = false
+    let running = 0
+    let idle: NodeJS.Timeout | undefined
+    const abandoned = Promise.withResolvers<never>()
+    abandoned.promise.catch(() => {})
+
+    const watch = () => {
+      clearTimeout(idle)
+      if (over || running > 0) return
+      idle = setTimeout(() => {
+        const reason = 'terminating transaction due to idle-in-transaction timeout'
+        abandoned.reject(failure('25P03', reason))
+      }, idleLimit)
     }
-    const db: Db = {
-      async query<Row>(sql: string, params?: unknown[]) {
-        const { rows, affectedRows } = await send({ sql, params })
-        return { rows: rows as Row[], affectedRows }
-      },
-      async exec(sql) {
-        if (opening.length > 0) await send({ sql: 'select' })
-        await limited(database.exec(sql), limit)
-      },
+    const send = async <R>(ask: () => Promise<R>): Promise<R> => {
+      if (over) throw failure('25P01', 'This transaction has ended.')
+      running += 1
+      watch()
+      try {
+        // Sent along with the first statement, which saves waiting for an answer.
+        begun ??= database.begin(caller)
+        const [, result] = await limited(Promise.all([begun, ask()]), limit)
+        return result
+      } finally {
+        running -= 1
+        watch()
+      }
     }
+
+    watch()
     try {
-      const result = await work(db)
-      if (opening.length === 0) await limited(database.run([{ sql: 'commit' }]), limit)
+      const result = await Promise.race([
+        work({
+          query: <Row>(sql: string, params?: unknown[]) =>
+            send(() => database.query(sql, params)) as Promise<{
+              rows: Row[]
+              affectedRows: number
+            }>,
+          exec: (sql) => send(() => database.exec(sql)),
+        }),
+        abandoned.promise,
+      ])
+      over = true
+      if (begun) await limited(database.commit(), limit)
       return result
     } catch (error) {
-      if ((error as { code?: string }).code === '57014') await reopen()
-      else if (opening.length === 0) await database.run([{ sql: 'rollback' }])
+      over = true
+      if (begun && !thread?.ended) await database.rollback()
       throw error
+    } finally {
+      clearTimeout(idle)
     }
   }
 
-  const inTurn = <T>(caller: Caller | undefined, work: (db: Db) => Promise<T>): Promise<T> => {
-    const result = last.then(() => transaction(caller, work))
-    last = result.catch(() => {})
-    return result
+  const tidying = folder ? setInterval(tidy, 30_000).unref() : undefined
+  async function tidy() {
+    while (waiting === 0 && (await inTurn(() => database.tidy()).catch(() => false)));
   }
 
   return {
-    as: inTurn,
-    asOwner: (work) => inTurn(undefined, work),
-    async listen(channel, onMessage) {
-      listeners.set(channel, onMessage)
-      const stop = await database.listen(channel, onMessage)
+    as: (caller, work) => inTurn(() => transaction(caller, work)),
+    asOwner: (work) => inTurn(() => transaction(undefined, work)),
+    statement: (caller, sql, params = [], { readOnly } = {}) =>
+      inTurn(() => limited(database.statement(caller, sql, params, readOnly), statementLimit)),
+    async listen(channel, listener) {
+      const own = listeners.get(channel) ?? new Set()
+      own.add(listener)
+      if (own.size === 1) {
+        listeners.set(channel, own)
+        await inTurn(() => database.listen(channel))
+      }
       return async () => {
+        if (!own.delete(listener) || own.size > 0) return
         listeners.delete(channel)
-        await stop()
+        await inTurn(() => database.unlisten(channel))
       }
     },
-    dump: () => database.dump(),
+    dump: () => inTurn(() => database.dump()),
     async close() {
-      await last
-      await database.close()
+      clearInterval(tidying)
+      await inTurn(() => database.close())
     },
-  }
-}
-
-/** Resolves when the data is open, so that opening it is no statement's delay. */
-async function openThread(options: DatabaseOptions): Promise<ThreadedDatabase> {
-  const database = openThreadedDatabase(options)
-  await database.exec('select')
-  return database
-}
-
-function becoming({ role, claims }: Caller): Step {
-  return {
-    sql: "select set_config('request.jwt.claims', $1, true), set_config('role', $2, true)",
-    params: [JSON.stringify({ ...claims, role }), role],
   }
 }

@@ -1,63 +1,76 @@
 import { Worker } from 'node:worker_threads'
-import type { Database, DatabaseOptions, StepResult } from './database.ts'
+import type { Database, DatabaseOptions } from './database.ts'
 import type { Reply, Request } from './databaseThread.ts'
 
-type Asked = { done: (result: never) => void; failed: (error: Error) => void }
-type WithoutId<T> = T extends unknown ? Omit<T, 'id'> : never
-
 export interface ThreadedDatabase extends Database {
+  /** True once the thread has ended, for whatever reason. */
+  readonly ended: boolean
   /** Stops whatever runs, at once. Confirmed writes are on disk. */
   kill(): Promise<void>
 }
 
 /** The database in a thread of its own, where a long statement holds up nobody else. */
-export function openThreadedDatabase(options: DatabaseOptions): ThreadedDatabase {
+export function openThreadedDatabase(
+  options: DatabaseOptions,
+  onMessage: (channel: string, payload: string) => void,
+): ThreadedDatabase {
   const worker = new Worker(new URL('./databaseThread.ts', import.meta.url), {
     workerData: options,
   })
-  const asked = new Map<number, Asked>()
-  const listeners = new Map<string, (payload: string) => void>()
+  const asked = new Map<number, PromiseWithResolvers<unknown>>()
   let lastId = 0
+  let ended = false
 
-  const failAll = (error: Error) => {
-    for (const { failed } of asked.values()) failed(error)
+  const end = (error: Error) => {
+    ended = true
+    for (const { reject } of asked.values()) reject(error)
     asked.clear()
   }
-  worker.on('error', failAll)
-  worker.on('exit', () => failAll(new Error('The database has stopped.')))
+  worker.on('error', end)
+  worker.on('exit', () => end(new Error('The database has stopped.')))
   worker.on('message', (reply: Reply) => {
-    if ('channel' in reply) {
-      listeners.get(reply.channel)?.(reply.payload)
-      return
-    }
+    if ('channel' in reply) return onMessage(reply.channel, reply.payload)
     const waiting = asked.get(reply.id)
     asked.delete(reply.id)
-    if ('error' in reply) waiting?.failed(Object.assign(new Error(), reply.error))
-    else waiting?.done(reply.result as never)
+    if (!('error' in reply)) return waiting?.resolve(reply.result)
+    if (reply.isBroken) {
+      ended = true
+      void worker.terminate()
+    }
+    waiting?.reject(Object.assign(new Error(), reply.error))
   })
 
-  const ask = <T>(request: WithoutId<Request>): Promise<T> =>
-    new Promise((done, failed) => {
+  const forward =
+    <Name extends keyof Database>(ask: Name) =>
+    (...args: Parameters<Database[Name]>): ReturnType<Database[Name]> => {
+      const waiting = Promise.withResolvers<unknown>()
       lastId += 1
-      asked.set(lastId, { done, failed })
-      worker.postMessage({ ...request, id: lastId })
-    })
+      if (ended) waiting.reject(new Error('The database has stopped.'))
+      else {
+        asked.set(lastId, waiting)
+        worker.postMessage({ id: lastId, ask, args } satisfies Request)
+      }
+      return waiting.promise as ReturnType<Database[Name]>
+    }
+  const close = forward('close')
 
   return {
-    run: (steps) => ask<StepResult>({ do: 'run', steps }),
-    exec: (sql) => ask({ do: 'exec', sql }),
-    async listen(channel, onMessage) {
-      listeners.set(channel, onMessage)
-      await ask({ do: 'listen', channel })
-      return async () => {
-        listeners.delete(channel)
-        await ask({ do: 'unlisten', channel })
-      }
-    },
-    dump: () => ask({ do: 'dump' }),
+    begin: forward('begin'),
+    query: forward('query'),
+    exec: forward('exec'),
+    commit: forward('commit'),
+    rollback: forward('rollback'),
+    statement: forward('statement'),
+    listen: forward('listen'),
+    unlisten: forward('unlisten'),
+    tidy: forward('tidy'),
+    dump: forward('dump'),
     async close() {
-      await ask({ do: 'close' })
+      await close()
       await worker.terminate()
+    },
+    get ended() {
+      return ended
     },
     async kill() {
       await worker.terminate()

@@ -1,7 +1,8 @@
 /** A process for the test of durability: writes rows and reports each one that was confirmed. */
 import { openEngine } from './openEngine.ts'
 
-const engine = await openEngine({ folder: process.argv[2] })
+const [, , folder, snapshot] = process.argv
+const engine = await openEngine({ folder, snapshot })
 await engine.asOwner((db) => db.exec('create table written (n int)'))
 for (let count = 1; ; count += 1) {
   await engine.asOwner((db) => db.query('insert into written values ($1)', [count]))

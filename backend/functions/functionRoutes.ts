@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
 import type { FunctionHost } from '#functions/_shared/host.ts'
 import { answer } from '#functions/_shared/reply.ts'
 import { BadToken, callerOf } from '../callers.ts'
@@ -13,6 +14,13 @@ type Fetch = (request: Request) => Response | Promise<Response>
 export function functionRoutes(context: BackendContext, backend: Fetch): Hono {
   const run = context.runFunction ?? runHere(context, backend)
   const app = new Hono()
+  app.use(
+    bodyLimit({
+      maxSize: 50_000_000,
+      onError: (c) =>
+        c.json({ error: 'too_large', detail: 'This is too much to send at once.' }, 413),
+    }),
+  )
   app.all('/:name/*', async (c) => {
     const refuse = (status: 401 | 404, error: string, detail: string) =>
       c.json({ error, detail }, status)

@@ -1,17 +1,19 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { openTestBackend } from '../../tests/ground/backend.ts'
-import { populate } from '../../tests/ground/people.ts'
+import { openTestBackend, type TestBackend, type TestUser } from '../../tests/ground/backend.ts'
 
-let backend: Awaited<ReturnType<typeof openTestBackend>>
-let acme: Awaited<ReturnType<typeof populate>>
+let backend: TestBackend
+let people: Record<'owner' | 'viewer' | 'stranger', TestUser>
+let workspaceId: string
 beforeAll(async () => {
   backend = await openTestBackend()
-  acme = await populate(backend)
+  const [owner, viewer, stranger] = await Promise.all(['ann', 'ben', 'cat'].map(backend.user))
+  people = { owner: owner!, viewer: viewer!, stranger: stranger! }
+  workspaceId = await backend.workspace(people.owner, [[people.viewer, 'viewer']])
+  await backend.workspace(people.stranger)
 })
 afterAll(async () => {
-  for (const { client } of [acme.owner, acme.viewer, acme.stranger])
-    await client.removeAllChannels()
+  for (const { client } of Object.values(people)) await client.removeAllChannels()
   await backend.close()
 })
 
@@ -25,7 +27,7 @@ const sql = (text: string, params?: unknown[]) =>
 const addCompany = async (name: string) =>
   (
     await sql('insert into sharewick_companies (workspace_id, name) values ($1, $2) returning id', [
-      acme.workspaceId,
+      workspaceId,
       name,
     ])
   ).rows[0]!.id
@@ -33,7 +35,7 @@ const addCompany = async (name: string) =>
 test('row changes reach those who may read the row, in order', async () => {
   const heard: Record<string, unknown[]> = { owner: [], viewer: [], stranger: [], filtered: [] }
   const listen = async (who: 'owner' | 'viewer' | 'stranger', name: string, filter?: string) => {
-    const channel = acme[who].client
+    const channel = people[who].client
       .channel(`companies-${name}`)
       .on(
         'postgres_changes',
@@ -42,7 +44,7 @@ test('row changes reach those who may read the row, in order', async () => {
       )
     expect(await subscribed(channel)).toBe('SUBSCRIBED')
   }
-  await listen('owner', 'owner', `workspace_id=eq.${acme.workspaceId}`)
+  await listen('owner', 'owner', `workspace_id=eq.${workspaceId}`)
   await listen('viewer', 'viewer')
   await listen('stranger', 'stranger')
   await listen('viewer', 'filtered', 'name=in.("Beta, Inc.",Gamma),id=not.is.null')
@@ -56,7 +58,7 @@ test('row changes reach those who may read the row, in order', async () => {
   )
 
   expect(heard.owner).toMatchObject([
-    ['INSERT', { id, workspace_id: acme.workspaceId }, {}],
+    ['INSERT', { id, workspace_id: workspaceId }, {}],
     ['UPDATE', { id, name: 'Beta, Inc.' }, { id }],
     ['DELETE', {}, { id }],
   ])
@@ -70,7 +72,7 @@ test('row changes reach those who may read the row, in order', async () => {
 
 test('a change that is rolled back is never told, and one of many rows is told row by row', async () => {
   const names: unknown[] = []
-  const channel = acme.owner.client
+  const channel = people.owner.client
     .channel('imports')
     .on(
       'postgres_changes',
@@ -82,18 +84,18 @@ test('a change that is rolled back is never told, and one of many rows is told r
     select $1, 'Company ' || n from generate_series(1, 1200) n`
   await backend.context.engine
     .asOwner(async (db) => {
-      await db.query(insert, [acme.workspaceId])
+      await db.query(insert, [workspaceId])
       throw new Error('undo')
     })
     .catch(() => {})
-  await sql(insert, [acme.workspaceId])
+  await sql(insert, [workspaceId])
   await vi.waitFor(() => expect(names).toHaveLength(1200))
   expect(names).toEqual(Array.from({ length: 1200 }, (_, n) => `Company ${n + 1}`))
 })
 
 test('a wish that can not be granted is told, and the channel works without it', async () => {
   const ask = (wish: { table: string; filter?: string }, wait = false) => {
-    const channel = acme.owner.client.channel(`wish ${JSON.stringify(wish)} ${wait}`, {
+    const channel = people.owner.client.channel(`wish ${JSON.stringify(wish)} ${wait}`, {
       config: { postgres_changes_options: { wait } },
     })
     const system = vi.fn()
@@ -117,13 +119,13 @@ test('a wish that can not be granted is told, and the channel works without it',
 
 test('presence tells who is there, who comes and who leaves', async () => {
   const enter = async (who: 'owner' | 'viewer') => {
-    const channel = acme[who].client.channel('deck', {
-      config: { presence: { key: acme[who].id } },
+    const channel = people[who].client.channel('deck', {
+      config: { presence: { key: people[who].id } },
     })
     const events: string[] = []
     for (const event of ['join', 'leave'] as const) {
       channel.on('presence', { event: event as 'join' }, ({ key }) => {
-        events.push(`${event} ${key === acme.owner.id ? 'owner' : 'viewer'}`)
+        events.push(`${event} ${key === people.owner.id ? 'owner' : 'viewer'}`)
       })
     }
     await subscribed(channel)
@@ -136,13 +138,13 @@ test('presence tells who is there, who comes and who leaves', async () => {
   await owner.channel.track({ slide: 2 })
   await vi.waitFor(() =>
     expect(viewer.channel.presenceState()).toMatchObject({
-      [acme.owner.id]: [{ slide: 2 }],
-      [acme.viewer.id]: [{ slide: 7 }],
+      [people.owner.id]: [{ slide: 2 }],
+      [people.viewer.id]: [{ slide: 7 }],
     }),
   )
-  await acme.viewer.client.removeChannel(viewer.channel)
+  await people.viewer.client.removeChannel(viewer.channel)
   await vi.waitFor(() =>
-    expect(Object.keys(owner.channel.presenceState())).toEqual([acme.owner.id]),
+    expect(Object.keys(owner.channel.presenceState())).toEqual([people.owner.id]),
   )
   expect(owner.events.filter((event) => event.endsWith('viewer'))).toEqual([
     'join viewer',
@@ -154,10 +156,10 @@ test('a broadcast reaches the others in the channel, sent by socket or by reques
   const heard: unknown[] = []
   const hear = (who: string) => (message: { payload: unknown }) =>
     heard.push([who, message.payload])
-  const own = acme.owner.client
+  const own = people.owner.client
     .channel('board', { config: { broadcast: { ack: true } } })
     .on('broadcast', { event: 'cursor' }, hear('owner'))
-  const other = acme.viewer.client
+  const other = people.viewer.client
     .channel('board', { config: { broadcast: { self: true } } })
     .on('broadcast', { event: 'cursor' }, hear('viewer'))
   await subscribed(own)
@@ -179,15 +181,15 @@ test('a broadcast reaches the others in the channel, sent by socket or by reques
 })
 
 test("a private channel is for the members of the workspace in its name, and a public one can't listen in", async () => {
-  const name = `war-room-${acme.workspaceId}`
+  const name = `war-room-${workspaceId}`
   const enter = (client: SupabaseClient, isPrivate = true) =>
     client.channel(name, { config: { private: isPrivate, broadcast: { ack: true } } })
   const heard: string[] = []
-  const owner = enter(acme.owner.client)
-  const viewer = enter(acme.viewer.client).on('broadcast', { event: 'plan' }, () =>
+  const owner = enter(people.owner.client)
+  const viewer = enter(people.viewer.client).on('broadcast', { event: 'plan' }, () =>
     heard.push('viewer'),
   )
-  const outside = enter(acme.stranger.client, false).on('broadcast', { event: 'plan' }, () =>
+  const outside = enter(people.stranger.client, false).on('broadcast', { event: 'plan' }, () =>
     heard.push('stranger'),
   )
   expect(await Promise.all([owner, viewer, outside].map(subscribed))).toEqual(
@@ -195,8 +197,8 @@ test("a private channel is for the members of the workspace in its name, and a p
   )
   await owner.send({ type: 'broadcast', event: 'plan', payload: {} })
 
-  await acme.stranger.client.removeChannel(outside)
-  expect(await subscribed(enter(acme.stranger.client))).toMatch(/^CHANNEL_ERROR.*permissions/)
+  await people.stranger.client.removeChannel(outside)
+  expect(await subscribed(enter(people.stranger.client))).toMatch(/^CHANNEL_ERROR.*permissions/)
   expect(await subscribed(enter(backend.client()))).toMatch(/^CHANNEL_ERROR.*permissions/)
   await expect(enter(backend.client()).httpSend('plan', {})).rejects.toThrow()
   expect(heard).toEqual(['viewer'])

@@ -20,13 +20,8 @@ const Messages = z.object({
 /** The socket of live changes, and broadcasts by request; served under `/realtime/v1`. */
 export function realtimeRoutes(context: BackendContext): Hono {
   const hub = hubOf(context)
-  async function send(request: Request, topic: string, isPrivate: boolean, message: Broadcast) {
-    const caller = await callerOf(request, context)
-    const allowed = await hub.maySend(topic, caller, isPrivate)
-    if (allowed) hub.broadcast(topic, isPrivate, message)
-    return allowed
-  }
-
+  const send = async (request: Request, topic: string, isPrivate: boolean, message: Broadcast) =>
+    hub.broadcast(await callerOf(request, context), topic, isPrivate, message)
   const refuse = (c: Context) => c.json({ error: 'You may not send to this channel.' }, 403)
 
   const app = new Hono()

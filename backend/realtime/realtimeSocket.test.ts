@@ -1,31 +1,22 @@
-import type { AddressInfo } from 'node:net'
-import { type ServerType, serve } from '@hono/node-server'
-import { createClient } from '@supabase/supabase-js'
 import { sign } from 'hono/jwt'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { WebSocket, WebSocketServer } from 'ws'
-import { openTestBackend } from '../../tests/ground/backend.ts'
-import { populate } from '../../tests/ground/people.ts'
+import { WebSocket } from 'ws'
+import { openTestBackend, type TestBackend } from '../../tests/ground/backend.ts'
+import { openPort } from '../../tests/ground/port.ts'
+import { startBackend } from '../startBackend.ts'
 
-let backend: Awaited<ReturnType<typeof openTestBackend>>
-let server: ServerType
-let address: string
-const sockets = new WebSocketServer({ noServer: true })
+let backend: TestBackend
+let port: Awaited<ReturnType<typeof openPort>>
 beforeAll(async () => {
   backend = await openTestBackend()
-  const { port } = await new Promise<AddressInfo>((done) => {
-    const options = { fetch: backend.app.fetch, port: 0, hostname: '127.0.0.1' }
-    server = serve({ ...options, websocket: { server: sockets } }, done)
-  })
-  address = `127.0.0.1:${port}`
+  port = await openPort(backend)
 })
 afterAll(async () => {
-  for (const socket of sockets.clients) socket.terminate()
-  server.close()
+  port.close()
   await backend.close()
 })
 
-const socketAt = (path: string) => new WebSocket(`ws://${address}${path}`)
+const socketAt = (path: string) => new WebSocket(port.url.replace('http', 'ws') + path)
 async function open() {
   const socket = socketAt(`/realtime/v1/websocket?apikey=${backend.context.anonKey}&vsn=2.0.0`)
   const replies: unknown[][] = []
@@ -41,7 +32,7 @@ async function open() {
 }
 
 test('the client library connects over a real socket', async () => {
-  const client = createClient(`http://${address}`, backend.context.anonKey)
+  const client = port.client()
   const status = await new Promise((done) => client.channel('lobby').subscribe(done))
   expect(status).toBe('SUBSCRIBED')
   await client.removeAllChannels()
@@ -91,7 +82,8 @@ test('a flood is cut off', async () => {
 })
 
 test('whose access has ended hears nothing more', async () => {
-  const { owner, workspaceId } = await populate(backend)
+  const owner = await backend.user('ann')
+  const workspaceId = await backend.workspace(owner)
   const { socket, ask, replies } = await open()
   const exp = Math.floor(Date.now() / 1000) + 1
   const claims = { sub: owner.id, role: 'authenticated', exp }
@@ -109,4 +101,16 @@ test('whose access has ended hears nothing more', async () => {
   expect(replies.at(-1)).toMatchObject(['1', null, 'realtime:x', 'phx_error', {}])
   expect(JSON.stringify(replies)).not.toContain('Late')
   socket.close()
+})
+
+test('the backend stops although a page is still connected', async () => {
+  const running = await startBackend({ data: 'memory', port: 0 })
+  const query = `apikey=${running.anonKey}`
+  const socket = new WebSocket(
+    `${running.url.replace('http', 'ws')}/realtime/v1/websocket?${query}`,
+  )
+  await new Promise((done) => socket.once('open', done))
+  const closed = new Promise((done) => socket.once('close', done))
+  await running.close()
+  await closed
 })

@@ -39,19 +39,18 @@ begin
   return null;
 end $$;
 
--- Called by the host before it listens for a table the first time.
+-- Called by the host when it begins to listen for a table.
 create function realtime.follow(p_table regclass) returns void language plpgsql set search_path = '' as $$
 declare
   v_key text;
   v record;
 begin
-  if exists (select from pg_trigger where tgrelid = p_table and tgname = 'report_insert') then return; end if;
   select string_agg(quote_literal(a.attname), ', ') into v_key
   from pg_index i join pg_attribute a on a.attrelid = i.indrelid and a.attnum = any (i.indkey)
   where i.indrelid = p_table and i.indisprimary;
   for v in select * from (values ('insert', 'new'), ('update', 'new'), ('delete', 'old')) as t (event, rows) loop
     execute format(
-      'create trigger report_%1$s after %1$s on %2$s referencing %3$s table as changed_rows
+      'create or replace trigger report_%1$s after %1$s on %2$s referencing %3$s table as changed_rows
        for each statement execute function realtime.report_changes(%4$s)',
       v.event, p_table, v.rows, v_key
     );

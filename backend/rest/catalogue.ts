@@ -2,7 +2,7 @@ import type { Engine } from '../engine/engine.ts'
 
 export interface Column {
   name: string
-  /** As it is written in a cast. */
+  /** As it is written in a cast: without a length, which would cut a value short. */
   type: string
   /** The expression that fills it when a row doesn't. */
   fallback: string | null
@@ -55,14 +55,14 @@ export async function readCatalogue(engine: Engine): Promise<Catalogue> {
         (select json_agg(json_build_object(
           'name', c.relname,
           'columns', (select json_agg(json_build_object(
-              'name', a.attname, 'type', format_type(a.atttypid, a.atttypmod),
+              'name', a.attname, 'type', format_type(a.atttypid, -1),
               'fallback', case when a.attidentity = '' and a.attgenerated = '' then pg_get_expr(d.adbin, d.adrelid) end) order by a.attnum)
             from pg_attribute a left join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum
             where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped),
-          'keys', (select json_agg(json_build_object('primary', i.indisprimary, 'columns',
-              (select json_agg(a.attname order by k.n) from unnest(i.indkey::int2[]) with ordinality k (num, n)
-                join pg_attribute a on a.attrelid = c.oid and a.attnum = k.num)))
-            from pg_index i where i.indrelid = c.oid and i.indisunique and i.indexprs is null and i.indpred is null)))
+          'keys', (select json_agg(json_build_object('primary', k.contype = 'p', 'columns',
+              (select json_agg(a.attname order by u.n) from unnest(k.conkey) with ordinality u (num, n)
+                join pg_attribute a on a.attrelid = c.oid and a.attnum = u.num)))
+            from pg_constraint k where k.conrelid = c.oid and k.contype in ('p', 'u'))))
           from pg_class c where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'v', 'm', 'p')) as relations,
         (select json_agg(json_build_object(
           'name', k.conname, 'from', s.relname, 'to', t.relname,
@@ -74,7 +74,7 @@ export async function readCatalogue(engine: Engine): Promise<Catalogue> {
           where k.contype = 'f' and s.relnamespace = 'public'::regnamespace and t.relnamespace = 'public'::regnamespace) as foreign_keys,
         (select json_agg(json_build_object(
           'name', p.proname, 'names', p.proargnames, 'modes', p.proargmodes::text[], 'defaults', p.pronargdefaults,
-          'types', (select json_agg(format_type(u.type, null) order by u.n)
+          'types', (select json_agg(format_type(u.type, -1) order by u.n)
             from unnest(coalesce(p.proallargtypes, p.proargtypes::oid[])) with ordinality u (type, n)),
           'result', format_type(p.prorettype, null), 'isSet', p.proretset,
           'table', (select c.relname from pg_type r join pg_class c on c.oid = r.typrelid

@@ -1,9 +1,18 @@
 import type { Column, Relation } from './catalogue.ts'
 import { type Comparison, type Condition, type Field, parseList } from './grammar.ts'
 import { badRequest, RestError } from './restError.ts'
-import { quoted, type Statement } from './statement.ts'
+import type { Statement } from './statement.ts'
 
-const simple: Record<string, string> = {
+/** What a condition may speak of: the columns of a table, and the records embedded in it. */
+export interface Scope {
+  statement: Statement
+  relation: Relation
+  alias: string
+  /** Tells in SQL whether a row has the embedded record; nothing when there is none of that name. */
+  embedded?: (name: string) => string | undefined
+}
+
+const comparisons: Record<string, string> = {
   eq: '=',
   neq: '<>',
   gt: '>',
@@ -25,6 +34,7 @@ const simple: Record<string, string> = {
   adj: '-|-',
 }
 const patterns = ['like', 'ilike', 'match', 'imatch']
+const ofSeveral = ['eq', 'gt', 'gte', 'lt', 'lte', ...patterns]
 const searches: Record<string, string> = {
   fts: 'to_tsquery',
   plfts: 'plainto_tsquery',
@@ -47,79 +57,72 @@ export function columnOf(relation: Relation, name: string): Column {
 
 /** A column or a value inside it, with the type it has. */
 export function fieldSql(
-  statement: Statement,
-  relation: Relation,
-  alias: string,
+  { statement, relation, alias }: Scope,
   field: Field,
 ): { sql: string; type: string } {
   const { type } = columnOf(relation, field.column)
-  let sql = `${alias}.${quoted(field.column)}`
+  let sql = statement.column(alias, field.column)
   if (field.path.length === 0) return { sql, type }
   if (type !== 'json' && type !== 'jsonb') sql = `to_jsonb(${sql})`
   for (const { key, asText } of field.path) {
-    const place = /^-?\d+$/.test(key) ? statement.value(key, 'integer') : statement.value(key)
+    const place = statement.value(key, /^-?\d{1,9}$/.test(key) ? 'integer' : 'text')
     sql = `(${sql} ${asText ? '->>' : '->'} ${place})`
   }
   return { sql, type: field.path.at(-1)?.asText ? 'text' : type === 'json' ? 'json' : 'jsonb' }
 }
 
-export function conditionSql(
-  statement: Statement,
-  relation: Relation,
-  alias: string,
-  condition: Condition,
-): string {
-  if (condition.kind === 'comparison') return comparisonSql(statement, relation, alias, condition)
-  const parts = condition.conditions.map((part) => conditionSql(statement, relation, alias, part))
-  const joined = `(${parts.join(` ${condition.join} `)})`
-  return condition.negated ? `not ${joined}` : joined
+export function conditionSql(scope: Scope, condition: Condition): string {
+  if (condition.kind === 'group') {
+    const parts = condition.conditions.map((part) => conditionSql(scope, part))
+    return `${condition.negated ? 'not ' : ''}(${parts.join(` ${condition.join} `)})`
+  }
+  const test = embeddedSql(scope, condition) ?? comparisonSql(scope, condition)
+  return condition.negated ? `not (${test})` : test
 }
 
-function comparisonSql(
-  statement: Statement,
-  relation: Relation,
-  alias: string,
-  comparison: Comparison,
-): string {
-  const { sql, type } = fieldSql(statement, relation, alias, comparison.field)
-  const test = testSql(statement, sql, type, comparison)
-  return comparison.negated ? `not (${test})` : test
+/** `posts=is.null`: the rows without an embedded record. */
+function embeddedSql({ relation, embedded }: Scope, { field, operator, value }: Comparison) {
+  if (relation.columns.has(field.column)) return undefined
+  const exists = embedded?.(field.column)
+  if (!exists) return undefined
+  if (operator === 'is' && value === 'null') return `not ${exists}`
+  const reason = 'Only is null or not is null filters are allowed on embedded resources'
+  throw new RestError(
+    400,
+    'PGRST120',
+    `Bad operator on the '${field.column}' embedded resource`,
+    reason,
+  )
 }
 
-function testSql(
-  statement: Statement,
-  sql: string,
-  type: string,
-  { operator, modifier, value }: Comparison,
-): string {
+function comparisonSql(scope: Scope, { field, operator, modifier, value }: Comparison): string {
+  const { statement } = scope
+  const { sql, type } = fieldSql(scope, field)
+  const unknown = (reason: string) =>
+    badRequest(`"failed to parse filter (${operator}.${value})"`, reason)
+
   if (operator === 'is') {
     const truth = truths[value.toLowerCase()]
-    if (!truth)
-      throw badRequest(
-        `"failed to parse filter (is.${value})"`,
-        'expecting null, not_null, true, false or unknown',
-      )
+    if (!truth) throw unknown('expecting null, not_null, true, false or unknown')
     return `${sql} is ${truth}`
   }
   if (operator === 'in') return `${sql} = any (${statement.values(parseList(value), type)})`
+
   const search = searches[operator]
   if (search) {
-    const language = modifier ? `${statement.value(modifier)}::regconfig, ` : ''
+    const language = modifier ? `${statement.value(modifier, 'regconfig')}, ` : ''
     const document = type === 'tsvector' ? sql : `to_tsvector(${language}${sql})`
     return `${document} @@ ${search}(${language}${statement.value(value)})`
   }
-  const symbol = simple[operator]
-  if (!symbol)
-    throw badRequest(
-      `"failed to parse filter (${operator}.${value})"`,
-      `unknown operator "${operator}"`,
-    )
+
+  const symbol = comparisons[operator]
+  if (!symbol) throw unknown(`unknown operator "${operator}"`)
   const isPattern = patterns.includes(operator)
-  const operand = isPattern ? 'text' : type
   const left = isPattern && type !== 'text' ? `${sql}::text` : sql
+  const operand = isPattern ? 'text' : type
   // An asterisk spares callers from escaping the percent sign in an address.
-  const written = (text: string) => (operator.endsWith('like') ? text.replaceAll('*', '%') : text)
-  if (modifier)
-    return `${left} ${symbol} ${modifier} (${statement.values(parseList(value).map(written), operand)})`
-  return `${left} ${symbol} ${statement.value(written(value), operand)}`
+  const written = operator.endsWith('like') ? value.replaceAll('*', '%') : value
+  if (!modifier) return `${left} ${symbol} ${statement.value(written, operand)}`
+  if (!ofSeveral.includes(operator)) throw unknown(`"${operator}" takes a single value`)
+  return `${left} ${symbol} ${modifier} (${statement.value(written, `${operand}[]`)})`
 }

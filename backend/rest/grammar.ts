@@ -58,6 +58,7 @@ export interface Order {
 class Reader {
   readonly text: string
   at = 0
+  #depth = 0
 
   constructor(text: string) {
     this.text = text
@@ -100,6 +101,17 @@ class Reader {
   quoted(): string {
     const found = this.match(/"(?:[^"\\]|\\.)*"/s) ?? this.fail('unexpected end of a quoted value')
     return found.slice(1, -1).replace(/\\(.)/gs, '$1')
+  }
+
+  /** Reads what stands in brackets, which nobody nests without end in earnest. */
+  inside<T>(read: () => T): T {
+    this.expect('(')
+    this.#depth += 1
+    if (this.#depth > 100) this.fail('nested too deeply')
+    const inner = read()
+    this.#depth -= 1
+    this.expect(')')
+    return inner
   }
 
   fail(reason: string): never {
@@ -155,9 +167,8 @@ function readItem(reader: Reader): SelectItem {
   if (column === 'count' && reader.take('()')) return { kind: 'count', alias }
   const hints: string[] = []
   while (reader.take('!')) hints.push(reader.name())
-  if (reader.take('(')) {
-    const select = readItems(reader)
-    reader.expect(')')
+  if (reader.peek('(')) {
+    const select = reader.inside(() => readItems(reader))
     const hint = hints.find((name) => name !== 'inner' && name !== 'left')
     return {
       kind: 'embed',
@@ -202,17 +213,17 @@ export function parseGroup(join: 'and' | 'or', negated: boolean, text: string): 
 
 function readGroup(reader: Reader, join: 'and' | 'or', negated: boolean): Group {
   const conditions: Condition[] = []
-  reader.expect('(')
-  do {
-    reader.match(/\s+/)
-    const nested = reader.match(/(?:not\.)?(?:and|or)(?=\()/)
-    conditions.push(
-      nested
-        ? readGroup(reader, nested.endsWith('or') ? 'or' : 'and', nested.startsWith('not.'))
-        : readComparison(reader),
-    )
-  } while (reader.take(','))
-  reader.expect(')')
+  reader.inside(() => {
+    do {
+      reader.match(/\s+/)
+      const nested = reader.match(/(?:not\.)?(?:and|or)(?=\()/)
+      conditions.push(
+        nested
+          ? readGroup(reader, nested.endsWith('or') ? 'or' : 'and', nested.startsWith('not.'))
+          : readComparison(reader),
+      )
+    } while (reader.take(','))
+  })
   return { kind: 'group', join, negated, conditions }
 }
 
@@ -223,27 +234,35 @@ function readComparison(reader: Reader): Comparison {
   return { kind: 'comparison', field, ...parsed, value: readValue(reader) }
 }
 
-/** Inside a group a value ends at a comma or bracket, unless it is quoted or a list of its own. */
+/** Inside a group a value ends at a comma or bracket, unless it is quoted or has brackets of its own. */
 function readValue(reader: Reader): string {
   if (reader.peek('"')) return reader.quoted()
-  const list =
-    reader.match(/\((?:"(?:[^"\\]|\\.)*"|[^()"])*\)/s) ??
-    reader.match(/[{[](?:"(?:[^"\\]|\\.)*"|[^{}[\]"])*[}\]]/s)
-  return list ?? reader.match(/[^,()]+/) ?? ''
+  const start = reader.at
+  let depth = 0
+  while (!reader.done) {
+    if (depth === 0 && /[,)]/.test(reader.text[reader.at] ?? '')) break
+    if (depth > 0 && reader.peek('"')) reader.quoted()
+    else if (reader.match(/[([{]/)) depth += 1
+    else if (reader.match(/[)\]}]/)) depth -= 1
+    else reader.at += 1
+  }
+  return reader.text.slice(start, reader.at)
 }
 
-/** The values of `in.(a,"b,c")` or `{a,b}`. */
+/** The values of `in.(a,"b,c")`. */
 export function parseList(text: string): string[] {
-  const reader = new Reader(text.trim())
-  if (!reader.take('(') && !reader.take('{')) reader.fail('expecting a list in brackets')
+  const [, inner] = /^\((.*)\)$/s.exec(text.trim()) ?? badList(text)
+  const reader = new Reader(inner ?? '')
   const values: string[] = []
-  while (!reader.peek(')') && !reader.peek('}')) {
-    if (reader.done) reader.fail('unexpected end of the list')
-    values.push(reader.peek('"') ? reader.quoted() : (reader.match(/[^,(){}]+/) ?? ''))
-    if (!reader.take(',')) break
-  }
-  if (!reader.take(')') && !reader.take('}')) reader.fail('expecting the end of the list')
-  return values
+  if (reader.done) return values
+  do {
+    values.push(reader.peek('"') ? reader.quoted() : (reader.match(/[^,]+/) ?? ''))
+  } while (reader.take(','))
+  return reader.done ? values : badList(text)
+}
+
+function badList(text: string): never {
+  throw badRequest(`"failed to parse filter (in.${text})"`, 'expecting values as in (1,2,"a,b")')
 }
 
 export function parseOrder(text: string): Order[] {
@@ -252,10 +271,9 @@ export function parseOrder(text: string): Order[] {
   do {
     let field = readField(reader)
     let relation: string | undefined
-    if (reader.take('(')) {
+    if (reader.peek('(')) {
       relation = field.column
-      field = readField(reader)
-      reader.expect(')')
+      field = reader.inside(() => readField(reader))
     }
     const descending = reader.take('.desc')
     if (!descending) reader.take('.asc')

@@ -34,7 +34,6 @@ export function parseQuery(
 ): { select: SelectItem[]; query: Query } {
   const query = emptyQuery()
   const select = parseSelect(search.get('select') || '*')
-  const embeds = new Set(embedNames(select))
 
   for (const [name, value] of search) {
     if (reserved.has(name) || isArgument(name)) continue
@@ -50,8 +49,6 @@ export function parseQuery(
     else if (last === 'limit') at().limit = wholeNumber('limit', value)
     else if (last === 'offset') at().offset = wholeNumber('offset', value)
     else if (last === 'and' || last === 'or') at().conditions.push(parseGroup(last, negated, value))
-    else if (embeds.has(last) && /^(?:not\.)?is\.null$/.test(value))
-      target(query, [...path, last]).exists = value.startsWith('not.')
     else at().conditions.push(parseComparison(last, value))
   }
 
@@ -62,8 +59,3 @@ export function parseQuery(
   }
   return { select, query }
 }
-
-const embedNames = (select: SelectItem[]): string[] =>
-  select.flatMap((item) =>
-    item.kind === 'embed' ? [item.alias ?? item.target, ...embedNames(item.select)] : [],
-  )

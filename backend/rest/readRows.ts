@@ -1,8 +1,8 @@
 import type { Catalogue, Relation } from './catalogue.ts'
-import { columnOf, conditionSql, fieldSql } from './conditions.ts'
+import { columnOf, conditionSql, fieldSql, type Scope } from './conditions.ts'
 import type { Condition, Embed, Order, SelectItem } from './grammar.ts'
 import { findRelationship, type Relationship } from './relationships.ts'
-import { badRequest } from './restError.ts'
+import { badRequest, RestError } from './restError.ts'
 import { quoted, type Statement } from './statement.ts'
 
 /** What a request asks of the rows of one table, and of the records embedded in them. */
@@ -13,8 +13,6 @@ export interface Query {
   offset: number
   /** By the name under which an embedded record appears. */
   embedded: Map<string, Query>
-  /** "is null" on an embedded record: rows without one, or only those with one. */
-  exists?: boolean
 }
 
 export const emptyQuery = (): Query => ({
@@ -27,36 +25,87 @@ export const emptyQuery = (): Query => ({
 const casts =
   /^(?:text|varchar|int|int2|int4|int8|integer|bigint|smallint|numeric|real|float4|float8|bool|boolean|date|time|timestamp|timestamptz|uuid|json|jsonb)$/
 
-interface Source {
+export interface Source {
   relation: Relation
   /** The SQL that gives the rows: the table, or a statement's result. */
   from: string
+  /** The name it has in this statement. */
+  alias: string
 }
+
+export const tableSource = (statement: Statement, relation: Relation): Source => ({
+  relation,
+  from: `public.${quoted(relation.name)}`,
+  alias: statement.alias(),
+})
+
+/** What decides which rows there are, when their contents don't matter. */
+export const onlyEmbeds = (select: SelectItem[]): SelectItem[] =>
+  select
+    .filter((item) => item.kind === 'embed')
+    .map((item) => ({ ...item, select: onlyEmbeds(item.select) }))
+
+export const unlimited = (query: Query): Query => ({
+  ...query,
+  order: [],
+  limit: undefined,
+  offset: 0,
+})
+
+const nameOf = (item: Embed) => item.alias ?? item.target
 
 /** A sub-select whose rows have exactly the selected columns. */
 export function selectSql(
   catalogue: Catalogue,
   statement: Statement,
-  source: Source,
+  { relation, from, alias }: Source,
   select: SelectItem[],
   query: Query,
-  link?: (alias: string) => string,
+  link?: string,
 ): string {
-  const { relation } = source
-  const alias = statement.alias()
   const columns: string[] = []
   const joins: string[] = []
-  const where = link ? [link(alias)] : []
+  const where = link ? [link] : []
   let counts = false
 
+  const embeds = select.filter((item) => item.kind === 'embed')
+  for (const name of query.embedded.keys()) {
+    if (embeds.some((item) => nameOf(item) === name || item.target === name)) continue
+    throw new RestError(
+      400,
+      'PGRST108',
+      `'${name}' is not an embedded resource in this request`,
+      null,
+      `Verify that '${name}' is included in the 'select' query parameter.`,
+    )
+  }
+  const queryOf = (item: Embed) =>
+    query.embedded.get(nameOf(item)) ?? query.embedded.get(item.target) ?? emptyQuery()
+
+  /** The embedded records of a row, in the shape of `asked`. */
+  const recordsOf = (item: Embed, asked: SelectItem[], what: Query) => {
+    const relationship = findRelationship(catalogue, relation, item.target, item.hint)
+    const target = tableSource(statement, relationship.target)
+    const own = linkSql(statement, relationship, alias, target.alias)
+    return selectSql(catalogue, statement, target, asked, what, own)
+  }
+  const existsSql = (item: Embed) => {
+    return `exists (${recordsOf(item, onlyEmbeds(item.select), unlimited(queryOf(item)))})`
+  }
+  const embedded = (name: string) => {
+    const item = embeds.find((candidate) => nameOf(candidate) === name)
+    return item && existsSql(item)
+  }
+  const scope: Scope = { statement, relation, alias, embedded }
+
   for (const item of select) {
-    if (item.kind === 'all') columns.push(`${alias}.*`)
+    if (item.kind === 'all') columns.push(statement.column(alias, '*'))
     else if (item.kind === 'embed') embed(item)
     else if (item.kind === 'count' || (item.column === 'count' && !relation.columns.has('count'))) {
       counts = true
       columns.push(`count(*) as ${quoted(item.alias ?? 'count')}`)
     } else {
-      const { sql } = fieldSql(statement, relation, alias, item)
+      const { sql } = fieldSql(scope, item)
       if (item.cast && !casts.test(item.cast))
         throw badRequest(`"failed to parse select parameter"`, `unknown type "${item.cast}"`)
       const name = item.alias ?? item.path.at(-1)?.key ?? item.column
@@ -65,59 +114,42 @@ export function selectSql(
   }
 
   function embed(item: Embed) {
-    const relationship = findRelationship(catalogue, relation, item.target, item.hint)
-    const name = item.alias ?? item.target
-    const own = query.embedded.get(name) ?? query.embedded.get(item.target) ?? emptyQuery()
-    const rows = (asked: SelectItem[], what: Query) =>
-      selectSql(catalogue, statement, tableSource(relationship.target), asked, what, (inner) =>
-        linkSql(statement, relationship, alias, inner),
-      )
-    if (item.inner || own.exists)
-      where.push(`exists (${rows([], { ...own, order: [], limit: undefined, offset: 0 })})`)
-    if (own.exists === false) where.push(`not exists (${rows([], { ...own, order: [] })})`)
+    if (item.inner) where.push(existsSql(item))
     if (item.select.length === 0) return
+    const { toOne } = findRelationship(catalogue, relation, item.target, item.hint)
+    const name = nameOf(item)
     const record = statement.alias()
+    const records = recordsOf(item, item.select, { ...queryOf(item), ...(toOne && { limit: 1 }) })
     if (item.spread) {
-      if (!relationship.toOne)
-        throw badRequest(
+      if (!toOne)
+        throw new RestError(
+          400,
+          'PGRST119',
           `A spread operation on '${name}' is not possible`,
           `'${relation.name}' and '${name}' do not form a many-to-one or one-to-one relationship`,
         )
-      joins.push(`left join lateral (${rows(item.select, { ...own, limit: 1 })}) ${record} on true`)
+      joins.push(`left join lateral (${records}) ${record} on true`)
       columns.push(`${record}.*`)
-    } else if (relationship.toOne) {
-      columns.push(
-        `(select row_to_json(${record}) from (${rows(item.select, { ...own, limit: 1 })}) ${record}) as ${quoted(name)}`,
-      )
     } else {
-      columns.push(
-        `(select coalesce(json_agg(${record}), '[]') from (${rows(item.select, own)}) ${record}) as ${quoted(name)}`,
-      )
+      const shape = toOne ? `row_to_json(${record}.*)` : `coalesce(json_agg(${record}.*), '[]')`
+      columns.push(`(select ${shape} from (${records}) ${record}) as ${quoted(name)}`)
     }
   }
 
-  for (const condition of query.conditions)
-    where.push(conditionSql(statement, relation, alias, condition))
-  const order = query.order.map((term) =>
-    orderSql(catalogue, statement, relation, alias, select, term),
-  )
+  for (const condition of query.conditions) where.push(conditionSql(scope, condition))
+  const order = query.order.map((term) => orderSql(catalogue, scope, embeds, term))
   return [
-    `select ${columns.join(', ') || '1'} from ${source.from} ${alias}`,
+    `select ${columns.join(', ') || '1'} from ${from} ${alias}`,
     ...joins,
     where.length > 0 ? `where ${where.join(' and ')}` : '',
     // A count of an ordered list has nothing to order.
     order.length > 0 && !counts ? `order by ${order.join(', ')}` : '',
-    query.limit === undefined ? '' : `limit ${query.limit}`,
-    query.offset > 0 ? `offset ${query.offset}` : '',
+    query.limit === undefined ? '' : `limit ${statement.value(String(query.limit), 'bigint')}`,
+    query.offset > 0 ? `offset ${statement.value(String(query.offset), 'bigint')}` : '',
   ]
     .filter(Boolean)
     .join(' ')
 }
-
-export const tableSource = (relation: Relation): Source => ({
-  relation,
-  from: `public.${quoted(relation.name)}`,
-})
 
 function linkSql(
   statement: Statement,
@@ -126,7 +158,9 @@ function linkSql(
   target: string,
 ): string {
   const equal = (left: string, right: string, columns: [string, string][]) =>
-    columns.map(([a, b]) => `${left}.${quoted(a)} = ${right}.${quoted(b)}`).join(' and ')
+    columns
+      .map(([a, b]) => `${statement.column(left, a)} = ${statement.column(right, b)}`)
+      .join(' and ')
   if (!through) return equal(parent, target, pairs)
   const join = statement.alias()
   const condition = `${equal(parent, join, through.parentPairs)} and ${equal(join, target, through.targetPairs)}`
@@ -135,33 +169,33 @@ function linkSql(
 
 function orderSql(
   catalogue: Catalogue,
-  statement: Statement,
-  relation: Relation,
-  alias: string,
-  select: SelectItem[],
+  scope: Scope,
+  embeds: Embed[],
   { relation: by, field, descending, nulls }: Order,
 ): string {
+  const { statement, relation, alias } = scope
   const ending = `${descending ? ' desc' : ''}${nulls ? ` nulls ${nulls}` : ''}`
-  if (!by) {
-    columnOf(relation, field.column)
-    return fieldSql(statement, relation, alias, field).sql + ending
-  }
-  const item = select.find(
-    (candidate) => candidate.kind === 'embed' && (candidate.alias ?? candidate.target) === by,
-  )
-  if (item?.kind !== 'embed')
-    throw badRequest(
+  if (!by) return fieldSql(scope, field).sql + ending
+  const item = embeds.find((candidate) => nameOf(candidate) === by)
+  if (!item)
+    throw new RestError(
+      400,
+      'PGRST108',
       `'${by}' is not an embedded resource in this request`,
+      null,
       `Verify that '${by}' is included in the 'select' query parameter.`,
     )
   const relationship = findRelationship(catalogue, relation, item.target, item.hint)
   if (!relationship.toOne)
-    throw badRequest(
+    throw new RestError(
+      400,
+      'PGRST118',
       `A related order on '${by}' is not possible`,
       `'${relation.name}' and '${by}' do not form a many-to-one or one-to-one relationship`,
     )
-  const target = statement.alias()
-  const { sql } = fieldSql(statement, relationship.target, target, field)
-  const from = `public.${quoted(relationship.target.name)} ${target}`
-  return `(select ${sql} from ${from} where ${linkSql(statement, relationship, alias, target)} limit 1)${ending}`
+  columnOf(relationship.target, field.column)
+  const target = tableSource(statement, relationship.target)
+  const { sql } = fieldSql({ statement, ...target }, field)
+  const link = linkSql(statement, relationship, alias, target.alias)
+  return `(select ${sql} from ${target.from} ${target.alias} where ${link} limit 1)${ending}`
 }

@@ -12,8 +12,9 @@ export interface Relationship {
     parentPairs: [parent: string, join: string][]
     targetPairs: [join: string, target: string][]
   }
-  /** Names by which a request may choose it. */
-  names: string[]
+  /** The foreign keys that make it, and whether the parent is the one that holds them. */
+  keys: ForeignKey[]
+  isOwn: boolean
 }
 
 const pairsOf = (key: ForeignKey): [string, string][] =>
@@ -21,27 +22,28 @@ const pairsOf = (key: ForeignKey): [string, string][] =>
 
 const flip = (pairs: [string, string][]): [string, string][] => pairs.map(([a, b]) => [b, a])
 
-const covers = (keys: string[][], columns: string[]) =>
-  keys.some((key) => key.length > 0 && key.every((column) => columns.includes(column)))
-
-function relationshipsOf({ relations, foreignKeys }: Catalogue, parent: Relation): Relationship[] {
+function directRelationships(
+  { relations, foreignKeys }: Catalogue,
+  parent: Relation,
+): Relationship[] {
   const found: Relationship[] = []
   for (const key of foreignKeys) {
-    const names = [key.name, ...key.columns]
     const target = relations.get(key.to)
     if (key.from === parent.name && target) {
-      found.push({ target, toOne: true, pairs: pairsOf(key), names })
+      found.push({ target, toOne: true, pairs: pairsOf(key), keys: [key], isOwn: true })
     }
     const source = relations.get(key.from)
     if (key.to === parent.name && source) {
-      const toOne = covers(source.uniqueKeys, key.columns)
-      found.push({ target: source, toOne, pairs: flip(pairsOf(key)), names })
+      const toOne = source.uniqueKeys.some((unique) =>
+        unique.every((column) => key.columns.includes(column)),
+      )
+      found.push({ target: source, toOne, pairs: flip(pairsOf(key)), keys: [key], isOwn: false })
     }
   }
   return found
 }
 
-/** Tables whose unique key is made of the links to both sides, as a join table's is. */
+/** Tables whose primary key is made of the links to both sides. */
 function joinedRelationships(
   { relations, foreignKeys }: Catalogue,
   parent: Relation,
@@ -55,18 +57,55 @@ function joinedRelationships(
     return foreignKeys
       .filter((far) => far !== near && far.from === near.from && far.to === name)
       .filter((far) =>
-        join.uniqueKeys.some((key) =>
-          [...near.columns, ...far.columns].every((column) => key.includes(column)),
-        ),
+        [...near.columns, ...far.columns].every((column) => join.primaryKey.includes(column)),
       )
       .map((far) => ({
         target,
         toOne: false,
         pairs: [],
         through: { table: join.name, parentPairs: flip(pairsOf(near)), targetPairs: pairsOf(far) },
-        names: [join.name, near.name, far.name],
+        keys: [near, far],
+        isOwn: false,
       }))
   })
+}
+
+/** A column may be part of several keys; the one that it makes alone is meant first. */
+function byColumn(candidates: Relationship[], column: string): Relationship[] {
+  const alone = candidates.filter(({ keys }) => keys.some(({ columns }) => `${columns}` === column))
+  return alone.length > 0 ? alone : candidates
+}
+
+function candidatesFor(
+  catalogue: Catalogue,
+  parent: Relation,
+  name: string,
+  hint?: string,
+): Relationship[] {
+  const direct = directRelationships(catalogue, parent)
+  const named = catalogue.relations.has(name)
+    ? [
+        ...direct.filter(({ target }) => target.name === name),
+        ...joinedRelationships(catalogue, parent, name),
+      ]
+    : byColumn(
+        direct.filter(
+          ({ keys: [key], isOwn }) => key?.name === name || (isOwn && key?.columns.includes(name)),
+        ),
+        name,
+      )
+  if (!hint) {
+    // Of a table's link to itself, the rows that point here are meant.
+    return name === parent.name ? named.filter(({ isOwn }) => !isOwn) : named
+  }
+  const hinted = named.filter(
+    ({ keys, through, target }) =>
+      through?.table === hint ||
+      target.name === hint ||
+      keys.some((key) => key.name === hint || key.columns.includes(hint)),
+  )
+  const closest = byColumn(hinted, hint)
+  return closest.length > 1 && name === parent.name ? closest.filter(({ isOwn }) => isOwn) : closest
 }
 
 /** The one relationship that a name and its hint mean; a request that fits none or several is refused. */
@@ -76,20 +115,8 @@ export function findRelationship(
   name: string,
   hint?: string,
 ): Relationship {
-  const direct = relationshipsOf(catalogue, parent).filter(
-    ({ target, toOne, pairs, names }) =>
-      target.name === name ||
-      names[0] === name ||
-      (toOne && pairs.length > 0 && pairs.some(([column]) => column === name)),
-  )
-  const all = [...direct, ...joinedRelationships(catalogue, parent, name)]
-  const hinted = hint
-    ? all.filter(({ names, target }) => names.includes(hint) || target.name === hint)
-    : all
-  // A single column may lead to one record while others link back by it.
-  const chosen = hint && hinted.length > 1 ? hinted.filter(({ toOne }) => toOne) : hinted
-  if (chosen.length === 1 && chosen[0]) return chosen[0]
-  if (chosen.length === 0) {
+  const [found, ...others] = candidatesFor(catalogue, parent, name, hint)
+  if (!found) {
     const hintText = hint ? ` using the hint '${hint}'` : ''
     throw new RestError(
       400,
@@ -98,12 +125,13 @@ export function findRelationship(
       `Searched for a foreign key relationship between '${parent.name}' and '${name}'${hintText} in the schema 'public', but no matches were found.`,
     )
   }
-  const ways = chosen.map(({ names }) => `'${name}!${names[0]}'`).join(', ')
+  if (others.length === 0) return found
+  const ways = [found, ...others].map(({ keys: [key] }) => `'${name}!${key?.name}'`).join(', ')
   throw new RestError(
     300,
     'PGRST201',
     `Could not embed because more than one relationship was found for '${parent.name}' and '${name}'`,
     null,
-    `Try changing '${name}' to one of the following: ${ways}. Find the desired relationship in the 'details' key.`,
+    `Try changing '${name}' to one of the following: ${ways}.`,
   )
 }

@@ -49,6 +49,24 @@ const statuses: [code: string, status: number][] = [
 export function fromDatabase(error: unknown, signedIn: boolean): RestError | undefined {
   const { code, message, detail, hint } = error as Record<string, string | undefined>
   if (!code || !/^[0-9A-Z]{5}$/.test(code)) return undefined
+  if (code === 'RE116') {
+    const reason = `The result contains ${detail} rows`
+    return new RestError(
+      406,
+      'PGRST116',
+      'Cannot coerce the result to a single JSON object',
+      reason,
+    )
+  }
+  if (code === 'RE124') {
+    const reason = `The query affects ${detail} rows`
+    return new RestError(
+      400,
+      'PGRST124',
+      'Query result exceeds max-affected preference constraint',
+      reason,
+    )
+  }
   const status =
     code === '42501'
       ? signedIn

@@ -1,25 +1,37 @@
 /** A statement in the making. Values become parameters; names are quoted. */
 export class Statement {
-  readonly params: unknown[] = []
-  #aliases = 0
+  readonly params: string[] = []
+  /** The columns that are read of each table, by its alias. */
+  readonly #read = new Map<string, Set<string>>()
 
-  /** A value, sent as text and read as the type that the catalogue gives. */
+  /** A value as it was sent, to be read as the type that the catalogue gives. */
   value(text: string, type = 'text'): string {
     this.params.push(text)
-    return type === 'text'
-      ? `$${this.params.length}::text`
-      : `cast($${this.params.length}::text as ${type})`
+    return `$${this.params.length}::${type}`
   }
 
   values(texts: string[], type: string): string {
-    this.params.push(texts)
-    return `cast($${this.params.length}::text[] as ${type}[])`
+    const items = texts.map((text) => `"${text.replace(/["\\]/g, '\\$&')}"`)
+    return this.value(`{${items.join(',')}}`, `${type}[]`)
   }
 
   /** A short name for one more use of a table. */
   alias(): string {
-    this.#aliases += 1
-    return `t${this.#aliases}`
+    const alias = `t${this.#read.size + 1}`
+    this.#read.set(alias, new Set())
+    return alias
+  }
+
+  /** A column of the table with this alias; "*" stands for all of them. */
+  column(alias: string, name: string): string {
+    const column = name === '*' ? name : quoted(name)
+    this.#read.get(alias)?.add(column)
+    return `${alias}.${column}`
+  }
+
+  columnsOf(alias: string): string[] {
+    const columns = this.#read.get(alias) ?? []
+    return new Set(columns).has('*') ? ['*'] : [...columns]
   }
 }
 

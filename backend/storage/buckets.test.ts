@@ -1,18 +1,20 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openTestBackend } from '../../tests/ground/backend.ts'
-import { populate } from '../../tests/ground/people.ts'
+import { openTestBackend, type TestBackend, type TestUser } from '../../tests/ground/backend.ts'
 
-let backend: Awaited<ReturnType<typeof openTestBackend>>
-let acme: Awaited<ReturnType<typeof populate>>
+let backend: TestBackend
+let people: Record<'owner' | 'viewer' | 'stranger', TestUser>
+let workspaceId: string
 beforeAll(async () => {
   backend = await openTestBackend()
-  acme = await populate(backend)
+  const [owner, viewer, stranger] = await Promise.all(['ann', 'ben', 'cat'].map(backend.user))
+  people = { owner: owner!, viewer: viewer!, stranger: stranger! }
+  workspaceId = await backend.workspace(people.owner, [[people.viewer, 'viewer']])
+  await backend.workspace(people.stranger)
 })
 afterAll(() => backend.close())
 
-const documents = (who: 'owner' | 'viewer' | 'stranger') =>
-  acme[who].client.storage.from('inkseal-documents')
-const at = (name: string) => `${acme.workspaceId}/${name}`
+const documents = (who: keyof typeof people) => people[who].client.storage.from('inkseal-documents')
+const at = (name: string) => `${workspaceId}/${name}`
 const fetchFrom = async (url: string, init?: RequestInit) =>
   backend.app.fetch(new Request(url, init))
 
@@ -38,7 +40,7 @@ test('a member stores, lists, moves, copies and removes files of the workspace',
 
   expect((await files.copy(at('deals/plan é (1).pdf'), at('deals/copy.pdf'))).error).toBeNull()
   expect((await files.move(at('deals/copy.pdf'), at('final.pdf'))).error).toBeNull()
-  expect((await files.list(acme.workspaceId)).data).toMatchObject([
+  expect((await files.list(workspaceId)).data).toMatchObject([
     { name: 'deals', id: null },
     { name: 'final.pdf', metadata: { size: 11, mimetype: 'application/pdf' } },
   ])
@@ -61,17 +63,17 @@ test('who may not read or write a file is refused, whatever the call', async () 
     documents('viewer').upload(at('mine.txt'), 'x'),
     documents('viewer').move(secret, at('mine.txt')),
     backend.client().storage.from('inkseal-documents').download(secret),
-    documents('owner').upload(`${acme.workspaceId}/..%2Fother/mine.txt`, 'x'),
+    documents('owner').upload(`${workspaceId}/..%2Fother/mine.txt`, 'x'),
     documents('owner').upload('no-workspace.txt', 'x'),
-    acme.owner.client.storage.from('nowhere').upload(at('mine.txt'), 'x'),
+    people.owner.client.storage.from('nowhere').upload(at('mine.txt'), 'x'),
     // The presigned store has its own door.
-    acme.owner.client.storage.from('orvane-hub').upload(at('mine.txt'), 'x'),
+    people.owner.client.storage.from('orvane-hub').upload(at('mine.txt'), 'x'),
   ])
   expect(refusals.filter(({ error }) => !error)).toEqual([])
-  expect((await stranger.list(acme.workspaceId)).data).toEqual([])
+  expect((await stranger.list(workspaceId)).data).toEqual([])
   expect((await stranger.remove([secret])).data).toEqual([])
   expect(await (await documents('owner').download(secret)).data?.text()).toBe('cap table')
-  const all = await documents('owner').list(acme.workspaceId, { search: 'mine' })
+  const all = await documents('owner').list(workspaceId, { search: 'mine' })
   expect(all.data).toEqual([])
 })
 
@@ -105,12 +107,12 @@ test('signed addresses open one object each, for one use, while they last', asyn
 })
 
 test('an avatar is public, and an uploaded page can run nothing in this origin', async () => {
-  const { id, client } = acme.viewer
+  const { id, client } = people.viewer
   const avatars = client.storage.from('avatars')
   const page = new Blob(['<script>steal()</script>'], { type: 'text/html' })
   await avatars.upload(`${id}/logo.html`, page)
   await avatars.upload(`${id}/logo.png`, new Blob(['png'], { type: 'image/png' }))
-  expect((await avatars.upload(`${acme.owner.id}/logo.png`, page)).error).not.toBeNull()
+  expect((await avatars.upload(`${people.owner.id}/logo.png`, page)).error).not.toBeNull()
 
   const image = await fetchFrom(avatars.getPublicUrl(`${id}/logo.png`).data.publicUrl)
   expect(image.headers.get('content-disposition')).toMatch(/^inline/)

@@ -53,7 +53,8 @@ function filesOnDisk(folder: string): ObjectFiles {
         : (Readable.toWeb(
             createReadStream(join(folder, name), { start: first, end: last }),
           ) as ReadableStream<Uint8Array>),
-    remove: (name) => rm(join(folder, name), { force: true }),
+    // Windows keeps a file that someone still reads for a moment.
+    remove: (name) => rm(join(folder, name), { force: true, maxRetries: 5 }),
   }
 }
 

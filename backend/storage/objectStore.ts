@@ -74,6 +74,14 @@ export function openObjectStore({ engine, folder }: BackendContext) {
     return { id: saved.rows[0]!.id, before: old.rows[0]?.version }
   }
 
+  /** Removes the bytes of a failed upload, unless the row was written before the failure. */
+  async function discard(version: string) {
+    const { rows } = await engine.asOwner((db) =>
+      db.query('select from storage.objects where version = $1', [version]),
+    )
+    if (rows.length === 0) await files.remove(version)
+  }
+
   return {
     files,
     bucketOf,
@@ -99,6 +107,7 @@ export function openObjectStore({ engine, folder }: BackendContext) {
         throw new StorageFault('InvalidMimeType')
       }
       const version = randomUUID()
+      let saved: Awaited<ReturnType<typeof point>>
       try {
         const size = await files.write(version, upload.body, limit)
         const metadata = {
@@ -110,13 +119,13 @@ export function openObjectStore({ engine, folder }: BackendContext) {
           lastModified: new Date().toISOString(),
           httpStatusCode: 200,
         }
-        const { id, before } = await run((db) => point(db, place, version, metadata, replace))
-        if (before) await files.remove(before)
-        return id
+        saved = await run((db) => point(db, place, version, metadata, replace))
       } catch (error) {
-        await files.remove(version)
+        await discard(version)
         throw faultFrom(error)
       }
+      if (saved.before) await files.remove(saved.before)
+      return saved.id
     },
 
     async find(run: Run, { bucket, key }: Place): Promise<StoredObject> {

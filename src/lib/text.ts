@@ -2,6 +2,8 @@
 export const plural = (count: number, one: string, many = `${one}s`): string =>
   `${count} ${count === 1 ? one : many}`
 
+export const capitalize = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1)
+
 /** The first letters of a name's first two words. */
 export const initials = (name: string): string =>
   words(name)

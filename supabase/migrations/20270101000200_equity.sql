@@ -123,7 +123,21 @@ revoke insert, update, delete on public.sharewick_settings from authenticated;
 create policy read on public.sharewick_settings for select to authenticated
   using (company_id = any ((select app.my_member_companies())::uuid[]));
 
--- Lays a patch over the stored object, key by key, so that two people's changes both stay.
+-- Lays a patch over the stored object. The groups of switches and defaults are merged field by
+-- field, so that two people who change different ones both see theirs kept; any other key is whole.
+create function app.merge_settings(p_stored jsonb, p_patch jsonb) returns jsonb
+language sql immutable set search_path = '' as $$
+  select p_stored || coalesce(jsonb_object_agg(
+    key,
+    case
+      when key in ('features', 'waterfall', 'equity', 'board', 'safes', 'snapshots', 'display')
+        and jsonb_typeof(value) = 'object' and jsonb_typeof(p_stored -> key) = 'object'
+      then (p_stored -> key) || value
+      else value
+    end
+  ), '{}') from jsonb_each(p_patch)
+$$;
+
 -- Who may see what is for admins to decide.
 create function public.sharewick_merge_settings(p_company_id uuid, p_patch jsonb) returns public.sharewick_settings
 language plpgsql security definer set search_path = '' as $$
@@ -136,7 +150,7 @@ begin
     raise exception 'Only workspace admins decide who sees what.' using errcode = '42501';
   end if;
   insert into public.sharewick_settings as s (company_id, settings) values (p_company_id, p_patch)
-  on conflict (company_id) do update set settings = s.settings || excluded.settings
+  on conflict (company_id) do update set settings = app.merge_settings(s.settings, excluded.settings)
   returning * into v_row;
   return v_row;
 end $$;
@@ -517,10 +531,10 @@ begin
   end if;
   update public.sharewick_share_classes c set issued_shares = held.shares
   from (
-    select id, coalesce((
+    select affected.id, coalesce((
       select sum(h.shares) from public.sharewick_shareholders h
-      where h.share_class_id = id and h.archived_at is null), 0) as shares
-    from unnest(v_classes) id
+      where h.share_class_id = affected.id and h.archived_at is null), 0) as shares
+    from unnest(v_classes) as affected (id)
   ) held
   where c.id = held.id and c.issued_shares <> held.shares;
   return null;

@@ -4,9 +4,9 @@ import { sign } from 'hono/jwt'
 import { createBackend } from '../../backend/backend.ts'
 import { projectKey } from '../../backend/callers.ts'
 import type { BackendContext } from '../../backend/context.ts'
+import { migratedSnapshot } from '../../backend/engine/migratedSnapshot.ts'
 import { openEngine } from '../../backend/engine/openEngine.ts'
 import type { Database } from '../../src/core/data/database.generated.ts'
-import { migratedSnapshot } from './migratedSnapshot.ts'
 import { socketTo } from './socket.ts'
 
 export type TestClient = SupabaseClient<Database>
@@ -35,12 +35,11 @@ export async function openTestBackend(env: Record<string, string> = {}) {
   }
   const app = createBackend(context)
 
-  const client = (key = context.anonKey, accessToken?: string): TestClient =>
+  const client = (key = context.anonKey): TestClient =>
     createClient<Database>(context.url, key, {
       auth: { persistSession: false, autoRefreshToken: false },
       global: { fetch: async (input, init) => app.fetch(new Request(input, init)) },
       realtime: { transport: socketTo(context) },
-      ...(accessToken && { accessToken: async () => accessToken }),
     })
 
   /** Someone with an account, signed in. */
@@ -57,7 +56,11 @@ export async function openTestBackend(env: Record<string, string> = {}) {
       aud: 'authenticated',
       exp: Math.floor(Date.now() / 1000) + 3600,
     }
-    return { id, email, client: client(context.anonKey, await sign(claims, secret, 'HS256')) }
+    const own = client()
+    const access_token = await sign(claims, secret, 'HS256')
+    const { error } = await own.auth.setSession({ access_token, refresh_token: 'none' })
+    if (error) throw error
+    return { id, email, client: own }
   }
 
   /** A workspace of its owner, with the others in the roles given. */

@@ -1,3 +1,65 @@
+import { useState } from 'react'
+import { LoadFailure } from '#core/ui/QueryView.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { EquityProvider, rememberCompany, useChosenCompany } from './frame/EquityProvider.tsx'
+import { useOpenPlace } from './frame/navigation/useViewAddress.ts'
+import type { CreatedCompany } from './frame/onboarding/CompanySetup.tsx'
+import { FirstRun } from './frame/onboarding/FirstRun.tsx'
+import { WelcomeDialog } from './frame/onboarding/WelcomeDialog.tsx'
+import { CompanyGate } from './frame/shell/CompanyGate.tsx'
+import { CompanyShell } from './frame/shell/CompanyShell.tsx'
+import { StartShell } from './frame/shell/StartShell.tsx'
+import { TourProvider } from './frame/tour/TourProvider.tsx'
+import { useEquityCompanies } from './records/companies.ts'
+
+/** The equity product: its frame around one company, or the way to a first one. */
 export default function SharewickShell() {
-  return <p>Shell</p>
+  const { companies, isLoading, query } = useEquityCompanies()
+  const { company, selectCompany } = useChosenCompany(companies)
+  const { currentWorkspace, refreshWorkspaces, switchWorkspace } = useWorkspace()
+  const open = useOpenPlace()
+  const [created, setCreated] = useState<CreatedCompany>()
+
+  const enter = async (next: CreatedCompany) => {
+    rememberCompany(next.workspaceId, next.id)
+    setCreated(next)
+    if (next.workspaceId === currentWorkspace?.id) return
+    await refreshWorkspaces()
+    switchWorkspace(next.workspaceId)
+  }
+
+  if (!company) {
+    return (
+      <StartShell>
+        {query.error ? (
+          <LoadFailure
+            title="Your companies could not be loaded."
+            error={query.error}
+            onRetry={query.refetch}
+            className="m-auto"
+          />
+        ) : (
+          !isLoading && <FirstRun onCreated={enter} onOpenSample={selectCompany} />
+        )}
+      </StartShell>
+    )
+  }
+  return (
+    <EquityProvider
+      key={company.id}
+      company={company}
+      companies={companies}
+      selectCompany={selectCompany}
+      navigate={open}
+    >
+      <TourProvider>
+        <CompanyGate>
+          <CompanyShell onCompanyCreated={enter} />
+          {created?.id === company.id && (
+            <WelcomeDialog company={created} onClose={() => setCreated(undefined)} />
+          )}
+        </CompanyGate>
+      </TourProvider>
+    </EquityProvider>
+  )
 }

@@ -28,11 +28,11 @@ interface RecordsOptions<T extends TableName> {
 }
 
 export interface RecordList<Item> {
+  /** Empty until something was read; a screen that shows the list itself reads `query`. */
   rows: Item[]
   isLoading: boolean
-  /** Set when the list could not be read: show that, never "none yet". */
-  error: Error | null
-  refetch: () => void
+  /** For the faces of a table or view: loading, failed, empty, ready. */
+  query: { data: Item[] | undefined; error: Error | null; refetch: () => unknown }
 }
 
 /** One and the same empty list, so that a screen without rows does not render again and again. */
@@ -105,8 +105,8 @@ export function defineRecords<T extends TableName>(options: RecordsOptions<T>) {
 
     /** The records of one scope, such as a company's. Without a scope id nothing is asked for. */
     useList: (scopeId: string | null | undefined): RecordList<Row<T>> => {
-      const { data, isLoading, error, refetch } = useQuery(list(scopeId))
-      return { rows: data ?? none, isLoading, error, refetch }
+      const query = useQuery(list(scopeId))
+      return { rows: query.data ?? none, isLoading: query.isLoading, query }
     },
 
     add: (row: NewRow<T>) =>

@@ -7,8 +7,10 @@ import { optionClass, optionLabelClass, popupClass } from './popupClass.ts'
 
 export interface SearchOption {
   value: string
-  /** What the search looks through and the control shows. */
+  /** What the control shows and the search looks through. */
   text: string
+  /** Further words to find it by. */
+  keywords?: string
   icon?: ReactNode
   detail?: ReactNode
   /** The row in the list, where the text alone is too plain. */
@@ -69,7 +71,7 @@ export function Combobox({
       items={groups}
       value={chosen}
       onValueChange={(option: SearchOption | null) => option && onValueChange(option.value)}
-      itemToStringLabel={(option: SearchOption) => option.text}
+      itemToStringLabel={({ text, keywords = '' }: SearchOption) => `${text} ${keywords}`}
       itemToStringValue={(option: SearchOption) => option.value}
       isItemEqualToValue={(a: SearchOption, b: SearchOption) => a.value === b.value}
       autoHighlight

@@ -43,6 +43,7 @@ interface DataRowProps<Row> extends RowLook<Row> {
   row: Row
   selected: boolean
   active: boolean
+  menuOpen: boolean
 }
 
 function PlainDataRow<Row>({
@@ -53,6 +54,7 @@ function PlainDataRow<Row>({
   selectable,
   selected,
   active,
+  menuOpen,
   openable,
   hasMenu,
   hasEnd,
@@ -66,6 +68,7 @@ function PlainDataRow<Row>({
       aria-selected={selectable ? selected : undefined}
       className={cn(
         'group/row bg-card hover:bg-muted',
+        menuOpen && 'bg-muted',
         selected && 'bg-selected hover:bg-selected',
         openable && 'cursor-pointer',
         active &&

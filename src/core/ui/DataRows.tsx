@@ -11,6 +11,8 @@ interface DataRowsProps<Row> extends RowLook<Row> {
   tableId: string
   selected: ReadonlySet<string>
   activeId: string | undefined
+  /** Whether the active row's menu is open. */
+  menuOpen: boolean
 }
 
 /** The rows in view, between two spacers for the others. Scrolling draws nothing but this. */
@@ -21,6 +23,7 @@ export function DataRows<Row>({
   tableId,
   selected,
   activeId,
+  menuOpen,
   ...look
 }: DataRowsProps<Row>) {
   const virtual = rows.length >= virtualFrom
@@ -49,6 +52,7 @@ export function DataRows<Row>({
             row={row}
             selected={selected.has(id)}
             active={id === activeId}
+            menuOpen={menuOpen && id === activeId}
           />
         )
       })}

@@ -340,6 +340,7 @@ export function DataTable<Row>({
               selectable={selectable}
               selected={selection.selected}
               activeId={activeId}
+              menuOpen={menu !== undefined}
               openable={onOpen !== undefined}
               hasMenu={rowCommands !== undefined}
               hasEnd={hasEnd}

@@ -40,16 +40,24 @@ export function DatePicker({
   const input = useRef<HTMLInputElement>(null)
   const text = typed ?? (value ? writeDay(value) : '')
 
-  const mistake = (() => {
-    if (!text) return ''
-    const day = typed === undefined ? value : parseDay(typed)
+  const mistakeIn = (written: string) => {
+    const day = parseDay(written)
+    if (!written) return ''
     if (!day) return `That is no date. Write it like ${writeDay('2027-05-04')}.`
     if (min && day < min) return `The earliest day is ${writeDay(min)}.`
     if (max && day > max) return `The latest day is ${writeDay(max)}.`
     return ''
-  })()
+  }
+  const mistake = mistakeIn(text)
   // The field around it shows the mistake when the form is sent, as it does for its own rules.
   useEffect(() => input.current?.setCustomValidity(mistake), [mistake])
+
+  const change = (written: string | undefined, day: Day | null) => {
+    // Before the field looks again, or it would still find the old mistake.
+    input.current?.setCustomValidity(written === undefined ? '' : mistakeIn(written))
+    setTyped(written)
+    onValueChange(day)
+  }
 
   return (
     <Popover.Root open={open} onOpenChange={setOpen}>
@@ -65,10 +73,7 @@ export function DatePicker({
           placeholder={placeholder}
           autoComplete="off"
           className="h-full min-w-0 flex-1 bg-transparent tabular-nums outline-none"
-          onValueChange={(next) => {
-            setTyped(next)
-            onValueChange(parseDay(next) ?? null)
-          }}
+          onValueChange={(next) => change(next, parseDay(next) ?? null)}
           // What can't be read stays to be corrected.
           onBlur={() => !mistake && setTyped(undefined)}
           onKeyDown={(event) => {
@@ -98,8 +103,7 @@ export function DatePicker({
               min={min}
               max={max}
               onSelect={(day) => {
-                setTyped(undefined)
-                onValueChange(day)
+                change(undefined, day)
                 setOpen(false)
               }}
             />

@@ -7,7 +7,7 @@ const merge = extendTailwindMerge({
     theme: {
       text: ['2xs'],
       shadow: ['raised', 'popover', 'dialog'],
-      animate: ['appear', 'appear-late', 'shimmer', 'sweep', 'rise', 'pop'],
+      animate: ['appear', 'appear-late', 'shimmer', 'sweep', 'rise', 'draw', 'grow', 'pop'],
     },
   },
 })

@@ -2,6 +2,7 @@ import type { LucideIcon } from 'lucide-react'
 import { useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
 import { isEditable, isOverlayOpen } from './keyboardScope.ts'
 import { isMacPlatform } from './platform.ts'
+import { isWork } from './useBusy.ts'
 
 /** Something that the user can do, described once for buttons, menus, shortcuts and the palette. */
 export interface Command {
@@ -41,7 +42,7 @@ export async function runCommand({ id, available = true, run }: Command): Promis
   }
   try {
     const result = run()
-    if (!(result instanceof Promise)) return
+    if (!isWork(result)) return
     mark(true)
     await result
   } catch (error) {

@@ -31,18 +31,20 @@ export function ConfirmHost() {
   const [open, setOpen] = useState(false)
 
   useEffect(() => {
+    let waiting: Asked | undefined
     const ask = (next: Asked) => {
+      // A question that another one replaces, or whose host goes away, counts as declined.
+      waiting?.answer(false)
+      waiting = next
       setAsked(next)
       setOpen(true)
     }
     hosts.push(ask)
     return () => {
       hosts.splice(hosts.indexOf(ask), 1)
+      waiting?.answer(false)
     }
   }, [])
-
-  // A question that another one replaces, or whose host goes away, counts as declined.
-  useEffect(() => () => asked?.answer(false), [asked])
 
   if (!asked) return null
   return (

@@ -39,6 +39,8 @@ export interface FullyDilutedCapTable {
   total: FullyDilutedRow
   fullyDilutedShares: number
   issuedShares: number
+  /** The row that counts a holding, grant, warrant or convertible, by its id. */
+  rowIdOf: (recordId: string) => string | undefined
 }
 
 export interface CapTableRecords {
@@ -64,13 +66,20 @@ const groupLabels: Record<string, string> = {
   pool: 'Option pool',
 }
 
-const isLiveWarrant = (warrant: Warrant): boolean =>
-  !warrant.archived_at && ['outstanding', 'partially_exercised'].includes(warrant.status)
+/** Shares that a grant still gives a right to; exercised ones are issued shares by now. */
+export const openGrantShares = (grant: Omit<OptionGrant, 'id'>): number =>
+  Math.max(0, grantBudgetUnits(grant) - toNumber(grant.shares_exercised))
+
+export function openWarrantShares(warrant: Warrant): number {
+  const isLive =
+    !warrant.archived_at && ['outstanding', 'partially_exercised'].includes(warrant.status)
+  return isLive ? Math.max(0, toNumber(warrant.shares) - toNumber(warrant.shares_exercised)) : 0
+}
 
 export const isPool = (shareClass: Pick<ShareClass, 'class_type' | 'archived_at'>): boolean =>
   shareClass.class_type.toLowerCase() === 'option_pool' && !shareClass.archived_at
 
-/** The pool's shares that no grant has taken; exercised ones are issued shares by now. */
+/** The pool's shares that no grant has taken. */
 function unallocatedPool(records: CapTableRecords): number {
   const pools = (records.shareClasses ?? []).filter(isPool)
   const authorized =
@@ -107,10 +116,10 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
   )
   const holdings: Holding[] = []
   const people = new PeopleIndex<Holding>()
-  const byShareholder = new Map<string, Holding>()
+  const byRecord = new Map<string, Holding>()
 
   function holdingOf(person: Person, type: string, id?: string, shareholderId?: string): Holding {
-    const known = people.find(person)[0]
+    const known = people.first(person)
     if (known) return known
     const holding = noHolding(id ?? `${type}-${holdings.length}`, person, type, shareholderId)
     holdings.push(holding)
@@ -124,27 +133,28 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
     const shares = toNumber(holder.shares)
     holding.shares += shares
     holding.votes += shares * (votesPerShare.get(holder.share_class_id ?? '') ?? 1)
-    if (holder.id) byShareholder.set(holder.id, holding)
+    if (holder.id) byRecord.set(holder.id, holding)
   }
   for (const grant of records.grants ?? []) {
-    const open = grantBudgetUnits(grant) - toNumber(grant.shares_exercised)
-    if (open <= 0) continue
+    const open = openGrantShares(grant)
+    if (open === 0) continue
     const recipient = {
       name: grant.recipient_name ?? 'Option holders',
       email: grant.recipient_email,
     }
     const holding =
-      byShareholder.get(grant.shareholder_id ?? '') ?? holdingOf(recipient, 'option', grant.id)
+      byRecord.get(grant.shareholder_id ?? '') ?? holdingOf(recipient, 'option', grant.id)
     holding.options += open
+    if (grant.id) byRecord.set(grant.id, holding)
   }
   for (const warrant of records.warrants ?? []) {
-    const open = toNumber(warrant.shares) - toNumber(warrant.shares_exercised)
-    if (!isLiveWarrant(warrant) || open <= 0) continue
+    const open = openWarrantShares(warrant)
+    if (open === 0) continue
     const holder = { name: warrant.holder_name, email: warrant.holder_email }
     const holding =
-      byShareholder.get(warrant.holder_shareholder_id ?? '') ??
-      holdingOf(holder, 'warrant', warrant.id)
+      byRecord.get(warrant.holder_shareholder_id ?? '') ?? holdingOf(holder, 'warrant', warrant.id)
     holding.options += open
+    byRecord.set(warrant.id, holding)
   }
   const pool = noHolding('pool', { name: 'Available option pool' }, 'pool')
   pool.reserved = unallocatedPool(records)
@@ -155,7 +165,9 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
     const { allocations } = estimateSafeConversions(records.convertibles ?? [], before)
     for (const { safe, shares } of allocations) {
       const investor = { name: safe.investor_name, email: safe.investor_email }
-      holdingOf(investor, 'investor', safe.id).converted += shares
+      const holding = holdingOf(investor, 'investor', safe.id)
+      holding.converted += shares
+      byRecord.set(safe.id, holding)
     }
   }
 
@@ -179,6 +191,7 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
     total,
     fullyDilutedShares: total.totalSecurities,
     issuedShares: total.outstandingShares,
+    rowIdOf: (recordId) => byRecord.get(recordId)?.id,
   }
 }
 

@@ -65,6 +65,10 @@ export class PeopleIndex<Row extends Person> {
   find(person: Person): Row[] {
     return this.#rows.get(nameKey(person.name))?.filter((row) => mayBeSame(row, person)) ?? []
   }
+
+  first(person: Person): Row | undefined {
+    return this.#rows.get(nameKey(person.name))?.find((row) => mayBeSame(row, person))
+  }
 }
 
 const mayBeSame = (a: Person, b: Person): boolean =>

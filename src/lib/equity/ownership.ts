@@ -3,6 +3,8 @@ import { holderType } from './holders.ts'
 import type { ShareClass, Shareholder } from './records.ts'
 
 export interface OwnershipEntry {
+  /** Of the one holder whom the entry stands for. */
+  id?: string
   name: string
   shares: number
   percentage: number
@@ -17,15 +19,18 @@ export interface OwnershipOptions {
   warrantCount?: number
 }
 
+type Holder = Omit<Shareholder, 'id'> & { id?: string }
+
 const namedHolders = 10
 
 /** The slices of the ownership chart. */
 export function ownershipBreakdown(
-  shareholders: readonly Omit<Shareholder, 'id'>[],
+  shareholders: readonly Holder[],
   shareClasses: readonly Pick<ShareClass, 'id' | 'name'>[],
   { groupBy, totalShares, warrantShares = 0, warrantCount = 0 }: OwnershipOptions,
 ): OwnershipEntry[] {
-  const entry = (name: string, shares: number): OwnershipEntry => ({
+  const entry = (name: string, shares: number, id?: string): OwnershipEntry => ({
+    id,
     name,
     shares,
     percentage: totalShares > 0 ? (shares / totalShares) * 100 : 0,
@@ -35,7 +40,9 @@ export function ownershipBreakdown(
   const largestFirst = (entries: OwnershipEntry[]) => entries.sort((a, b) => b.shares - a.shares)
 
   if (groupBy === 'holder') {
-    const all = largestFirst(holders.map(({ name, shares }) => entry(name, toNumber(shares))))
+    const all = largestFirst(
+      holders.map(({ id, name, shares }) => entry(name, toNumber(shares), id)),
+    )
     const others = all.splice(namedHolders)
     const rest = others.reduce((sum, { shares }) => sum + shares, 0)
     return [
@@ -46,7 +53,7 @@ export function ownershipBreakdown(
   }
 
   const classNames = new Map(shareClasses.map(({ id, name }) => [id, name]))
-  const nameOf = ({ type, share_class_id: classId }: Omit<Shareholder, 'id'>) => {
+  const nameOf = ({ type, share_class_id: classId }: Holder) => {
     if (groupBy === 'type') return holderType(type)?.label ?? type
     return classId ? (classNames.get(classId) ?? 'Unknown') : 'Unclassified'
   }

@@ -88,16 +88,15 @@ describe('share classes', () => {
   })
 
   it('keeps a class that anything still refers to', () => {
-    const nothing = { shareholders: [], rounds: [], grants: [], warrants: [], transactions: [] }
+    const nothing = { shareholders: [], rounds: [], grants: [], warrants: [], transactions: 0 }
     const empty = { id: 'a', issued_shares: 0 }
     const link = { id: '1', name: '', type: '', status: '', share_class_id: 'a', shares: 1 }
     const grant = { ...link, shares_granted: 1 }
-    const transaction = { ...link, transaction_type: 'issuance', created_at: '' }
     const archived = { ...link, archived_at: '2027-01-01' }
     expect(shareClassUse(empty, { ...nothing, shareholders: [archived] }).inUse).toBe(false)
     expect(shareClassUse({ ...empty, issued_shares: '1000' }, nothing).inUse).toBe(true)
     expect(shareClassUse(empty, { ...nothing, grants: [grant] }).inUse).toBe(true)
-    expect(shareClassUse(empty, { ...nothing, transactions: [transaction] }).inUse).toBe(true)
+    expect(shareClassUse(empty, { ...nothing, transactions: 1 }).inUse).toBe(true)
     expect(
       shareClassUse(empty, { ...nothing, warrants: [{ ...link, holder_name: '' }] }).inUse,
     ).toBe(true)

@@ -1,12 +1,5 @@
 import { toNumber } from '#lib/number.ts'
-import type {
-  EquityTransaction,
-  FundingRound,
-  OptionGrant,
-  ShareClass,
-  Shareholder,
-  Warrant,
-} from './records.ts'
+import type { FundingRound, OptionGrant, ShareClass, Shareholder, Warrant } from './records.ts'
 
 /** The terms editor as typed: texts, empty where nothing is entered. */
 export interface ShareClassTermsForm {
@@ -61,7 +54,8 @@ export function shareClassUse(
     rounds: readonly FundingRound[]
     grants: readonly OptionGrant[]
     warrants: readonly Warrant[]
-    transactions: readonly EquityTransaction[]
+    /** How many there are of the class: a ledger is too long to be read for this. */
+    transactions: number
   },
 ): ShareClassUse {
   const count = (
@@ -75,7 +69,7 @@ export function shareClassUse(
     rounds: count(records.rounds),
     grants: count(records.grants),
     warrants: count(records.warrants),
-    transactions: count(records.transactions),
+    transactions: records.transactions,
   }
   return { ...use, inUse: Object.values(use).some((references) => references > 0) }
 }

@@ -36,14 +36,18 @@ export interface WarrantForm {
 }
 
 type Counted = 'shares' | 'strike_price' | 'shares_exercised'
+type Filled = 'holder_name' | 'issue_date' | 'exercise_type' | 'status'
 
-export type WarrantValues = Record<Counted, number> & {
-  [Field in Exclude<keyof WarrantForm, Counted | 'warrant_coverage_percent'>]: string | null
-} & {
-  warrant_coverage_percent: number | null
-  exercised_at: string | null
-  linked_safe_id: string | null
-}
+export type WarrantValues = Record<Counted, number> &
+  Record<Filled, string> &
+  Record<
+    Exclude<keyof WarrantForm, Counted | Filled | 'warrant_coverage_percent'>,
+    string | null
+  > & {
+    warrant_coverage_percent: number | null
+    exercised_at: string | null
+    linked_safe_id: string | null
+  }
 
 /**
  * The row that the form stands for, or what is wrong with it. A warrant that exists keeps the SAFE

@@ -7,7 +7,7 @@ import { Refusal } from '../_shared/reply.ts'
 
 const invitation = z.object({
   workspaceId: z.uuid(),
-  email: z.email(),
+  email: z.string().trim().toLowerCase().pipe(z.email()),
   role: z.enum(['admin', 'editor', 'viewer']),
 })
 

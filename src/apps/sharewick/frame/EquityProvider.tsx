@@ -4,7 +4,9 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import type { EquityCompany } from '../records/companies.ts'
 import { useRegionFormatters } from './format/useRegionFormatters.ts'
-import { useCompanyAccess } from './settings/useCompanyAccess.ts'
+import { useOpenPlace } from './navigation/useViewAddress.ts'
+import { confirmLeave } from './settings/unsavedChanges.ts'
+import { type CompanyAccess, useCompanyAccess } from './settings/useCompanyAccess.ts'
 import { useEquitySettings } from './settings/useEquitySettings.ts'
 
 /** What every equity screen stands in: one company, how it writes figures, and what the user may do. */
@@ -12,7 +14,8 @@ export interface Equity {
   company: EquityCompany
   companyId: string
   companies: EquityCompany[]
-  selectCompany: (id: string) => void
+  /** Opens another company, and a place in it where one is given. */
+  selectCompany: (id: string, place?: string) => void
   settings: ReturnType<typeof useEquitySettings>['settings']
   isFeatureEnabled: ReturnType<typeof useEquitySettings>['isFeatureEnabled']
   format: ReturnType<typeof useRegionFormatters>
@@ -20,6 +23,8 @@ export interface Equity {
   canEdit: boolean
   /** Full access: the audit trail, undoing transactions, and who may see what. */
   hasFullAccess: boolean
+  /** The level that the company holds this person to; none with full access. */
+  restriction: CompanyAccess['restriction']
   /** Opens a place such as "grants/exercises". */
   navigate: (path: string) => void
 }
@@ -32,20 +37,27 @@ export function useEquity(): Equity {
   return equity
 }
 
-const companyKey = (workspaceId: string) => `sharewick-company-${workspaceId}`
+const companyKey = (workspaceId: string | undefined) => `sharewick-company-${workspaceId}`
+
+/** The company to open when its workspace is entered. */
+export const rememberCompany = (workspaceId: string | undefined, companyId: string) =>
+  localStorage.setItem(companyKey(workspaceId), companyId)
 
 /** The company chosen last in this workspace on this device, else the first. */
 export function useChosenCompany(companies: EquityCompany[]) {
   const { currentWorkspace } = useWorkspace()
-  const key = companyKey(currentWorkspace?.id ?? '')
+  const openPlace = useOpenPlace()
   const [, setChanged] = useState(0)
-  const chosen = localStorage.getItem(key)
+  const workspaceId = currentWorkspace?.id
+  const chosen = localStorage.getItem(companyKey(workspaceId))
   const selectCompany = useCallback(
-    (id: string) => {
-      localStorage.setItem(key, id)
+    async (id: string, place?: string) => {
+      if (!(await confirmLeave())) return
+      rememberCompany(workspaceId, id)
       setChanged((count) => count + 1)
+      if (place) openPlace(place)
     },
-    [key],
+    [workspaceId, openPlace],
   )
   return { company: companies.find(({ id }) => id === chosen) ?? companies[0], selectCompany }
 }
@@ -64,7 +76,7 @@ const liveTables = [
 interface EquityProviderProps {
   company: EquityCompany
   companies: EquityCompany[]
-  selectCompany: (id: string) => void
+  selectCompany: Equity['selectCompany']
   navigate: (path: string) => void
   children: ReactNode
 }
@@ -97,6 +109,7 @@ export function EquityProvider({
       format,
       canEdit,
       hasFullAccess,
+      restriction,
       navigate,
     }),
     [
@@ -109,6 +122,7 @@ export function EquityProvider({
       format,
       canEdit,
       hasFullAccess,
+      restriction,
       navigate,
     ],
   )

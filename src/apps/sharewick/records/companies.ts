@@ -50,18 +50,13 @@ export function useEquityCompanies() {
   const { user } = useAuth()
   const { currentWorkspace, loading } = useWorkspace()
   const workspaceId = currentWorkspace?.id
-  const {
-    data: companies = none,
-    isLoading,
-    error,
-    refetch,
-  } = useQuery(companyRecords.list(workspaceId))
+  const query = useQuery(companyRecords.list(workspaceId))
+  const companies = query.data ?? none
   return {
     company: companies[0],
     companies,
-    isLoading: loading || isLoading,
-    error,
-    refetch,
+    isLoading: loading || query.isLoading,
+    query,
     createCompany: (company: NewCompany) =>
       workspaceId && user
         ? companyRecords.add({ ...company, workspace_id: workspaceId, created_by: user.id })

@@ -14,15 +14,14 @@ const vestingEventRecords = defineRecords({
 
 /** A company's dated vesting steps, or those of one grant. Both read the same cached list. */
 export function useVestingEvents(companyId: string | null | undefined, grantId?: string) {
-  const { data, isLoading, error, refetch } = useQuery({
+  const query = useQuery({
     ...vestingEventRecords.list(companyId),
     select: (events) => (grantId ? events.filter((event) => event.grant_id === grantId) : events),
   })
   return {
-    events: data ?? [],
-    isLoading,
-    error,
-    refetch,
+    events: query.data ?? [],
+    isLoading: query.isLoading,
+    query,
     addEvent: vestingEventRecords.add,
     deleteEvent: vestingEventRecords.remove,
   }

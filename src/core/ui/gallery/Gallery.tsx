@@ -8,10 +8,20 @@ import { Toaster } from '../toast.tsx'
 import { Actions } from './Actions.tsx'
 import { Choices } from './Choices.tsx'
 import { Fields } from './Fields.tsx'
+import { Problems } from './Problems.tsx'
+import { Screens } from './Screens.tsx'
 import { Surfaces } from './Surfaces.tsx'
 import { Tables } from './Tables.tsx'
 
-const pages: Record<string, () => ReactNode> = { Actions, Fields, Choices, Surfaces, Tables }
+const pages: Record<string, () => ReactNode> = {
+  Actions,
+  Fields,
+  Choices,
+  Surfaces,
+  Tables,
+  Screens,
+  Problems,
+}
 
 /** Every control in every state, for development: open /src/core/ui/gallery/gallery.html under `vite`. */
 export function Gallery() {

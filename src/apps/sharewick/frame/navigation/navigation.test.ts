@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { equitySettingsDefaults } from '../settings/equitySettings.ts'
 import { equityNavigation, findSection, offeredSubTabs, topLevelViews } from './equityNavigation.ts'
+import { landOn, offeredViews } from './offeredViews.ts'
 import { resolveSettingsPanelKey, searchSettingsPanels } from './settingsPanels.ts'
 import { readViewFromAddress, writeViewAddress } from './viewAddress.ts'
 
@@ -50,6 +51,35 @@ it('offers sub-tabs by feature and right', () => {
     offeredSubTabs(findSection('history')!, features, hasFullAccess).map(({ slug }) => slug)
   expect(slugs(false)).toEqual(['ledger'])
   expect(slugs(true)).toEqual(['ledger', 'audit', 'reversibility'])
+})
+
+describe('the views on offer', () => {
+  const { features } = equitySettingsDefaults
+  const places = ['cap_table', 'grants/exercises', 'history/audit', 'instruments/safes']
+  const offer = (visitor: Partial<Parameters<typeof offeredViews>[0]> = {}) =>
+    offeredViews({ features, exists: (place) => places.includes(place), ...visitor })
+  const keys = (views: ReturnType<typeof offer>) => views.map(({ key }) => key)
+
+  it('are those with a screen, a feature and a right', () => {
+    expect(keys(offer())).toEqual(['cap_table', 'grants', 'instruments', 'history'])
+    expect(keys(offer({ features: { ...features, safes: false } }))).not.toContain('instruments')
+    expect(keys(offer({ restriction: 'auditor' }))).not.toContain('history')
+    expect(keys(offer({ restriction: 'investor' }))).toEqual(['cap_table'])
+  })
+
+  it.each([
+    ['#view=grants', '#view=grants/exercises'],
+    ['#view=safes', '#view=instruments/safes'],
+    ['#view=board', '#view=cap_table'],
+    ['#view=settings/region', '#view=settings/region'],
+    ['', '#view=cap_table'],
+  ])('take %s to %s', (fragment, place) => {
+    expect(writeViewAddress(landOn(readViewFromAddress(fragment), offer()))).toBe(place)
+  })
+
+  it('leave the settings to someone who can open nothing else', () => {
+    expect(landOn(undefined, [])).toEqual({ view: 'settings' })
+  })
 })
 
 it('finds settings by label, keyword and description, best first', () => {

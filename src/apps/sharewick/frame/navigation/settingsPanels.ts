@@ -1,9 +1,15 @@
+export interface SettingsGroupDef {
+  key: string
+  label: string
+  hint?: string
+}
+
 export const settingsGroups = [
   { key: 'company', label: 'Company' },
   { key: 'equity', label: 'Equity' },
   { key: 'app', label: 'App' },
   { key: 'platform', label: 'Platform', hint: 'For every workspace' },
-] as const
+] as const satisfies readonly SettingsGroupDef[]
 export type SettingsGroup = (typeof settingsGroups)[number]['key']
 
 export interface SettingsPanelDef {
@@ -35,7 +41,8 @@ export const settingsPanels = [
     key: 'people',
     label: 'People & Access',
     group: 'company',
-    description: 'Who can see what in this company.',
+    description:
+      'Invite people to this company — auditors, investors, employees — and choose what each of them can see.',
     keywords: ['invite', 'member', 'role', 'permission', 'auditor', 'investor', 'employee'],
   },
   {
@@ -89,9 +96,9 @@ export const settingsPanels = [
   },
   {
     key: 'about',
-    label: 'About',
+    label: 'About Sharewick',
     group: 'app',
-    description: 'Version, updates and keyboard shortcuts.',
+    description: 'Version, updates, and quick references.',
     keywords: ['version', 'update', 'shortcuts', 'help', "what's new"],
   },
   {

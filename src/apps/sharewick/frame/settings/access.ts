@@ -35,6 +35,9 @@ export const accessLevels = [
 export type AccessRole = (typeof accessLevels)[number]['role']
 /** A whole domain never gets full access; that is given by name. */
 export type RuleRole = Exclude<AccessRole, 'admin'>
+export const ruleLevels: readonly { role: RuleRole; label: string }[] = accessLevels.filter(
+  (level) => level.role !== 'admin',
+)
 
 export interface AccessPerson {
   email: string
@@ -75,11 +78,17 @@ function readPerson(value: unknown): AccessPerson | undefined {
   }
 }
 
+/** The domain of an address, or nothing when the text can't be one. */
+export function normalizeDomain(value: unknown): string | undefined {
+  const domain = readFilled(value)?.toLowerCase() ?? ''
+  return /^[^\s@]+$/.test(domain) ? domain : undefined
+}
+
 function readRule(value: unknown): { domain: string; role: RuleRole } | undefined {
   const stored = readObject(value)
-  const domain = readFilled(stored.domain)?.toLowerCase() ?? ''
+  const domain = normalizeDomain(stored.domain)
   const role = readRuleRole(stored.role)
-  return /^[^\s@]+$/.test(domain) && role ? { domain, role } : undefined
+  return domain && role ? { domain, role } : undefined
 }
 
 /** One entry per key: a later one replaces an earlier one in its place. */

@@ -6,6 +6,7 @@ import { createElement, type ReactNode } from 'react'
 import { beforeEach, expect, it } from 'vitest'
 import { connect } from '#core/data/client.ts'
 import { queryClient } from '#core/data/queries.ts'
+import { mergeSettings } from './equitySettings.ts'
 import { useEquitySettings } from './useEquitySettings.ts'
 
 /** The row as the database holds it. */
@@ -15,7 +16,7 @@ let refusesSaves: boolean
 async function answer(_: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   if (init?.method !== 'POST') return Response.json([{ settings: stored }])
   if (refusesSaves) return Response.json({ code: '42501', message: 'No.' }, { status: 403 })
-  stored = { ...stored, ...JSON.parse(String(init?.body)).p_patch }
+  stored = mergeSettings(stored, JSON.parse(String(init?.body)).p_patch)
   return Response.json({ settings: stored })
 }
 
@@ -37,20 +38,22 @@ it('saves only what changes, so that the changes of others stay', async () => {
   const hook = open()
   await waitFor(() => expect(hook.current.settings.currency).toBe('EUR'))
   expect(hook.current.isDemoCompany).toBe(true)
-  stored = { ...stored, currency: 'GBP', access: { people: [] } }
+  const { features } = hook.current.settings
+  stored = { currency: 'GBP', demo: true, features: { board: false, portal: false }, access: {} }
   await act(async () => {
     const { updateSettings, updateMeta } = hook.current
     await Promise.all([
       updateSettings({ display: { compactNumbers: true } }),
       updateSettings({ display: { compactNumbers: false } }),
+      updateSettings({ features: { ...features, safes: false } }),
       updateMeta({ note: 'kept' }),
     ])
   })
   expect(stored).toEqual({
     currency: 'GBP',
     demo: true,
-    features: { board: false },
-    access: { people: [] },
+    features: { board: false, portal: false, safes: false },
+    access: {},
     display: { compactNumbers: false },
     note: 'kept',
   })

@@ -7,8 +7,10 @@ import { queryClient, refreshTables, tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { type JsonObject, readObject } from '#lib/read.ts'
 import {
+  changedSettings,
   type EquitySettings,
   type FeatureKey,
+  mergeSettings,
   normalizeEquitySettings,
   normalizeSettingsPatch,
   readSettingsMeta,
@@ -54,23 +56,30 @@ async function saveInTurn(companyId: string, patch: JsonObject) {
 }
 
 /**
- * Lays the patch over what the database holds by then, so that changes of others stay. Refused
- * while nothing was loaded: the patch would be built on defaults.
+ * Lays changes over what the database holds by then, so that those of others stay. `changesTo` tells
+ * them from the settings as they are shown. Refused while nothing was loaded: the changes would be
+ * told from defaults.
  */
-function save(companyId: CompanyId, patch: JsonObject, failure: string) {
+function save(companyId: CompanyId, changesTo: (shown: JsonObject) => JsonObject, failure: string) {
   const { queryKey } = settingsOf(companyId)
   const loaded = queryClient.getQueryData(queryKey)
+  let changes: JsonObject = {}
   return write<void>({
     run: async () => {
       if (!companyId) throw new Error('No company')
       if (!loaded) throw new Error('The settings have not been loaded yet. Try again in a moment.')
-      await saveInTurn(companyId, patch)
+      if (Object.keys(changes).length > 0) await saveInTurn(companyId, changes)
     },
     changes: [],
     failure,
     expect: loaded && {
       key: queryKey,
-      update: (cached) => ({ ...readObject(cached), ...patch }),
+      // By now earlier choices are shown, also those that are still on their way.
+      update: (cached) => {
+        const shown = readObject(cached)
+        changes = changesTo(shown)
+        return mergeSettings(shown, changes)
+      },
     },
   })
 }
@@ -86,7 +95,8 @@ export function useEquitySettings(companyId: CompanyId) {
       /** What other features keep beside the settings, by their own keys. */
       meta,
       isLoading,
-      error,
+      /** Why there are none; settings that were read once stay good when a later look fails. */
+      error: data ? null : error,
       refetch,
       isDemoCompany: 'demo' in meta,
       isFeatureEnabled: (feature: FeatureKey) => settings.features[feature] ?? false,
@@ -94,10 +104,10 @@ export function useEquitySettings(companyId: CompanyId) {
       updateSettings: (patch: Partial<EquitySettings>) =>
         save(
           companyId,
-          normalizeSettingsPatch(patch),
+          (shown) => changedSettings(normalizeEquitySettings(shown), normalizeSettingsPatch(patch)),
           "Couldn't save settings — your change was reverted",
         ),
-      updateMeta: (patch: JsonObject) => save(companyId, patch, "Couldn't save settings"),
+      updateMeta: (patch: JsonObject) => save(companyId, () => patch, "Couldn't save settings"),
     }
   }, [companyId, data, isLoading, error, refetch])
 }

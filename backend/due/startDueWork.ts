@@ -1,0 +1,71 @@
+import type { BackendContext } from '../context.ts'
+
+type Run = NonNullable<BackendContext['runFunction']>
+
+const longestSleep = 60_000
+
+/** Calls the function `run-due-work` whenever something is due; gives how to stop. */
+export async function startDueWork(
+  context: BackendContext,
+  run: Run,
+): Promise<() => Promise<void>> {
+  const { engine, url, serviceKey, log } = context
+  let timer: NodeJS.Timeout | undefined
+  let running: Promise<void> | undefined
+  let again = false
+  let stopped = false
+
+  const sleepUntil = (time: number) => {
+    clearTimeout(timer)
+    if (!stopped) timer = setTimeout(wake, Math.min(Math.max(time - Date.now(), 0), longestSleep))
+  }
+
+  // Work that is scheduled while this runs may have come too late to be seen, so look again.
+  const wake = () => {
+    if (running) {
+      again = true
+      return
+    }
+    running = work().finally(() => {
+      running = undefined
+      if (again && !stopped) wake()
+    })
+    again = false
+  }
+
+  async function work(): Promise<void> {
+    try {
+      if ((await nextDue()) <= Date.now()) {
+        const request = new Request(`${url}/functions/v1/run-due-work`, {
+          method: 'POST',
+          headers: { authorization: `Bearer ${serviceKey}` },
+        })
+        const response = await run('run-due-work', request)
+        if (!response?.ok) throw new Error(`run-due-work answered ${response?.status}`)
+        await response.body?.cancel()
+      }
+      sleepUntil(await nextDue())
+    } catch (error) {
+      if (!stopped) log('Due work could not be done', error)
+      sleepUntil(Date.now() + longestSleep)
+    }
+  }
+
+  async function nextDue(): Promise<number> {
+    const { rows } = await engine.asOwner((db) =>
+      db.query<{ due: Date | null }>(
+        `select min(due_at) as due from public.due_work where status in ('waiting', 'running')`,
+      ),
+    )
+    return rows[0]?.due?.getTime() ?? Number.POSITIVE_INFINITY
+  }
+
+  const stopListening = await engine.listen('due_work', wake)
+  wake()
+  return async () => {
+    stopped = true
+    clearTimeout(timer)
+    await stopListening()
+    await running
+  }
+}

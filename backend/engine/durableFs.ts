@@ -1,0 +1,22 @@
+import { fdatasyncSync } from 'node:fs'
+import type { PGlite } from '@electric-sql/pglite'
+import { NodeFS } from '@electric-sql/pglite/nodefs'
+
+type Start = Parameters<NodeFS['init']>[1]
+interface Module {
+  NODEFS: { stream_ops: { fsync?: (stream: { nfd?: number }) => number } }
+}
+
+/** A folder whose files reach the disk when PostgreSQL says so, not when the system likes. */
+export class DurableFs extends NodeFS {
+  override async init(pglite: PGlite, options: Start) {
+    const started = await super.init(pglite, options)
+    started.emscriptenOpts.preRun?.push((module: unknown) => {
+      ;(module as Module).NODEFS.stream_ops.fsync = ({ nfd }) => {
+        if (nfd !== undefined) fdatasyncSync(nfd)
+        return 0
+      }
+    })
+    return started
+  }
+}

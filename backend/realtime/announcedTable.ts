@@ -1,0 +1,59 @@
+import type { Caller, Engine } from '../engine/engine.ts'
+import { BadFilter, type RowFilter } from './rowFilter.ts'
+
+/** A table whose changes are announced, and what it takes to ask for its rows. */
+export interface AnnouncedTable {
+  oid: number
+  /** Quoted, with its schema. */
+  name: string
+  key: string[]
+  columns: { name: string; readers: Caller['role'][] }[]
+}
+
+export async function findAnnouncedTable(
+  engine: Engine,
+  schema: string,
+  name: string,
+): Promise<AnnouncedTable> {
+  const { rows } = await engine.asOwner((db) =>
+    db.query<AnnouncedTable>(
+      `select c.oid::int, format('%I.%I', p.schemaname, p.tablename) as name,
+         (select json_agg(a.attname) from pg_index i
+           join pg_attribute a on a.attrelid = c.oid and a.attnum = any (i.indkey)
+           where i.indrelid = c.oid and i.indisprimary) as key,
+         (select json_agg(json_build_object('name', a.attname, 'readers', array(
+             select r from unnest(array['anon', 'authenticated', 'service_role']) r
+             where has_column_privilege(r, c.oid, a.attnum, 'select'))) order by a.attnum)
+           from pg_attribute a where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped) as columns
+       from pg_publication_tables p
+       join pg_class c on c.relname = p.tablename and c.relnamespace = to_regnamespace(quote_ident(p.schemaname))
+       where p.pubname = 'supabase_realtime' and p.schemaname = $1 and p.tablename = $2`,
+      [schema, name],
+    ),
+  )
+  if (!rows[0]?.key) throw new BadFilter(`Changes of ${schema}.${name} are not announced`)
+  return rows[0]
+}
+
+/**
+ * Both questions take rows as JSON in their first parameter and answer with the places (`n`) of
+ * those that fit the filter.
+ */
+type Question = (table: AnnouncedTable, filter: RowFilter, columns: string[]) => string
+
+/** The rows as they are now, as far as the one who asks may read them. */
+export const presentRows: Question = ({ name, key }, filter, columns) => `
+  select (k.ordinality - 1)::int as n, to_jsonb(r) as record
+  from jsonb_populate_recordset(null::${name}, $1::jsonb) with ordinality k
+  join lateral (
+    select ${columns.map(quote)} from ${name} t
+    where ${key.map((column) => `t.${quote(column)} = k.${quote(column)}`).join(' and ')} and ${filter.sql}
+  ) r on true`
+
+/** Rows that are gone. A value that did not come along is unknown, and that fits any filter. */
+export const removedRows: Question = ({ name }, filter) => `
+  select (k.ordinality - 1)::int as n
+  from jsonb_populate_recordset(null::${name}, $1::jsonb) with ordinality k
+  where (${filter.sql}) is not false`
+
+const quote = (name: string) => `"${name.replaceAll('"', '""')}"`

@@ -1,0 +1,83 @@
+import { toResponse } from './answer.ts'
+import type { Call } from './call.ts'
+import { readSource } from './callTable.ts'
+import type { Catalogue, Relation, Routine } from './catalogue.ts'
+import { parseQuery } from './parseQuery.ts'
+import { emptyQuery } from './readRows.ts'
+import { RestError } from './restError.ts'
+import { quoted, Statement } from './statement.ts'
+
+export async function callFunction(call: Call): Promise<Response> {
+  const { catalogue, name, method, range, search, shape } = call
+  const isRead = method !== 'POST'
+  const known = new Set(
+    catalogue.routines.get(name)?.flatMap(({ args }) => args.map((arg) => arg.name)),
+  )
+  const isArgument = (key: string) => isRead && known.has(key)
+  const { text, rows } = isRead
+    ? textOf([...search].filter(([key]) => isArgument(key)))
+    : await call.body()
+  const routine = routineFor(catalogue, name, Object.keys(rows[0] ?? {}))
+  const statement = new Statement()
+  const from = callSql(statement, routine, text)
+
+  const relation = resultOf(catalogue, routine)
+  if (relation) {
+    const { select, query } = parseQuery(search, range, isArgument)
+    const source = () => ({ relation, from: 'called', alias: statement.alias() })
+    const asked = routine.isSet ? query : { ...emptyQuery(), embedded: query.embedded }
+    const own = routine.isSet ? call : { ...call, shape: { ...shape, kind: 'object' as const } }
+    const prefix = `with called as (select result.* from ${from} result) `
+    return readSource(own, statement, source, select, asked, prefix)
+  }
+  if (routine.isVoid) {
+    await call.run(statement, `select null from ${from} result`)
+    return new Response(null, { status: 204 })
+  }
+  const value = routine.isSet ? `coalesce(json_agg(result), '[]')` : 'to_json(result)'
+  const answer = await call.run(statement, `select (${value})::text from ${from} result`)
+  return toResponse({ ...shape, kind: 'list' }, { body: answer.body ?? 'null', found: 1 })
+}
+
+function textOf(args: [string, string][]) {
+  const row = Object.fromEntries(args)
+  return { text: JSON.stringify(row), rows: [row] }
+}
+
+/** The function that takes exactly these arguments, or more that have defaults. */
+function routineFor(catalogue: Catalogue, name: string, given: string[]): Routine {
+  const fitting = (catalogue.routines.get(name) ?? []).filter(
+    ({ args }) =>
+      given.every((arg) => args.some((known) => known.name === arg)) &&
+      args.every((arg) => !arg.required || given.includes(arg.name)),
+  )
+  const [routine] = fitting.sort((a, b) => a.args.length - b.args.length)
+  if (routine) return routine
+  const call = `public.${name}${given.length > 0 ? `(${given.join(', ')})` : ' without parameters'}`
+  const details = `Searched for the function public.${name} ${given.length > 0 ? `with parameters ${given.join(', ')}` : 'without parameters'}, but no matches were found in the schema cache.`
+  throw new RestError(
+    404,
+    'PGRST202',
+    `Could not find the function ${call} in the schema cache`,
+    details,
+  )
+}
+
+/** The call as a source of rows. Arguments arrive as JSON and are read as the function's own types. */
+function callSql(statement: Statement, routine: Routine, args: string): string {
+  const given = Object.keys(JSON.parse(args) as object)
+  const named = routine.args.filter(({ name }) => given.includes(name))
+  const call = (list: string) => `public.${quoted(routine.name)}(${list})`
+  if (named.length === 0) return call('')
+  const columns = named.map(({ name, type }) => `${quoted(name)} ${type}`).join(', ')
+  const list = named.map(({ name }) => `${quoted(name)} => given.${quoted(name)}`).join(', ')
+  return `jsonb_to_record(${statement.value(args, 'jsonb')}) as given(${columns}), lateral ${call(list)}`
+}
+
+/** What a function returns, as a table that can be selected from; nothing when it returns one value. */
+function resultOf(catalogue: Catalogue, routine: Routine): Relation | undefined {
+  if (routine.table) return catalogue.relations.get(routine.table)
+  if (routine.outputs.length === 0) return undefined
+  const columns = new Map(routine.outputs.map((column) => [column.name, column]))
+  return { name: routine.name, columns, primaryKey: [], uniqueKeys: [] }
+}

@@ -1,0 +1,127 @@
+import { answerSql, toResponse } from './answer.ts'
+import type { Call } from './call.ts'
+import type { Relation } from './catalogue.ts'
+import type { SelectItem } from './grammar.ts'
+import { parseQuery, rowLimit } from './parseQuery.ts'
+import {
+  emptyQuery,
+  onlyEmbeds,
+  type Query,
+  type Source,
+  selectSql,
+  tableSource,
+  unlimited,
+} from './readRows.ts'
+import { RestError } from './restError.ts'
+import { Statement } from './statement.ts'
+import { type Change, deleteSql, insertSql, updateSql } from './writeRows.ts'
+
+function relationOf({ catalogue, name }: Call): Relation {
+  const relation = catalogue.relations.get(name)
+  if (relation) return relation
+  const message = `Could not find the table 'public.${name}' in the schema cache`
+  throw new RestError(404, 'PGRST205', message)
+}
+
+/** Answers with rows of a source, one page of them, and with their total when it is asked for. */
+export async function readSource(
+  { catalogue, method, preferences, run, shape }: Call,
+  statement: Statement,
+  source: () => Source,
+  select: SelectItem[],
+  asked: Query,
+  prefix = '',
+): Promise<Response> {
+  const query = { ...asked, limit: Math.min(asked.limit ?? rowLimit, rowLimit) }
+  const rowsOf = (items: SelectItem[], what: Query) =>
+    selectSql(catalogue, statement, source(), items, what)
+  const total = preferences.count
+    ? `(select count(*) from (${rowsOf(onlyEmbeds(select), unlimited(query))}) every)`
+    : undefined
+  // Without a body only the numbers matter.
+  const isHead = method === 'HEAD'
+  const rows = rowsOf(isHead ? onlyEmbeds(select) : select, query)
+  const answer = await run(statement, prefix + answerSql(statement, shape, rows, total))
+  const { offset } = query
+  if (answer.total !== undefined && offset > answer.total) {
+    throw new RestError(
+      416,
+      'PGRST103',
+      'Requested range not satisfiable',
+      `An offset of ${offset} was requested, but there are only ${answer.total} rows.`,
+    )
+  }
+  return toResponse(shape, isHead ? { ...answer, body: null } : answer, { offset })
+}
+
+export async function readTable(call: Call): Promise<Response> {
+  const relation = relationOf(call)
+  const statement = new Statement()
+  const { select, query } = parseQuery(call.search, call.range)
+  return readSource(call, statement, () => tableSource(statement, relation), select, query)
+}
+
+export async function insertRows(call: Call): Promise<Response> {
+  const relation = relationOf(call)
+  const statement = new Statement()
+  const { search, preferences } = call
+  const change = insertSql(statement, relation, await call.body(), search, preferences)
+  return finish(call, relation, statement, change, 201)
+}
+
+export async function changeRows(call: Call): Promise<Response> {
+  const relation = relationOf(call)
+  const statement = new Statement()
+  const { conditions, limit, offset } = parseQuery(call.search, null).query
+  // Taken as no limit, it would change more than was asked.
+  if (limit !== undefined || offset > 0) {
+    throw new RestError(400, 'PGRST109', 'A change of rows can not be limited')
+  }
+  const change =
+    call.method === 'DELETE'
+      ? deleteSql(statement, relation, conditions)
+      : updateSql(statement, relation, await call.body(), call.search.get('columns'), conditions)
+  if (!change) return toResponse(call.shape, { body: '[]', found: 0 })
+  return finish(call, relation, statement, change, 200)
+}
+
+/** Runs a change and gives back what the caller wants to see of it. */
+async function finish(
+  { catalogue, preferences, run, search, shape }: Call,
+  relation: Relation,
+  statement: Statement,
+  change: Change,
+  status: number,
+): Promise<Response> {
+  const { count, maxAffected, tx } = preferences
+  const isShown = preferences.return === 'representation'
+  const source = { relation, from: 'changed_rows', alias: statement.alias() }
+  const { select, query } = parseQuery(search, null)
+  // The filters chose what to change; afterwards a row may no longer fit them.
+  const shown = { ...emptyQuery(), order: query.order, embedded: query.embedded }
+  const rows = selectSql(catalogue, statement, source, isShown ? select : [], shown)
+  const returned = statement.columnsOf(source.alias).map((column) => `target.${column}`)
+  const answer = answerSql(
+    statement,
+    isShown ? shape : { ...shape, kind: 'list' },
+    rows,
+    undefined,
+    {
+      undo: tx === 'rollback',
+      ...(maxAffected !== undefined && {
+        changed: { count: '(select count(*) from changed_rows)', most: maxAffected },
+      }),
+    },
+  )
+  const { body, found } = await run(
+    statement,
+    `with changed_rows as (${change} returning ${returned.join(', ') || '1'}) ${answer}`,
+  )
+  const total = count && found
+  if (isShown) return toResponse(shape, { body, found, total }, { status })
+  return toResponse(
+    shape,
+    { body: null, found: 0, total },
+    { status: status === 200 ? 204 : status },
+  )
+}

@@ -1,0 +1,70 @@
+import { createBackend } from './backend.ts'
+import { projectKey } from './callers.ts'
+import type { BackendContext } from './context.ts'
+import { readWhereabouts, writeWhereabouts } from './dataFolder.ts'
+import { startDueWork } from './due/startDueWork.ts'
+import type { Engine } from './engine/engine.ts'
+import { functionEnv } from './functions/functionEnv.ts'
+import { functionsFolder } from './functions/loadFunction.ts'
+import { openFunctions } from './functions/openFunctions.ts'
+import { listen } from './listen.ts'
+import { deliverMail } from './mail/deliverMail.ts'
+import { pageRoutes } from './pageRoutes.ts'
+import { readSettings } from './settings.ts'
+import type { BackendOptions } from './startBackend.ts'
+
+interface Parts {
+  engine: Engine
+  folder: string | undefined
+  options: BackendOptions
+  /** Takes how to close each thing that is opened here. */
+  open: (() => unknown)[]
+}
+
+/** Puts the backend together on an open database, and answers requests. */
+export async function serveBackend({ engine, folder, options, open }: Parts) {
+  const settings = await readSettings(folder, options.env ?? process.env)
+  const before = folder ? await readWhereabouts(folder) : undefined
+  const anonKey = await projectKey('anon', settings.SECRET)
+  const serviceKey = await projectKey('service_role', settings.SECRET)
+
+  // The address is known once the port is; requests that come that early wait a moment.
+  const app = Promise.withResolvers<ReturnType<typeof createBackend>>()
+  const { port, stop } = await listen(
+    async (request, bindings) => (await app.promise).fetch(request, bindings),
+    options,
+    before?.port,
+  )
+  open.push(stop)
+  const local = `http://127.0.0.1:${port}`
+  const url = (settings.BACKEND_URL || local).replace(/\/$/, '')
+
+  const context: BackendContext = {
+    engine,
+    url,
+    secret: settings.SECRET,
+    anonKey,
+    serviceKey,
+    folder,
+    env: (name) => settings[name],
+    log: options.log ?? ((message, detail) => console.error(message, detail ?? '')),
+    onMailKept: options.onMailKept,
+  }
+  const functions = openFunctions({
+    folder: options.functions ?? functionsFolder,
+    env: { ...settings, SECRET: undefined, ...functionEnv(context) },
+    sendMail: (mail) => deliverMail(mail, context),
+  })
+  open.push(() => functions.close())
+  context.runFunction = functions.run
+
+  const backend = createBackend(context)
+  if (options.page) {
+    const publicUrl = settings.PAGE_URL || url
+    backend.route('/', pageRoutes(options.page, { url, anonKey, publicUrl }))
+  }
+  app.resolve(backend)
+  open.push(await startDueWork(context, functions.run))
+  if (folder) await writeWhereabouts(folder, { url: local, port, pid: process.pid, anonKey })
+  return { url, anonKey, serviceKey }
+}

@@ -1,0 +1,68 @@
+import { randomBytes } from 'node:crypto'
+import { chmod, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { parseEnv } from 'node:util'
+import { writePrivately } from './dataFolder.ts'
+
+export type Settings = Record<string, string | undefined>
+
+const template = () => `# Settings of this backend, read when it starts. Keep them to yourself.
+
+# Signs sessions and links. Changing it signs everyone out.
+SECRET=${randomBytes(48).toString('base64url')}
+
+# Where people outside find the page and the backend, when they aren't on this machine.
+# PAGE_URL=https://equity.example.com
+# BACKEND_URL=https://equity.example.com
+# TRUST_PROXY=true
+
+# Mail. Without a server each message is kept as a file in the folder "mail".
+# SMTP_HOST=smtp.example.com
+# SMTP_PORT=465
+# SMTP_USER=
+# SMTP_PASSWORD=
+# MAIL_FROM=Sharewick <equity@example.com>
+
+# New accounts confirm their address by mail. On by itself when there is a mail server.
+# CONFIRM_EMAIL=true
+
+# AI: any service that speaks the usual chat-completions form.
+# AI_BASE_URL=https://api.example.com/v1
+# AI_API_KEY=
+# AI_MODEL=
+
+# Files. Kept in this folder, unless an S3-compatible store is given.
+# STORAGE_URL=https://store.example.com/bucket
+# STORAGE_REGION=
+# STORAGE_KEY_ID=
+# STORAGE_SECRET=
+
+# Lets people's own integrations reach this machine and its network.
+# ALLOW_LOCAL_CALLS=true
+`
+
+/** The settings kept in the data folder, made on the first start; the environment comes first. */
+export async function readSettings(
+  folder: string | undefined,
+  env: Settings,
+): Promise<Settings & { SECRET: string }> {
+  const text = folder ? await settingsFile(join(folder, 'settings.env')) : template()
+  const settings = { ...parseEnv(text), ...env }
+  if (!settings.SECRET || settings.SECRET.length < 32) {
+    throw new Error('The setting SECRET needs at least 32 characters.')
+  }
+  return { ...settings, SECRET: settings.SECRET }
+}
+
+async function settingsFile(file: string): Promise<string> {
+  try {
+    const text = await readFile(file, 'utf8')
+    await chmod(file, 0o600)
+    return text
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+    const text = template()
+    await writePrivately(file, text)
+    return text
+  }
+}

@@ -1,0 +1,62 @@
+import { format, parseISO } from 'date-fns'
+import { Trash2 } from 'lucide-react'
+import { Badge } from '#core/ui/Badge.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { boardTerm } from '#lib/equity/board.ts'
+import { initials } from '#lib/text.ts'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import type { BoardSeat } from '../records/boardSeats.ts'
+import { roleOf } from './boardRoles.ts'
+
+export function DirectorCard({ seat, onRemove }: { seat: BoardSeat; onRemove?: () => void }) {
+  const role = roleOf(seat.role)
+  const term = boardTerm(seat.term_end_date, todayIsoDate())
+  return (
+    <article className="group flex h-full gap-3 rounded-lg border bg-card p-4">
+      <span
+        aria-hidden
+        className="grid size-9 shrink-0 place-items-center rounded-md bg-primary-tint font-medium text-primary text-xs"
+      >
+        {initials(seat.director_name)}
+      </span>
+      <div className="min-w-0 flex-1">
+        <h3 className="flex items-center gap-2 font-medium">
+          <span className="truncate">{seat.director_name}</span>
+          {seat.is_independent && <Badge tone="success">Independent</Badge>}
+        </h3>
+        <p className="text-muted-foreground">
+          {role.label}
+          {seat.committee && `, ${seat.committee}`}
+        </p>
+        <dl className="mt-2 text-muted-foreground text-xs">
+          {seat.appointed_by && <div>Appointed by: {seat.appointed_by}</div>}
+          {seat.appointed_date && (
+            <div>Since: {format(parseISO(seat.appointed_date), 'MMM yyyy')}</div>
+          )}
+          {seat.term_end_date && (
+            <div
+              className={cn(
+                term?.state === 'expired' && 'text-destructive',
+                term?.state === 'ending' && 'text-warning',
+              )}
+            >
+              Term ends: {format(parseISO(seat.term_end_date), 'MMM d, yyyy')}
+              {term?.state === 'expired' && ' (expired)'}
+              {term?.state === 'ending' && ` (${term.daysLeft}d left)`}
+            </div>
+          )}
+        </dl>
+      </div>
+      {onRemove && (
+        <IconButton
+          icon={Trash2}
+          label={`Remove ${seat.director_name}`}
+          size="icon-sm"
+          className="-mt-1 -mr-1 opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+          onClick={onRemove}
+        />
+      )}
+    </article>
+  )
+}

@@ -1,0 +1,5 @@
+import type { EquityView } from '../views.ts'
+
+export default [
+  { at: 'board/dashboard', load: () => import('./BoardRegister.tsx') },
+] satisfies EquityView[]

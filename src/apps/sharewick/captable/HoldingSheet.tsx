@@ -1,0 +1,111 @@
+import { ArrowRight } from 'lucide-react'
+import { Button } from '#core/ui/Button.tsx'
+import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
+import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { openGrantShares, openWarrantShares } from '#lib/equity/fullyDiluted.ts'
+import { holderType } from '#lib/equity/holders.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { useFigures } from '../parts/useFigures.ts'
+import type { Capital } from './useCapTable.ts'
+
+interface Position {
+  id: string
+  label: string
+  detail: string
+  shares: number
+  /** Where the record is kept. */
+  place: string
+}
+
+interface HoldingSheetProps {
+  /** Of the cap table; without one the sheet stays closed. */
+  rowId: string | undefined
+  capital: Capital
+  onClose: () => void
+}
+
+/** Everything that a line of the cap table is made of, so that its figures can be checked. */
+export function HoldingSheet({ rowId, capital, onClose }: HoldingSheetProps) {
+  const { format, navigate } = useEquity()
+  const { formatPercent, formatPrice } = useFigures()
+  const { table, shareholders, shareClasses, grants, warrants, safes } = capital
+  const row = table.groups.flatMap(({ rows }) => rows).find(({ id }) => id === rowId)
+  if (!row) return null
+  const isOwn = ({ id }: { id: string }) => table.rowIdOf(id) === row.id
+  const classNames = new Map(shareClasses.map(({ id, name }) => [id, name]))
+  const { formatNumber, formatDate, formatCurrency } = format
+
+  const positions: Position[] = [
+    ...shareholders.filter(isOwn).map((holding) => ({
+      id: holding.id,
+      label: classNames.get(holding.share_class_id ?? '') ?? 'Shares without a class',
+      detail: holding.invested_amount ? `${formatCurrency(holding.invested_amount)} invested` : '',
+      shares: holding.shares,
+      place: 'stakeholders',
+    })),
+    ...grants.filter(isOwn).map((grant) => ({
+      id: grant.id,
+      label: 'Options',
+      detail: `Granted ${formatDate(grant.grant_date)} at ${formatPrice(grant.strike_price)}`,
+      shares: openGrantShares(grant),
+      place: 'grants/options',
+    })),
+    ...warrants.filter(isOwn).map((warrant) => ({
+      id: warrant.id,
+      label: 'Warrant',
+      detail: `Issued ${formatDate(warrant.issue_date)} at ${formatPrice(warrant.strike_price)}`,
+      shares: openWarrantShares(warrant),
+      place: 'instruments/warrants',
+    })),
+  ]
+  const converted = safes.filter(isOwn)
+  if (converted.length > 0) {
+    const invested = converted.reduce((sum, safe) => sum + safe.investment_amount, 0)
+    positions.push({
+      id: 'converted',
+      label: 'SAFEs and notes, as converted',
+      detail: `${formatCurrency(invested)} invested`,
+      shares: row.convertedShares,
+      place: 'instruments/safes',
+    })
+  }
+
+  return (
+    <Sheet
+      open
+      onOpenChange={(open) => !open && onClose()}
+      title={row.name}
+      description={holderType(row.type)?.label}
+    >
+      <DialogBody>
+        <FigureRow>
+          <Figure label="Fully diluted" value={formatPercent(row.fullyDilutedPct)} />
+          <Figure label="Ownership" value={formatPercent(row.ownershipPct)} />
+          <Figure label="Votes" value={formatPercent(row.votingPct)} />
+        </FigureRow>
+        <ul className="divide-y">
+          {positions.map(({ id, label, detail, shares, place }) => (
+            <li key={id} className="flex items-center gap-2 py-2.5">
+              <span className="min-w-0 flex-1">
+                <span className="block truncate font-medium">{label}</span>
+                <span className="block truncate text-muted-foreground text-xs">{detail}</span>
+              </span>
+              <span className="tabular-nums">{formatNumber(shares)}</span>
+              <Button
+                variant="ghost"
+                size="icon-sm"
+                aria-label={`Go to ${label}`}
+                onClick={() => navigate(place)}
+              >
+                <ArrowRight />
+              </Button>
+            </li>
+          ))}
+          <li className="flex justify-between py-2.5 pr-9 font-semibold">
+            Total <span className="tabular-nums">{formatNumber(row.totalSecurities)}</span>
+          </li>
+        </ul>
+      </DialogBody>
+    </Sheet>
+  )
+}

@@ -1,0 +1,98 @@
+import type { QueryState } from '#core/ui/QueryView.tsx'
+import { buildCapTable, type FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { type OptionGrant, useGrants } from '../records/grants.ts'
+import { type SafeInstrument, useSafes } from '../records/safes.ts'
+import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
+import { type Shareholder, useShareholders } from '../records/shareholders.ts'
+import { useWarrants, type Warrant } from '../records/warrants.ts'
+
+/** The company's capital as it stands, with the records that it was worked out from. */
+export interface Capital {
+  table: FullyDilutedCapTable
+  shareholders: Shareholder[]
+  shareClasses: ShareClass[]
+  grants: OptionGrant[]
+  warrants: Warrant[]
+  safes: SafeInstrument[]
+  /** Rights to shares are left out, since this person may not see them all. */
+  issuedOnly: boolean
+}
+
+/** Remembers the last result: a screen that is opened again, or beside another, has it at once. */
+function rememberLast<Args extends unknown[], Result>(work: (...args: Args) => Result) {
+  let last: { args: Args; result: Result } | undefined
+  return (...args: Args): Result => {
+    if (!last || args.some((arg, i) => arg !== last?.args[i]))
+      last = { args, result: work(...args) }
+    return last.result
+  }
+}
+
+const capitalOf = rememberLast(
+  (
+    shareholders: Shareholder[],
+    shareClasses: ShareClass[],
+    grants: OptionGrant[],
+    warrants: Warrant[],
+    safes: SafeInstrument[],
+    optionPoolAuthorized: number,
+    asConverted: boolean,
+  ): Capital => ({
+    table: buildCapTable({
+      shareholders,
+      shareClasses,
+      grants,
+      warrants,
+      convertibles: safes,
+      optionPoolAuthorized,
+      asConverted,
+    }),
+    shareholders,
+    shareClasses,
+    grants,
+    warrants,
+    safes,
+    issuedOnly: false,
+  }),
+)
+
+const issuedCapitalOf = rememberLast(
+  (shareholders: Shareholder[], shareClasses: ShareClass[]): Capital => {
+    const issuable = shareClasses.filter(({ class_type: type }) => type !== 'option_pool')
+    return { ...capitalOf(shareholders, issuable, [], [], [], 0, false), issuedOnly: true }
+  },
+)
+
+/** Who owns the company. There is data once every list is read, and a failure of any is a failure. */
+export function useCapTable(asConverted = false): QueryState<Capital> {
+  const { company, companyId, restriction } = useEquity()
+  const shareholders = useShareholders(companyId).query
+  const shareClasses = useShareClasses(companyId).query
+  const grants = useGrants(companyId).query
+  const warrants = useWarrants(companyId).query
+  const safes = useSafes(companyId).query
+  const lists = [shareholders, shareClasses, grants, warrants, safes]
+  const state = {
+    error: lists.find(({ error }) => error)?.error ?? null,
+    refetch: () => Promise.all(lists.map(({ refetch }) => refetch())),
+  }
+  if (!(shareholders.data && shareClasses.data && grants.data && warrants.data && safes.data)) {
+    return { ...state, data: undefined }
+  }
+  // Investors are shown shares, but no one's options, warrants or SAFEs: a part of these would
+  // make a fully diluted table that is wrong.
+  const data =
+    restriction === 'investor'
+      ? issuedCapitalOf(shareholders.data, shareClasses.data)
+      : capitalOf(
+          shareholders.data,
+          shareClasses.data,
+          grants.data,
+          warrants.data,
+          safes.data,
+          company.option_pool_authorized,
+          asConverted,
+        )
+  return { ...state, data }
+}

@@ -1,0 +1,3 @@
+import type { EquityView } from '../views.ts'
+
+export default [{ at: 'cap_table', load: () => import('./CapTable.tsx') }] satisfies EquityView[]

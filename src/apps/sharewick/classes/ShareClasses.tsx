@@ -1,0 +1,191 @@
+import { Archive, ArchiveRestore, Layers, Pencil, Plus, Trash2 } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Bar } from '#core/ui/Bar.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { ModuleSectionHeader } from '../parts/ModuleSectionHeader.tsx'
+import { useFigures } from '../parts/useFigures.ts'
+import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
+import { type ClassType, classTypes, preferenceText, protectionText } from './classWords.ts'
+import { DeleteShareClassDialog } from './DeleteShareClassDialog.tsx'
+import { ShareClassDialog } from './ShareClassDialog.tsx'
+
+/** The kinds of shares with their terms; a class opens in the terms editor. */
+export function ShareClasses() {
+  const { companyId, canEdit, format } = useEquity()
+  const { formatPercent, formatPrice } = useFigures()
+  const { shareClasses, query, archiveShareClass, restoreShareClass } = useShareClasses(companyId)
+  const [edited, setEdited] = useState<ShareClass | 'new'>()
+  const [deleted, setDeleted] = useState<ShareClass>()
+
+  const add: Command = {
+    id: 'shareclass.add',
+    label: 'Add share class',
+    icon: Plus,
+    group: 'Cap table',
+    available: canEdit,
+    run: () => setEdited('new'),
+  }
+  useCommands([add])
+
+  const columns = useMemo<Column<ShareClass>[]>(() => {
+    const issued = shareClasses.reduce((sum, { issued_shares: shares }) => sum + shares, 0)
+    return [
+      {
+        id: 'name',
+        header: 'Class',
+        sort: ({ name }) => name,
+        cell: ({ name, archived_at: archived }) => (
+          <span className={cn('font-medium', archived && 'text-muted-foreground line-through')}>
+            {name}
+          </span>
+        ),
+        total: () => 'Total',
+      },
+      {
+        id: 'type',
+        header: 'Type',
+        width: 110,
+        sort: ({ class_type: type }) => type,
+        cell: ({ class_type: type, archived_at: archived }) =>
+          archived ? (
+            <Badge tone="outline">Archived</Badge>
+          ) : (
+            (classTypes[type as ClassType] ?? type)
+          ),
+      },
+      {
+        id: 'issued',
+        header: 'Issued',
+        align: 'right',
+        width: 110,
+        sort: (shareClass) => shareClass.issued_shares,
+        cell: (shareClass) => format.formatNumber(shareClass.issued_shares),
+        total: () => format.formatNumber(issued),
+      },
+      {
+        id: 'authorized',
+        header: 'Of authorized',
+        width: 165,
+        sort: (shareClass) => shareClass.authorized_shares,
+        cell: ({ issued_shares: out, authorized_shares: most }) => (
+          <span className="flex items-center gap-2">
+            <Bar
+              fraction={out / most}
+              color={out > most ? 'var(--destructive)' : undefined}
+              className="w-14"
+            />
+            <span className={cn('tabular-nums', out > most && 'text-destructive')}>
+              {format.formatNumber(most)}
+            </span>
+          </span>
+        ),
+      },
+      {
+        id: 'ownership',
+        header: 'Ownership',
+        align: 'right',
+        width: 100,
+        cell: ({ issued_shares: shares }) =>
+          shares > 0 ? formatPercent((shares / issued) * 100) : '—',
+      },
+      {
+        id: 'price',
+        header: 'Issue price',
+        align: 'right',
+        width: 110,
+        sort: (shareClass) => shareClass.original_issue_price,
+        cell: ({ original_issue_price: price }) => (price === null ? '—' : formatPrice(price)),
+      },
+      { id: 'preference', header: 'Preference', width: 170, cell: preferenceText },
+      {
+        id: 'protection',
+        header: 'Anti-dilution',
+        width: 120,
+        cell: ({ anti_dilution: stored }) => protectionText(stored),
+      },
+      {
+        id: 'votes',
+        header: 'Votes',
+        align: 'right',
+        width: 80,
+        hidden: true,
+        cell: (shareClass) => format.formatNumber(shareClass.votes_per_share),
+      },
+    ]
+  }, [shareClasses, format, formatPercent, formatPrice])
+
+  const commandsOf = (shareClass: ShareClass): Command[] => [
+    {
+      id: `shareclass.edit.${shareClass.id}`,
+      label: 'Edit terms',
+      icon: Pencil,
+      available: canEdit,
+      run: () => setEdited(shareClass),
+    },
+    shareClass.archived_at
+      ? {
+          id: `shareclass.restore.${shareClass.id}`,
+          label: 'Restore class',
+          icon: ArchiveRestore,
+          available: canEdit,
+          run: () => restoreShareClass(shareClass.id),
+        }
+      : {
+          id: `shareclass.archive.${shareClass.id}`,
+          label: 'Archive class',
+          icon: Archive,
+          available: canEdit,
+          run: () => archiveShareClass(shareClass.id),
+        },
+    {
+      id: `shareclass.delete.${shareClass.id}`,
+      label: 'Delete class',
+      icon: Trash2,
+      destructive: true,
+      available: canEdit,
+      run: () => setDeleted(shareClass),
+    },
+  ]
+
+  return (
+    <>
+      <ModuleSectionHeader
+        moduleKey="share_classes"
+        count={query.data?.length}
+        actions={<CommandButton command={add} size="sm" />}
+      />
+      <DataTable
+        label="Share classes"
+        columns={columns}
+        rows={query.data}
+        query={query}
+        rowId={({ id }) => id}
+        onOpen={(shareClass) => canEdit && setEdited(shareClass)}
+        rowCommands={commandsOf}
+        empty={
+          <EmptyState
+            icon={Layers}
+            title="No share classes yet"
+            description="Common shares first; preferred classes come with priced rounds."
+            {...(canEdit && { actionLabel: 'Add share class', onAction: () => setEdited('new') })}
+          />
+        }
+      />
+      {edited && (
+        <ShareClassDialog
+          shareClass={edited === 'new' ? undefined : edited}
+          onClose={() => setEdited(undefined)}
+        />
+      )}
+      {deleted && (
+        <DeleteShareClassDialog shareClass={deleted} onClose={() => setDeleted(undefined)} />
+      )}
+    </>
+  )
+}

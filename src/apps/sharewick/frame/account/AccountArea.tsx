@@ -1,0 +1,59 @@
+import { Badge } from '#core/ui/Badge.tsx'
+import type { AccountPanel } from '../navigation/accountPanels.ts'
+import { NavItem } from '../shell/NavItem.tsx'
+import { PanelLayout } from '../shell/PanelLayout.tsx'
+import { AccountNotificationsPanel } from './AccountNotificationsPanel.tsx'
+import { accountSections } from './accountSections.ts'
+import type { NamedCompany } from './companyNames.ts'
+import { InvitationsPanel } from './InvitationsPanel.tsx'
+import { MyFilesPanel } from './MyFilesPanel.tsx'
+import type { OpenInCompany } from './NoticeList.tsx'
+import { ProfilePanel } from './ProfilePanel.tsx'
+import { useInvitations } from './useInvitations.ts'
+
+interface AccountAreaProps {
+  panel: AccountPanel
+  onPanelChange: (panel: AccountPanel) => void
+  companies: readonly NamedCompany[]
+  onNavigateTab: OpenInCompany
+}
+
+/** What belongs to the signed-in person and not to one company. */
+export default function AccountArea({
+  panel,
+  onPanelChange,
+  companies,
+  onNavigateTab,
+}: AccountAreaProps) {
+  const { invitations } = useInvitations()
+  return (
+    <PanelLayout
+      nav={
+        <nav aria-label="Account sections">
+          <h2 className="px-2 pb-1.5 font-medium text-muted-foreground text-xs">Your account</h2>
+          {accountSections.map(({ key, label, icon }) => (
+            <NavItem
+              key={key}
+              icon={icon}
+              isCurrent={key === panel}
+              onClick={() => onPanelChange(key)}
+              badge={
+                key === 'invitations' &&
+                invitations.length > 0 && <Badge tone="primary">{invitations.length}</Badge>
+              }
+            >
+              {label}
+            </NavItem>
+          ))}
+        </nav>
+      }
+    >
+      {panel === 'profile' && <ProfilePanel />}
+      {panel === 'files' && <MyFilesPanel companies={companies} />}
+      {panel === 'invitations' && <InvitationsPanel />}
+      {panel === 'notifications' && (
+        <AccountNotificationsPanel companies={companies} onNavigate={onNavigateTab} />
+      )}
+    </PanelLayout>
+  )
+}

@@ -1,0 +1,11 @@
+import { Bell, CircleUser, FileText, type LucideIcon, MailPlus } from 'lucide-react'
+import { type AccountPanel, accountPanels } from '../navigation/accountPanels.ts'
+
+const icons: Record<AccountPanel, LucideIcon> = {
+  profile: CircleUser,
+  files: FileText,
+  invitations: MailPlus,
+  notifications: Bell,
+}
+
+export const accountSections = accountPanels.map((panel) => ({ ...panel, icon: icons[panel.key] }))

@@ -1,0 +1,124 @@
+import { useState } from 'react'
+import { refreshTables } from '#core/data/queries.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Form } from '#core/ui/Form.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { currencySymbolFor } from '#lib/currency.ts'
+import type { Day } from '#lib/day.ts'
+import { companyRecords, type EquityCompany } from '../../records/companies.ts'
+import { useEquity } from '../EquityProvider.tsx'
+import { useDirtyFlag } from '../settings/UnsavedChangesGuard.tsx'
+import { JurisdictionSelect } from './JurisdictionSelect.tsx'
+
+interface Details {
+  name: string
+  jurisdiction: string
+  incorporation_date: Day | null
+  authorized_shares: string
+  option_pool_authorized: string
+  par_value: string
+}
+
+const detailsOf = (company: EquityCompany): Details => ({
+  name: company.name,
+  jurisdiction: company.jurisdiction ?? '',
+  incorporation_date: company.incorporation_date,
+  authorized_shares: String(company.authorized_shares),
+  option_pool_authorized: String(company.option_pool_authorized),
+  par_value: company.par_value === null ? '' : String(company.par_value),
+})
+
+/** The company's own facts. Only what was changed is saved, so that others' changes stay. */
+export function CompanyDetails() {
+  const { company, settings, canEdit } = useEquity()
+  const stored = detailsOf(company)
+  const [edits, setEdits] = useState<Partial<Details>>({})
+  const details = { ...stored, ...edits }
+  const changed = (Object.keys(edits) as (keyof Details)[]).filter(
+    (key) => edits[key] !== stored[key],
+  )
+  useDirtyFlag('company-profile', changed.length > 0)
+
+  const edit =
+    <Key extends keyof Details>(key: Key) =>
+    (value: Details[Key]) =>
+      setEdits((before) => ({ ...before, [key]: value }))
+
+  const save = async () => {
+    const name = details.name.trim()
+    if (!name) return { name: 'Every company has a name.' }
+    const values = {
+      name,
+      jurisdiction: details.jurisdiction.trim() || null,
+      incorporation_date: details.incorporation_date,
+      authorized_shares: Number(details.authorized_shares),
+      option_pool_authorized: Number(details.option_pool_authorized),
+      par_value: details.par_value === '' ? null : Number(details.par_value),
+    }
+    const changes = Object.fromEntries(changed.map((key) => [key, values[key]]))
+    try {
+      await companyRecords.update({ id: company.id, ...changes })
+    } catch {
+      // The reason is on screen, and what was typed stays.
+      return
+    }
+    await refreshTables(['sharewick_companies'])
+    setEdits({})
+  }
+
+  return (
+    <Form aria-label="Company details" onSubmit={save} className="max-w-xl">
+      <Field label="Company name" name="name" disabled={!canEdit}>
+        <Input value={details.name} onValueChange={edit('name')} />
+      </Field>
+      <div className="grid grid-cols-2 gap-4">
+        <Field label="Jurisdiction" disabled={!canEdit}>
+          <JurisdictionSelect
+            value={details.jurisdiction}
+            onChange={edit('jurisdiction')}
+            disabled={!canEdit}
+          />
+        </Field>
+        <Field label="Incorporated on" disabled={!canEdit}>
+          <DatePicker
+            value={details.incorporation_date}
+            onValueChange={edit('incorporation_date')}
+            disabled={!canEdit}
+          />
+        </Field>
+        <Field label="Authorized shares" disabled={!canEdit}>
+          <NumericInput value={details.authorized_shares} onChange={edit('authorized_shares')} />
+        </Field>
+        <Field label="Option pool" help="Shares set aside for the team." disabled={!canEdit}>
+          <NumericInput
+            value={details.option_pool_authorized}
+            onChange={edit('option_pool_authorized')}
+          />
+        </Field>
+        <Field label="Par value" optional disabled={!canEdit}>
+          <NumericInput
+            value={details.par_value}
+            onChange={edit('par_value')}
+            step="any"
+            prefix={currencySymbolFor(settings.currency)}
+          />
+        </Field>
+      </div>
+      {canEdit && (
+        <div className="flex gap-2">
+          <Button type="submit" disabled={changed.length === 0}>
+            Save changes
+          </Button>
+          {changed.length > 0 && (
+            <Button variant="ghost" onClick={() => setEdits({})}>
+              Discard
+            </Button>
+          )}
+        </div>
+      )}
+    </Form>
+  )
+}

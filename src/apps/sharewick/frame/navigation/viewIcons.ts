@@ -1,0 +1,37 @@
+import {
+  Building2,
+  ChartColumn,
+  ChartPie,
+  CircleDollarSign,
+  DatabaseBackup,
+  FilePenLine,
+  Folder,
+  Gavel,
+  Gift,
+  Handshake,
+  History,
+  type LucideIcon,
+  Plug,
+  ShieldCheck,
+  SlidersHorizontal,
+  Users,
+} from 'lucide-react'
+import type { TopLevelView } from './equityNavigation.ts'
+
+export const viewIcons: Record<TopLevelView, LucideIcon> = {
+  cap_table: ChartPie,
+  stakeholders: Users,
+  rounds: CircleDollarSign,
+  company: Building2,
+  grants: Gift,
+  instruments: FilePenLine,
+  history: History,
+  documents: Folder,
+  charts: ChartColumn,
+  modeling: SlidersHorizontal,
+  board: Gavel,
+  compliance: ShieldCheck,
+  investors: Handshake,
+  integrations: Plug,
+  data: DatabaseBackup,
+}

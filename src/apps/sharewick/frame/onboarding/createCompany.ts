@@ -1,0 +1,39 @@
+import type { Json, Row } from '#core/data/client.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { write } from '#core/data/write.ts'
+import { detectRegionDefaults } from '../settings/detectRegion.ts'
+import { equitySettingsDefaults, normalizeSettingsPatch } from '../settings/equitySettings.ts'
+import { type OnboardingAnswers, recommendModules } from '../settings/recommendModules.ts'
+import { regionProfiles } from '../settings/regionProfiles.ts'
+
+export interface NewCompanyAnswers extends OnboardingAnswers {
+  name: string
+  jurisdiction: string
+}
+
+/** The first settings of a company: what follows from its region, and the modules that it needs. */
+export function firstSettings(answers: NewCompanyAnswers) {
+  const defaults = detectRegionDefaults(answers.jurisdiction)
+  const { locale, taxModel } = regionProfiles[defaults.region]
+  return normalizeSettingsPatch({
+    ...defaults,
+    locale,
+    equity: { ...equitySettingsDefaults.equity, taxModel },
+    features: recommendModules(answers).features,
+  })
+}
+
+/** Without a workspace the company gets one of its own. The caller shows why it failed. */
+export const createCompany = (answers: NewCompanyAnswers, workspaceId: string | undefined) =>
+  write<Row<'sharewick_companies'>>({
+    run: () =>
+      callDatabase('sharewick_create_company', {
+        p_name: answers.name.trim(),
+        p_jurisdiction: answers.jurisdiction,
+        p_settings: firstSettings(answers) as Json,
+        p_workspace_id: workspaceId,
+      }),
+    changes: ['workspaces', 'sharewick_companies', 'sharewick_settings'],
+    success: 'Company created',
+    failure: false,
+  })

@@ -1,0 +1,77 @@
+import {
+  Award,
+  Building,
+  Building2,
+  FileSignature,
+  Globe,
+  Info,
+  type LucideIcon,
+  Palette,
+  SlidersHorizontal,
+  ToggleRight,
+  Users,
+} from 'lucide-react'
+import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
+import { screenAt } from '../../../views.ts'
+import {
+  type SettingsPanel,
+  type SettingsPanelKey,
+  settingsPanels,
+} from '../../navigation/settingsPanels.ts'
+import { builtFeatures } from '../builtFeatures.ts'
+
+interface PanelScreen {
+  icon: LucideIcon
+  screen: LazyExoticComponent<ComponentType>
+  /** False while nothing would follow from its settings. */
+  isUseful?: boolean
+}
+
+const exists = (...places: string[]) => places.some((place) => screenAt(place))
+
+const panelScreens: Partial<Record<SettingsPanelKey, PanelScreen>> = {
+  'company-profile': {
+    icon: Building2,
+    screen: lazy(() => import('../panels/CompanyProfilePanel.tsx')),
+  },
+  region: { icon: Globe, screen: lazy(() => import('../panels/RegionPanel.tsx')) },
+  people: { icon: Users, screen: lazy(() => import('../panels/PeopleAccessPanel.tsx')) },
+  companies: { icon: Building, screen: lazy(() => import('../panels/CompaniesPanel.tsx')) },
+  features: {
+    icon: ToggleRight,
+    screen: lazy(() => import('../panels/FeaturesPanel.tsx')),
+    isUseful: builtFeatures.size > 0,
+  },
+  modules: {
+    icon: SlidersHorizontal,
+    screen: lazy(() => import('../panels/DefaultsPanel.tsx')),
+    isUseful: exists(
+      'grants/options',
+      'instruments/safes',
+      'rounds',
+      'history/snapshots',
+      'board/dashboard',
+      'modeling/waterfall',
+    ),
+  },
+  templates: {
+    icon: FileSignature,
+    screen: lazy(() => import('../panels/GrantSettingsPanel.tsx')),
+    isUseful: exists('grants/options'),
+  },
+  appearance: { icon: Palette, screen: lazy(() => import('../panels/AppearancePanel.tsx')) },
+  about: { icon: Info, screen: lazy(() => import('../panels/AboutSection.tsx')) },
+  'learning-certificate': {
+    icon: Award,
+    screen: lazy(() => import('../panels/CertificatePanel.tsx')),
+    isUseful: exists('learn'),
+  },
+}
+
+export type ListedPanel = SettingsPanel & PanelScreen
+
+/** The panels that do something today. */
+export const listedPanels: readonly ListedPanel[] = settingsPanels.flatMap((panel) => {
+  const own = panelScreens[panel.key]
+  return own && own.isUseful !== false ? [{ ...panel, ...own }] : []
+})

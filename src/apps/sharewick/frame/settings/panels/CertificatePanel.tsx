@@ -1,0 +1,83 @@
+import { useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Form } from '#core/ui/Form.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { Switch } from '#core/ui/Switch.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import { initials } from '#lib/text.ts'
+import { CertificateCorner } from '../../certificate/CertificateCorner.tsx'
+import { CertificateDivider } from '../../certificate/CertificateDivider.tsx'
+import { CertificateSeal } from '../../certificate/CertificateSeal.tsx'
+import type { CertificateConfig } from '../../certificate/certificateConfig.ts'
+import { useLearnCertificateConfig } from '../../certificate/useLearnCertificateConfig.ts'
+import { useDirtyFlag } from '../UnsavedChangesGuard.tsx'
+
+/** The branding of the certificates, with a look at it while it changes. */
+export default function CertificatePanel() {
+  const { config: saved, save } = useLearnCertificateConfig()
+  const [edits, setEdits] = useState<Partial<CertificateConfig>>({})
+  const config = { ...saved, ...edits }
+  const isChanged = JSON.stringify(config) !== JSON.stringify(saved)
+  useDirtyFlag('learning-certificate', isChanged)
+  const edit =
+    <Key extends keyof CertificateConfig>(key: Key) =>
+    (value: CertificateConfig[Key]) =>
+      setEdits((before) => ({ ...before, [key]: value }))
+
+  const submit = async () => {
+    if (!config.orgName.trim()) return { orgName: 'A certificate names who gives it.' }
+    await save(config)
+    setEdits({})
+    toast.success('Certificate saved')
+  }
+
+  return (
+    <Form aria-label="Learning certificate" onSubmit={submit}>
+      <div className="relative flex h-72 flex-col items-center justify-center gap-3 rounded-lg border bg-white text-center text-neutral-800">
+        <CertificateCorner accent={config.accent} />
+        <CertificateCorner accent={config.accent} flipX />
+        <CertificateCorner accent={config.accent} flipY />
+        <CertificateCorner accent={config.accent} flipX flipY />
+        <CertificateSeal accent={config.accent} initials={initials(config.orgName)} />
+        <CertificateDivider accent={config.accent} />
+        <p className="font-serif text-sm">{config.tagline}</p>
+      </div>
+      <div className="grid grid-cols-2 gap-4">
+        <Field label="Organization" name="orgName">
+          <Input maxLength={60} value={config.orgName} onValueChange={edit('orgName')} />
+        </Field>
+        <Field label="Tagline">
+          <Input maxLength={140} value={config.tagline} onValueChange={edit('tagline')} />
+        </Field>
+        <Field label="Signed by" optional>
+          <Input maxLength={60} value={config.signerName} onValueChange={edit('signerName')} />
+        </Field>
+        <Field label="Title of the signer">
+          <Input maxLength={60} value={config.signerTitle} onValueChange={edit('signerTitle')} />
+        </Field>
+        <Field label="Color">
+          <Input
+            type="color"
+            className="w-20 p-1"
+            value={config.accent}
+            onValueChange={edit('accent')}
+          />
+        </Field>
+      </div>
+      <Switch
+        label="Show the serial number"
+        checked={config.showSerial}
+        onCheckedChange={edit('showSerial')}
+      />
+      <Switch
+        label="Show the hours of learning"
+        checked={config.showHours}
+        onCheckedChange={edit('showHours')}
+      />
+      <Button type="submit" disabled={!isChanged} className="w-fit">
+        Save
+      </Button>
+    </Form>
+  )
+}

@@ -1,0 +1,5 @@
+import { CompanyDetails } from '../../company/CompanyDetails.tsx'
+
+export default function CompanyProfilePanel() {
+  return <CompanyDetails />
+}

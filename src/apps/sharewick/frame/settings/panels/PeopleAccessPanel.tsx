@@ -1,0 +1,160 @@
+import { useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { reaches } from '#core/workspaces/workspaces.ts'
+import {
+  type AccessConfig,
+  type AccessRole,
+  accessKey,
+  accessLevels,
+  normalizeAccessConfig,
+  normalizeEmail,
+  ruleLevels,
+} from '../access.ts'
+import { useSettingsHost } from '../page/SettingsHost.ts'
+import { DomainRules } from '../people/DomainRules.tsx'
+import { InviteForm } from '../people/InviteForm.tsx'
+import { invite, useOpenInvitations, withdrawInvitation } from '../people/invitePeople.ts'
+import { LevelSelect } from '../people/LevelSelect.tsx'
+import { MemberAccessRow } from '../people/MemberAccessRow.tsx'
+import { useWorkspaceMembers } from '../people/useWorkspaceMembers.ts'
+import { useDirtyFlag } from '../UnsavedChangesGuard.tsx'
+import { useEquitySettings } from '../useEquitySettings.ts'
+import { SettingList } from './SettingList.tsx'
+
+/** The configuration with a person's level set, or taken away. */
+function withLevel(config: AccessConfig, address: string, role?: AccessRole): AccessConfig {
+  const email = normalizeEmail(address)
+  const known = config.people.find((person) => person.email === email)
+  const others = config.people.filter((person) => person !== known)
+  const person = { addedAt: new Date().toISOString(), ...known, email }
+  return { ...config, people: role ? [...others, { ...person, role }] : others }
+}
+
+export default function PeopleAccessPanel() {
+  const { companyId } = useSettingsHost()
+  const { currentWorkspace } = useWorkspace()
+  const isAdmin = reaches(currentWorkspace?.role, 'admin')
+  const { members, query } = useWorkspaceMembers()
+  const invitations = useOpenInvitations(currentWorkspace?.id, isAdmin)
+  const { meta, updateMeta } = useEquitySettings(companyId)
+  const stored = normalizeAccessConfig(meta[accessKey])
+  const [draft, setDraft] = useState<AccessConfig>()
+  const config = draft ?? stored
+  useDirtyFlag('people', draft !== undefined)
+
+  const levelOf = (address: string | undefined) =>
+    config.people.find(({ email }) => email === normalizeEmail(address))?.role
+  const save = async (next: AccessConfig) => {
+    await updateMeta({ [accessKey]: normalizeAccessConfig(next) })
+  }
+  const waiting = invitations.filter(
+    ({ email }) => !members.some((member) => normalizeEmail(member.email) === email),
+  )
+
+  return (
+    <>
+      {isAdmin ? (
+        <InviteForm
+          onInvite={async (email, level) => {
+            // First the level: whom no rule names, sees everything.
+            await save(withLevel(stored, email, level))
+            if (draft) setDraft(withLevel(draft, email, level))
+            return invite(currentWorkspace?.id ?? '', email, level)
+          }}
+        />
+      ) : (
+        <Notice>Workspace admins decide who sees what.</Notice>
+      )}
+
+      <SettingList title="Members">
+        <QueryView query={query} failure="The members could not be loaded.">
+          {(everyone) =>
+            everyone.map((member) => (
+              <MemberAccessRow
+                key={member.userId}
+                member={member}
+                assignedRole={levelOf(member.email)}
+                onRoleChange={
+                  isAdmin && member.email
+                    ? (role) => setDraft(withLevel(config, member.email ?? '', role))
+                    : undefined
+                }
+              />
+            ))
+          }
+        </QueryView>
+      </SettingList>
+
+      {waiting.length > 0 && (
+        <SettingList title="Invited">
+          {waiting.map(({ id, email, expires_at }) => (
+            <div key={id} className="flex items-center gap-3">
+              <div className="min-w-0 flex-1">
+                <p className="truncate font-medium">{email}</p>
+                <p className="text-muted-foreground text-xs">
+                  {new Date(expires_at) < new Date()
+                    ? 'The invitation has expired. Invite again to send a new one.'
+                    : 'Has not joined yet'}
+                </p>
+              </div>
+              <Button variant="ghost" size="sm" onClick={() => withdrawInvitation(id)}>
+                Withdraw
+              </Button>
+              <LevelSelect
+                label={`Access level for ${email}`}
+                levels={accessLevels}
+                none="Unassigned"
+                value={levelOf(email)}
+                onChange={(role) => setDraft(withLevel(config, email, role))}
+              />
+            </div>
+          ))}
+        </SettingList>
+      )}
+
+      <SettingList title="Everyone else in the workspace">
+        <div className="flex items-center gap-3">
+          <div className="min-w-0 flex-1">
+            <p className="font-medium">Default level</p>
+            <p className="text-muted-foreground text-xs">
+              For members without a level of their own.
+            </p>
+          </div>
+          <LevelSelect
+            label="Default access level"
+            levels={ruleLevels}
+            none="Full access"
+            value={config.defaultRole}
+            onChange={isAdmin ? (defaultRole) => setDraft({ ...config, defaultRole }) : undefined}
+          />
+        </div>
+        <div>
+          <p className="mb-2 font-medium">By e-mail domain</p>
+          <DomainRules
+            rules={config.domainRules}
+            onChange={isAdmin ? (domainRules) => setDraft({ ...config, domainRules }) : undefined}
+          />
+        </div>
+      </SettingList>
+
+      {draft && (
+        <div className="sticky bottom-0 mt-6 flex gap-2 border-t bg-background py-3">
+          <Button
+            onClick={async () => {
+              await save(draft)
+              setDraft(undefined)
+            }}
+          >
+            Save access
+          </Button>
+          <Button variant="ghost" onClick={() => setDraft(undefined)}>
+            Discard
+          </Button>
+        </div>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,45 @@
+import { Avatar } from '#core/ui/Avatar.tsx'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Tooltip } from '#core/ui/Tooltip.tsx'
+import { capitalize } from '#lib/text.ts'
+import { type AccessRole, accessLevels } from '../access.ts'
+import { LevelSelect } from './LevelSelect.tsx'
+import type { WorkspaceMember } from './useWorkspaceMembers.ts'
+
+interface MemberAccessRowProps {
+  member: WorkspaceMember
+  assignedRole: AccessRole | undefined
+  /** Without it the level is only shown. */
+  onRoleChange?: (role: AccessRole | undefined) => void
+}
+
+export function MemberAccessRow({ member, assignedRole, onRoleChange }: MemberAccessRowProps) {
+  const { displayName, email, avatarUrl, workspaceRole } = member
+  const isAdmin = workspaceRole === 'owner' || workspaceRole === 'admin'
+  return (
+    <div className="flex items-center gap-3">
+      <Avatar name={(displayName || email || '?').charAt(0)} src={avatarUrl} className="size-8" />
+      <div className="min-w-0 flex-1">
+        <p className="truncate font-medium">{displayName || email || 'Unknown'}</p>
+        <p className="truncate text-muted-foreground text-xs">{email || 'no email'}</p>
+      </div>
+      <Badge tone="outline">{capitalize(workspaceRole)}</Badge>
+      {isAdmin ? (
+        <Tooltip content="Workspace admins always have full access.">
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard reaches the explanation too. */}
+          <span tabIndex={0} className="w-36 px-2.5 text-muted-foreground">
+            Full access
+          </span>
+        </Tooltip>
+      ) : (
+        <LevelSelect
+          levels={accessLevels}
+          none="Unassigned"
+          label={`Access level for ${email || 'member'}`}
+          value={assignedRole}
+          onChange={onRoleChange}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,45 @@
+import { LogOut } from 'lucide-react'
+import { useAuth } from '#core/session/AuthProvider.tsx'
+import { Avatar } from '#core/ui/Avatar.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
+import { accountSections } from '../account/accountSections.ts'
+import { useOpenPlace } from '../navigation/useViewAddress.ts'
+import { confirmLeave } from '../settings/unsavedChanges.ts'
+
+export function AccountMenu() {
+  const { user, profile, signOut } = useAuth()
+  const open = useOpenPlace()
+  const name = profile?.display_name || user?.email || 'You'
+  return (
+    <DropdownMenu
+      align="end"
+      className="w-60"
+      trigger={
+        <Button variant="ghost" size="icon-sm" aria-label={`Your account: ${name}`}>
+          <Avatar name={name} className="size-6" />
+        </Button>
+      }
+    >
+      <div className="px-2 pt-1.5 pb-2">
+        <p className="truncate font-medium">{name}</p>
+        <p className="truncate text-muted-foreground text-xs">{user?.email}</p>
+      </div>
+      <MenuSeparator />
+      {accountSections.map(({ key, label, icon }) => (
+        <MenuItem key={key} icon={icon} onClick={() => open(`account/${key}`)}>
+          {label}
+        </MenuItem>
+      ))}
+      <MenuSeparator />
+      <MenuItem
+        icon={LogOut}
+        onClick={async () => {
+          if (await confirmLeave()) await signOut()
+        }}
+      >
+        Sign out
+      </MenuItem>
+    </DropdownMenu>
+  )
+}

@@ -1,0 +1,178 @@
+import { Settings } from 'lucide-react'
+import { lazy, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { CommandPalette } from '#core/ui/CommandPalette.tsx'
+import { screenAt } from '../../views.ts'
+import { useEquity } from '../EquityProvider.tsx'
+import { FileDrop } from '../fileDrop/FileDrop.tsx'
+import { ShortcutsDialog } from '../keyboard/ShortcutsDialog.tsx'
+import { useCommandAnywhere } from '../keyboard/useCommandAnywhere.tsx'
+import { useEquityShortcuts } from '../keyboard/useEquityShortcuts.ts'
+import { placeOf } from '../navigation/offeredViews.ts'
+import { useOfferedViews } from '../navigation/useOfferedViews.ts'
+import { useViewAddress } from '../navigation/useViewAddress.ts'
+import { viewIcons } from '../navigation/viewIcons.ts'
+import { AddCompanyDialog } from '../onboarding/AddCompanyDialog.tsx'
+import type { CreatedCompany } from '../onboarding/CompanySetup.tsx'
+import { UnsavedChangesGuard } from '../settings/UnsavedChangesGuard.tsx'
+import { TourBubble } from '../tour/TourBubble.tsx'
+import { useTour } from '../tour/TourProvider.tsx'
+import { readStored, useStoredValue } from '../useStoredValue.ts'
+import { CompanySwitcher } from './CompanySwitcher.tsx'
+import { EquityTabBar } from './EquityTabBar.tsx'
+import { NoticesMenu } from './NoticesMenu.tsx'
+import { PinButton } from './PinButton.tsx'
+import { pinKeyOf, usePinnedViews } from './pinnedViews.ts'
+import { SearchButton } from './SearchButton.tsx'
+import { ShellFrame } from './ShellFrame.tsx'
+import { Sidebar } from './Sidebar.tsx'
+import { SubTabBar } from './SubTabBar.tsx'
+import { groupViews } from './sidebarGroups.ts'
+import { useShellCommands } from './useShellCommands.ts'
+import { ViewContent } from './ViewContent.tsx'
+
+const SettingsPage = lazy(() => import('../settings/page/SettingsPage.tsx'))
+const AccountArea = lazy(() => import('../account/AccountArea.tsx'))
+const LearningCentre = screenAt('learn')
+
+const learningPath = '/sharewick/learn/'
+const sidebarKey = 'sharewick-sidebar-open'
+const ownTitles = new Map([
+  ['settings', 'Settings'],
+  ['account', 'Your account'],
+])
+
+interface CompanyShellProps {
+  onCompanyCreated: (company: CreatedCompany) => void
+}
+
+/** One company's views, each under its address, and everything that leads to them. */
+export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
+  const { companyId, companies, selectCompany, navigate, canEdit, format } = useEquity()
+  const { startTour } = useTour()
+  const followPath = useNavigate()
+  const isLearning = useLocation().pathname.startsWith(learningPath) && Boolean(LearningCentre)
+
+  const views = useOfferedViews()
+  const here = useViewAddress(views, !isLearning)
+  const view = views.find(({ key }) => key === here.view)
+  const place = placeOf(here.view, here.subTab)
+  const Screen = isLearning ? LearningCentre : screenAt(place)
+  const openIn = (path: string, company: string) => selectCompany(company, path)
+
+  const { pins, isPinned, togglePin } = usePinnedViews(views)
+  const [sidebarIsOpen, setSidebarOpen] = useStoredValue(
+    sidebarKey,
+    () => readStored(sidebarKey) !== false,
+  )
+  const [layer, setLayer] = useState<'palette' | 'shortcuts' | 'company'>()
+  const layerProps = (name: typeof layer) => ({
+    open: layer === name,
+    onOpenChange: (open: boolean) => setLayer(open ? name : undefined),
+  })
+  const openShortcuts = () => setLayer('shortcuts')
+
+  const { runAnywhere, arrival } = useCommandAnywhere(views)
+  useShellCommands(views, { addCompany: () => setLayer('company'), startTour, openShortcuts })
+  useEquityShortcuts({
+    navigateTab: (key) => views.some((offered) => offered.key === key) && navigate(key),
+    openAddShareholder: () => runAnywhere('shareholder.add', 'stakeholders'),
+    openAddRound: () => runAnywhere('round.add', 'rounds'),
+    openAddGrant: () => runAnywhere('grant.add', 'grants'),
+    openSettings: () => navigate('settings'),
+    openLearning: () => LearningCentre && followPath(learningPath),
+    startTour,
+    openShortcuts,
+  })
+
+  const content = () => {
+    if (Screen) return <Screen />
+    if (here.view === 'account') {
+      return (
+        <AccountArea
+          panel={here.panel}
+          onPanelChange={(panel) => navigate(`account/${panel}`)}
+          companies={companies}
+          onNavigateTab={openIn}
+        />
+      )
+    }
+    return (
+      <SettingsPage
+        host={{ companyId, onOpenShortcuts: openShortcuts }}
+        panel={here.panel}
+        onPanelChange={(panel) => navigate(`settings/${panel}`)}
+      />
+    )
+  }
+
+  // Alone it has no tab, and the title has to say it.
+  const onlyTab =
+    view?.subTabs.length === 1 && view.subTabs[0]?.label !== view.label && view.subTabs[0]?.label
+  const pinKey = view && pinKeyOf(view, here.subTab)
+  return (
+    <ShellFrame
+      title={
+        <div className="group flex min-w-0 items-center gap-1">
+          {!sidebarIsOpen && <CompanySwitcher isCompact />}
+          <h1 className="truncate font-semibold">
+            {isLearning ? 'Learning center' : (view?.label ?? ownTitles.get(here.view))}
+          </h1>
+          {onlyTab && <span className="ml-1 truncate text-muted-foreground">{onlyTab}</span>}
+          {pinKey && <PinButton isPinned={isPinned(pinKey)} onToggle={() => togglePin(pinKey)} />}
+        </div>
+      }
+      sidebar={{ isOpen: sidebarIsOpen, toggle: () => setSidebarOpen(!sidebarIsOpen) }}
+      search={<SearchButton onClick={() => setLayer('palette')} />}
+      buttons={<NoticesMenu companies={companies} onNavigate={openIn} />}
+    >
+      {sidebarIsOpen && (
+        <Sidebar
+          views={views}
+          current={here.view}
+          top={<CompanySwitcher />}
+          pins={pins}
+          onOpenPin={navigate}
+          onUnpin={togglePin}
+        />
+      )}
+      <main className="flex min-w-0 flex-1 flex-col">
+        {!sidebarIsOpen && (
+          <EquityTabBar
+            view={here.view}
+            onViewChange={navigate}
+            tabs={[
+              ...groupViews(views)
+                .flatMap((group) => group.views)
+                .map(({ key, label }) => ({ key, label, icon: viewIcons[key] })),
+              { key: 'settings', label: 'Settings', icon: Settings },
+            ]}
+          />
+        )}
+        <UnsavedChangesGuard>
+          {view && !isLearning && (
+            <div className="shrink-0 px-6 pt-4 not-empty:pb-3">
+              <SubTabBar
+                subTabs={view.subTabs}
+                activeSlug={here.subTab}
+                onSelect={(slug) => navigate(placeOf(view.key, slug))}
+                labelOverrides={
+                  format.profile.code === 'us' ? {} : { valuations: format.profile.valuationLabel }
+                }
+              />
+            </div>
+          )}
+          <ViewContent place={isLearning ? learningPath : place}>
+            {content()}
+            {arrival}
+          </ViewContent>
+        </UnsavedChangesGuard>
+      </main>
+      <CommandPalette {...layerProps('palette')} />
+      <ShortcutsDialog {...layerProps('shortcuts')} />
+      <AddCompanyDialog {...layerProps('company')} onCreated={onCompanyCreated} />
+      <FileDrop isBlocked={!canEdit || layer !== undefined} />
+      <TourBubble />
+    </ShellFrame>
+  )
+}

@@ -1,0 +1,40 @@
+import { ArrowLeft } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { Button } from '#core/ui/Button.tsx'
+import AccountArea from '../account/AccountArea.tsx'
+import { useOpenPlace } from '../navigation/useViewAddress.ts'
+import { readViewFromAddress } from '../navigation/viewAddress.ts'
+import { ShellFrame } from './ShellFrame.tsx'
+
+/** The frame before there is a company: what is shown instead, and the user's own account. */
+export function StartShell({ children }: { children: ReactNode }) {
+  const address = readViewFromAddress(useLocation().hash)
+  const open = useOpenPlace()
+  const navigate = useNavigate()
+  if (address?.view !== 'account') {
+    return (
+      <ShellFrame>
+        <main className="flex min-w-0 flex-1 flex-col overflow-y-auto">{children}</main>
+      </ShellFrame>
+    )
+  }
+  return (
+    <ShellFrame
+      title={
+        <Button variant="ghost" size="sm" onClick={() => navigate('/sharewick')}>
+          <ArrowLeft aria-hidden /> Back
+        </Button>
+      }
+    >
+      <main className="min-w-0 flex-1">
+        <AccountArea
+          panel={address.panel}
+          onPanelChange={(panel) => open(`account/${panel}`)}
+          companies={[]}
+          onNavigateTab={open}
+        />
+      </main>
+    </ShellFrame>
+  )
+}

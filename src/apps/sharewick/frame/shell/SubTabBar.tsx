@@ -1,0 +1,53 @@
+import { Tabs } from '@base-ui/react/tabs'
+import type { EquitySubTab } from '../navigation/equityNavigation.ts'
+
+interface SubTabBarProps {
+  subTabs: Pick<EquitySubTab, 'slug' | 'label'>[]
+  activeSlug: string | undefined
+  onSelect: (slug: string) => void
+  /** Other words for a tab, by its slug: what a region calls it. */
+  labelOverrides?: Record<string, string>
+  /** How many things wait behind a tab, by its slug. */
+  badges?: Record<string, number>
+}
+
+export function SubTabBar({
+  subTabs,
+  activeSlug,
+  onSelect,
+  labelOverrides = {},
+  badges = {},
+}: SubTabBarProps) {
+  if (subTabs.length <= 1) return null
+  return (
+    <Tabs.Root value={activeSlug ?? null}>
+      <Tabs.List
+        aria-label="Section"
+        className="flex h-8 w-fit items-center gap-0.5 rounded-md bg-accent p-0.5"
+      >
+        {subTabs.map(({ slug, label }) => {
+          const pending = badges[slug] ?? 0
+          return (
+            <Tabs.Tab
+              key={slug}
+              value={slug}
+              onClick={() => onSelect(slug)}
+              className="flex h-full items-center gap-1.5 whitespace-nowrap rounded-[5px] px-2.5 text-muted-foreground transition-colors hover:text-foreground data-active:bg-card data-active:font-medium data-active:text-foreground data-active:shadow-raised dark:data-active:bg-border"
+            >
+              {labelOverrides[slug] ?? label}
+              {pending > 0 && (
+                <span
+                  role="img"
+                  aria-label={`${pending} pending`}
+                  className="rounded-full bg-primary-tint px-1.5 font-medium text-2xs text-primary tabular-nums"
+                >
+                  {pending > 99 ? '99+' : pending}
+                </span>
+              )}
+            </Tabs.Tab>
+          )
+        })}
+      </Tabs.List>
+    </Tabs.Root>
+  )
+}

@@ -1,0 +1,85 @@
+import { Compass, Keyboard, type LucideIcon, Moon, Plus, Sun } from 'lucide-react'
+import { useTheme } from '#core/theme/ThemeProvider.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { reaches } from '#core/workspaces/workspaces.ts'
+import { accountSections } from '../account/accountSections.ts'
+import { useEquity } from '../EquityProvider.tsx'
+import { type OfferedView, placeOf } from '../navigation/offeredViews.ts'
+import { viewIcons } from '../navigation/viewIcons.ts'
+import { listedPanels } from '../settings/page/panelScreens.ts'
+
+interface ShellActions {
+  addCompany: () => void
+  startTour: () => void
+  openShortcuts: () => void
+}
+
+/** Makes every view, setting and company findable in the palette. */
+export function useShellCommands(views: OfferedView[], actions: ShellActions): void {
+  const { company, companies, selectCompany, navigate } = useEquity()
+  const { currentWorkspace } = useWorkspace()
+  const { resolvedTheme, setTheme } = useTheme()
+  const otherTheme = resolvedTheme === 'dark' ? 'light' : 'dark'
+
+  const goTo = (group: string, place: string, label: string, icon: LucideIcon): Command => ({
+    id: `open.${place}`,
+    label,
+    icon,
+    group,
+    run: () => navigate(place),
+  })
+
+  useCommands([
+    ...views.flatMap(({ key, label, subTabs }) =>
+      subTabs.length > 1
+        ? subTabs.map((tab) =>
+            goTo('Go to', placeOf(key, tab.slug), `${label} › ${tab.label}`, viewIcons[key]),
+          )
+        : [goTo('Go to', key, label, viewIcons[key])],
+    ),
+    ...listedPanels
+      .filter(({ group }) => group !== 'platform')
+      .map(({ key, label, icon }) => goTo('Settings', `settings/${key}`, label, icon)),
+    ...accountSections.map(({ key, label, icon }) =>
+      goTo('Your account', `account/${key}`, label, icon),
+    ),
+    ...companies
+      .filter(({ id }) => id !== company.id)
+      .map(({ id, name }) => ({
+        id: `company.open.${id}`,
+        label: `Switch to ${name}`,
+        group: 'Companies',
+        run: () => selectCompany(id),
+      })),
+    {
+      id: 'company.add',
+      label: 'Add company…',
+      icon: Plus,
+      group: 'Companies',
+      available: reaches(currentWorkspace?.role, 'editor'),
+      run: actions.addCompany,
+    },
+    {
+      id: 'theme.change',
+      label: `Use the ${otherTheme} theme`,
+      icon: otherTheme === 'dark' ? Moon : Sun,
+      group: 'Sharewick',
+      run: () => setTheme(otherTheme),
+    },
+    {
+      id: 'tour.start',
+      label: 'Take the tour',
+      icon: Compass,
+      group: 'Sharewick',
+      run: actions.startTour,
+    },
+    {
+      id: 'shortcuts.open',
+      label: 'Keyboard shortcuts',
+      icon: Keyboard,
+      group: 'Sharewick',
+      run: actions.openShortcuts,
+    },
+  ])
+}

@@ -1,0 +1,5 @@
+import type { EquityView } from '../views.ts'
+
+export default [
+  { at: 'company/profile', load: () => import('./company/CompanyProfile.tsx') },
+] satisfies EquityView[]

@@ -1,0 +1,31 @@
+import type { ComponentProps } from 'react'
+import { ModuleSectionHeader as PlainHeader } from '#core/ui/ModuleSectionHeader.tsx'
+import { findModule, type ModuleKey } from '../frame/modules/moduleCatalogue.ts'
+import { readStored, useStoredValue } from '../frame/useStoredValue.ts'
+
+interface ModuleSectionHeaderProps extends ComponentProps<typeof PlainHeader> {
+  moduleKey: ModuleKey
+}
+
+/** The header of a screen or of its part, with what the catalogue says about it. */
+export function ModuleSectionHeader(props: ModuleSectionHeaderProps) {
+  return <HeaderWithTips key={props.moduleKey} {...props} />
+}
+
+/** Tips that were dismissed stay away on this device. */
+function HeaderWithTips({ moduleKey, ...props }: ModuleSectionHeaderProps) {
+  const storageKey = `sharewick-tips-dismissed-${moduleKey}`
+  const [dismissed, setDismissed] = useStoredValue(
+    storageKey,
+    () => readStored(storageKey) === true,
+  )
+  return (
+    <PlainHeader
+      moduleKey={moduleKey}
+      {...findModule(moduleKey)}
+      tipsDismissed={dismissed}
+      onDismissTips={() => setDismissed(true)}
+      {...props}
+    />
+  )
+}

@@ -1,0 +1,30 @@
+import { useMemo } from 'react'
+import { formatCurrencyValue } from '#lib/money.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+
+/** How ownership is written, beside the region's own formats for money, numbers and dates. */
+export function useFigures() {
+  const { settings, format } = useEquity()
+  const { currency, locale } = settings
+  const { numberSystem } = format.profile
+  return useMemo(() => {
+    const percent = new Intl.NumberFormat(locale, {
+      minimumFractionDigits: 2,
+      maximumFractionDigits: 2,
+    }).format
+    return {
+      /** Two decimals; a part too small for them still shows that it is there. */
+      formatPercent: (percentage: number) =>
+        percentage > 0 && percentage < 0.005 ? `<${percent(0.01)}%` : `${percent(percentage)}%`,
+      /** A price per share, which is often less than a cent. */
+      formatPrice: new Intl.NumberFormat(locale, {
+        style: 'currency',
+        currency,
+        maximumFractionDigits: 6,
+      }).format,
+      /** For headlines, where the exact amount stands one hover away. */
+      shortenMoney: (amount: number) =>
+        formatCurrencyValue(amount, currency, { compact: true, locale, numberSystem }),
+    }
+  }, [currency, locale, numberSystem])
+}

@@ -1,0 +1,34 @@
+import { type Day, dayOf } from '#lib/day.ts'
+import type { NewCompany } from '../records/companies.ts'
+import { gulfCompany } from './gulfCompany.ts'
+import { preSeedCompany } from './preSeedCompany.ts'
+import { SampleBook, type SampleRecords } from './sampleRecords.ts'
+import { seriesBCompany } from './seriesBCompany.ts'
+
+export interface DemoCompany {
+  key: string
+  title: string
+  description: string
+  company: NewCompany
+  incorporationDaysAgo: number
+  settings: { region: string }
+  fill: (book: SampleBook) => void
+}
+
+export const DEMO_COMPANIES: readonly DemoCompany[] = [preSeedCompany, seriesBCompany, gulfCompany]
+
+/** The company and its records as they stand on a day. */
+export function demoCompanyOn(
+  demo: DemoCompany,
+  today: Day = dayOf(new Date()),
+): {
+  company: NewCompany
+  records: SampleRecords
+} {
+  const book = new SampleBook(today)
+  demo.fill(book)
+  return {
+    company: { ...demo.company, incorporation_date: book.day(demo.incorporationDaysAgo) },
+    records: book.records,
+  }
+}

@@ -1,0 +1,120 @@
+import { ArrowRight, Equal } from 'lucide-react'
+import { useState } from 'react'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { type BulkChangeRequest, previewBulkChange } from '#lib/equity/bulkChange.ts'
+import { plural } from '#lib/text.ts'
+import type { ShareClass } from '../records/shareClasses.ts'
+import type { Shareholder } from '../records/shareholders.ts'
+import { applyBulkChange } from './bulkUpdate.ts'
+import { holderTypeOptions } from './holderTypeOptions.ts'
+
+export type BulkField = 'share_class_id' | 'type'
+
+const fields: Record<BulkField, string> = { share_class_id: 'Share class', type: 'Type' }
+
+interface BulkChangeDialogProps {
+  field: BulkField
+  shareholders: Shareholder[]
+  shareClasses: ShareClass[]
+  onClose: () => void
+}
+
+/** One new value for several holders, shown holder by holder before it is applied. */
+export function BulkChangeDialog({
+  field,
+  shareholders,
+  shareClasses,
+  onClose,
+}: BulkChangeDialogProps) {
+  const [value, setValue] = useState<string>()
+  const options =
+    field === 'type'
+      ? holderTypeOptions
+      : [
+          { value: '', label: 'Unassigned' },
+          ...shareClasses.map(({ id, name }) => ({ value: id, label: name })),
+        ]
+  const request: BulkChangeRequest = {
+    label: `${fields[field]}: ${options.find((option) => option.value === value)?.label}`,
+    patch: value === undefined ? {} : { [field]: value || null },
+    shareholders,
+    shareClasses,
+  }
+  const rows = previewBulkChange(request)
+  const changed = rows.filter((row) => row.anyChanged).length
+  const unchanged = rows.length - changed
+
+  const apply = async () => {
+    await applyBulkChange(request)
+    onClose()
+  }
+
+  return (
+    <Dialog
+      open
+      onOpenChange={(open) => !open && onClose()}
+      title="Preview bulk changes"
+      description="Review the proposed updates before applying them. Rows that already match the new value will be skipped."
+    >
+      <DialogBody className="flex flex-col gap-3">
+        <Field label={`New ${fields[field].toLowerCase()}`}>
+          <Select
+            options={options}
+            value={value ?? null}
+            placeholder="Choose"
+            onValueChange={setValue}
+          />
+        </Field>
+        {value !== undefined && (
+          <>
+            <p className="flex items-center gap-2 text-muted-foreground">
+              <Badge>{request.label}</Badge>
+              {plural(changed, 'change')}
+              {unchanged > 0 && ` · ${unchanged} unchanged`}
+            </p>
+            <ul className="max-h-[55vh] divide-y overflow-y-auto rounded-md border">
+              {rows.map(({ id, name, changes, anyChanged }) => (
+                <li
+                  key={id}
+                  className={cn('px-3 py-2', !anyChanged && 'bg-muted text-muted-foreground')}
+                >
+                  <span className="flex justify-between gap-2 font-medium">
+                    {name}
+                    {!anyChanged && <Badge tone="outline">No change</Badge>}
+                  </span>
+                  {changes.map((change) => (
+                    <span key={change.field} className="flex items-center gap-1.5 text-xs">
+                      {fields[change.field as BulkField]}:
+                      <span className={cn(!change.unchanged && 'text-destructive line-through')}>
+                        {change.before}
+                      </span>
+                      {change.unchanged ? (
+                        <Equal className="size-3" />
+                      ) : (
+                        <ArrowRight className="size-3" />
+                      )}
+                      <span className={cn(!change.unchanged && 'text-success')}>
+                        {change.after}
+                      </span>
+                    </span>
+                  ))}
+                </li>
+              ))}
+            </ul>
+          </>
+        )}
+      </DialogBody>
+      <DialogFooter>
+        <DialogClose>Cancel</DialogClose>
+        <Button disabled={value === undefined || changed === 0} onClick={apply}>
+          Apply{value !== undefined && changed > 0 && ` (${changed})`}
+        </Button>
+      </DialogFooter>
+    </Dialog>
+  )
+}

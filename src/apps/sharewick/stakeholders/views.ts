@@ -1,0 +1,5 @@
+import type { EquityView } from '../views.ts'
+
+export default [
+  { at: 'stakeholders', load: () => import('./StakeholderList.tsx') },
+] satisfies EquityView[]

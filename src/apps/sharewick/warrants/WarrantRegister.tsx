@@ -1,0 +1,183 @@
+import { Archive, ArchiveRestore, Pencil, Plus, ScrollText, Trash2 } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { confirm } from '#core/ui/confirm.tsx'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { useShareClasses } from '../records/shareClasses.ts'
+import { useWarrants, type Warrant } from '../records/warrants.ts'
+import { WarrantDialog } from './WarrantDialog.tsx'
+import { exerciseTypes, remaining, warrantStatuses } from './warrantStatuses.ts'
+
+export default function WarrantRegister() {
+  const { companyId, canEdit, format } = useEquity()
+  const { query, archiveWarrant, restoreWarrant, deleteWarrant } = useWarrants(companyId)
+  const { shareClasses } = useShareClasses(companyId)
+  const [edited, setEdited] = useState<Warrant | 'new'>()
+
+  const add: Command = {
+    id: 'warrant.add',
+    label: 'Add warrant',
+    icon: Plus,
+    available: canEdit,
+    run: () => setEdited('new'),
+  }
+  useCommands([add])
+
+  const columns = useMemo<Column<Warrant>[]>(() => {
+    const classNames = new Map(shareClasses.map((shareClass) => [shareClass.id, shareClass.name]))
+    return [
+      {
+        id: 'holder',
+        header: 'Holder',
+        sort: (warrant) => warrant.holder_name,
+        cell: (warrant) => (
+          <span
+            className={cn(
+              'font-medium',
+              warrant.archived_at && 'text-muted-foreground line-through',
+            )}
+          >
+            {warrant.holder_name}
+          </span>
+        ),
+      },
+      {
+        id: 'status',
+        header: 'Status',
+        width: 150,
+        sort: (warrant) => warrant.status,
+        cell: (warrant) => {
+          if (warrant.archived_at) return <Badge tone="outline">Archived</Badge>
+          const status = warrantStatuses[warrant.status]
+          return <StatusBadge tone={status?.tone}>{status?.label ?? warrant.status}</StatusBadge>
+        },
+      },
+      {
+        id: 'class',
+        header: 'Share class',
+        cell: (warrant) => classNames.get(warrant.share_class_id ?? '') ?? '',
+      },
+      {
+        id: 'shares',
+        header: 'Shares',
+        align: 'right',
+        width: 120,
+        sort: (warrant) => warrant.shares,
+        cell: (warrant) => format.formatNumber(warrant.shares),
+      },
+      {
+        id: 'remaining',
+        header: 'Remaining',
+        align: 'right',
+        width: 120,
+        sort: remaining,
+        cell: (warrant) => format.formatNumber(remaining(warrant)),
+      },
+      {
+        id: 'strike',
+        header: 'Strike price',
+        align: 'right',
+        width: 120,
+        sort: (warrant) => warrant.strike_price,
+        cell: (warrant) => format.formatCurrency(warrant.strike_price),
+      },
+      {
+        id: 'issued',
+        header: 'Issued',
+        width: 110,
+        sort: (warrant) => warrant.issue_date,
+        cell: (warrant) => format.formatDate(warrant.issue_date),
+      },
+      {
+        id: 'expires',
+        header: 'Expires',
+        width: 110,
+        sort: (warrant) => warrant.expiration_date,
+        cell: (warrant) =>
+          warrant.expiration_date ? format.formatDate(warrant.expiration_date) : '',
+      },
+      {
+        id: 'exercise',
+        header: 'Exercise',
+        width: 120,
+        hidden: true,
+        cell: (warrant) =>
+          exerciseTypes.find(({ value }) => value === warrant.exercise_type)?.label ??
+          warrant.exercise_type,
+      },
+    ]
+  }, [shareClasses, format])
+
+  const commandsOf = (warrant: Warrant): Command[] => [
+    {
+      id: `warrant.edit.${warrant.id}`,
+      label: 'Edit warrant',
+      icon: Pencil,
+      available: canEdit && !warrant.archived_at,
+      run: () => setEdited(warrant),
+    },
+    warrant.archived_at
+      ? {
+          id: `warrant.restore.${warrant.id}`,
+          label: 'Restore warrant',
+          icon: ArchiveRestore,
+          available: canEdit,
+          run: () => restoreWarrant(warrant.id),
+        }
+      : {
+          id: `warrant.archive.${warrant.id}`,
+          label: 'Archive warrant',
+          icon: Archive,
+          available: canEdit,
+          run: () => archiveWarrant(warrant.id),
+        },
+    {
+      id: `warrant.delete.${warrant.id}`,
+      label: 'Delete warrant',
+      icon: Trash2,
+      destructive: true,
+      available: canEdit,
+      run: async () => {
+        const title = `Delete warrant for ${warrant.holder_name}?`
+        if (await confirm({ title, confirmLabel: 'Delete', destructive: true }))
+          await deleteWarrant(warrant.id)
+      },
+    },
+  ]
+
+  return (
+    <div className="flex h-full min-h-0 flex-col">
+      <header className="flex items-center justify-end pb-3">
+        <CommandButton command={add} size="sm" />
+      </header>
+      <DataTable
+        label="Warrants"
+        columns={columns}
+        rows={query.data}
+        query={query}
+        rowId={(warrant) => warrant.id}
+        onOpen={(warrant) => canEdit && !warrant.archived_at && setEdited(warrant)}
+        rowCommands={commandsOf}
+        empty={
+          <EmptyState
+            icon={ScrollText}
+            title="No warrants yet"
+            description="Rights to buy shares at a fixed price will be listed here."
+            {...(canEdit && { actionLabel: 'Add warrant', onAction: () => setEdited('new') })}
+          />
+        }
+      />
+      {edited && (
+        <WarrantDialog
+          warrant={edited === 'new' ? undefined : edited}
+          onClose={() => setEdited(undefined)}
+        />
+      )}
+    </div>
+  )
+}

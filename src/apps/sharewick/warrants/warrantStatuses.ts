@@ -1,0 +1,21 @@
+import type { Tone } from '#core/ui/Badge.tsx'
+import type { Warrant } from '../records/warrants.ts'
+
+export const warrantStatuses: Record<string, { label: string; tone: Tone }> = {
+  outstanding: { label: 'Outstanding', tone: 'primary' },
+  partially_exercised: { label: 'Partly exercised', tone: 'warning' },
+  exercised: { label: 'Exercised', tone: 'success' },
+  expired: { label: 'Expired', tone: 'neutral' },
+  cancelled: { label: 'Cancelled', tone: 'neutral' },
+}
+
+export const exerciseTypes = [
+  { value: 'cash', label: 'For cash' },
+  { value: 'net', label: 'Net exercise' },
+]
+
+/** Shares that can still be bought. */
+export const remaining = ({
+  shares,
+  shares_exercised,
+}: Pick<Warrant, 'shares' | 'shares_exercised'>) => Math.max(0, shares - shares_exercised)

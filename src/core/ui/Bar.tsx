@@ -1,0 +1,96 @@
+import { clamp } from '#lib/number.ts'
+import { chartColor } from './chartColor.ts'
+import { cn } from './cn.ts'
+import { Tooltip } from './Tooltip.tsx'
+
+interface BarProps {
+  /** From 0 to 1. */
+  fraction: number
+  color?: string
+  className?: string
+}
+
+/** A length beside the figure that says the same. */
+export function Bar({ fraction, color = 'var(--primary)', className }: BarProps) {
+  const part = Number.isFinite(fraction) ? clamp(fraction, 0, 1) : 0
+  return (
+    <span
+      aria-hidden
+      className={cn('block h-1 w-full overflow-hidden rounded-full bg-accent', className)}
+    >
+      <span
+        style={{ width: `${part * 100}%`, background: color }}
+        className="block h-full origin-left animate-grow rounded-full transition-[width] duration-300"
+      />
+    </span>
+  )
+}
+
+export interface BarPart {
+  id: string
+  label: string
+  value: number
+  /** The value as people read it; the share of the whole stands beside it. */
+  text?: string
+  color?: string
+}
+
+interface StackedBarProps {
+  /** What is divided: "Ownership by class". */
+  label: string
+  parts: BarPart[]
+  className?: string
+}
+
+const percent = new Intl.NumberFormat('en', { style: 'percent', maximumFractionDigits: 1 })
+
+/** How a whole is divided. Each part explains itself on hover, and a hidden list says it all. */
+export function StackedBar({ label, parts, className }: StackedBarProps) {
+  const whole = parts.reduce((sum, part) => sum + Math.max(0, part.value), 0)
+  const shown = parts
+    .map((part, i) => ({ ...part, color: part.color ?? chartColor(i), share: part.value / whole }))
+    .filter((part) => part.value > 0)
+  const describe = (part: (typeof shown)[number]) =>
+    `${part.label}: ${part.text ? `${part.text}, ` : ''}${percent.format(part.share)}`
+
+  return (
+    <figure className={className}>
+      <figcaption className="sr-only">
+        {label}: {shown.map(describe).join('; ')}
+      </figcaption>
+      <div aria-hidden className="flex h-2 gap-px overflow-hidden rounded-full bg-accent">
+        {shown.map((part) => (
+          <Tooltip key={part.id} content={describe(part)} delay={0}>
+            <span
+              style={{ flexGrow: part.share, background: part.color }}
+              className="min-w-0.5 basis-0 transition-[flex-grow] duration-300 hover:opacity-80"
+            />
+          </Tooltip>
+        ))}
+      </div>
+    </figure>
+  )
+}
+
+interface LegendProps {
+  parts: BarPart[]
+  className?: string
+}
+
+export function Legend({ parts, className }: LegendProps) {
+  return (
+    <ul className={cn('flex flex-wrap gap-x-4 gap-y-1 text-xs', className)}>
+      {parts.map((part, i) => (
+        <li key={part.id} className="flex items-center gap-1.5">
+          <span
+            aria-hidden
+            style={{ background: part.color ?? chartColor(i) }}
+            className="size-2 rounded-full"
+          />
+          {part.label}
+          {part.text && <span className="text-muted-foreground tabular-nums">{part.text}</span>}
+        </li>
+      ))}
+    </ul>
+  )
+}

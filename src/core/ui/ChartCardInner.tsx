@@ -1,0 +1,133 @@
+import type { ReactNode } from 'react'
+import {
+  Area,
+  AreaChart,
+  Bar,
+  BarChart,
+  CartesianGrid,
+  Legend,
+  Line,
+  LineChart,
+  Pie,
+  PieChart,
+  ResponsiveContainer,
+  Tooltip,
+  XAxis,
+  YAxis,
+} from 'recharts'
+import { chartColor } from './chartColor.ts'
+import { compactNumber } from './chartNumber.ts'
+
+export interface ChartSeries {
+  /** The field of a record that holds the value. */
+  key: string
+  label?: string
+  color?: string
+}
+
+export interface ChartProps {
+  /** Anything but the three names draws bars. */
+  kind: 'pie' | 'line' | 'area' | (string & {})
+  data: Record<string, unknown>[]
+  /** The field that names a record. */
+  xKey: string
+  series: ChartSeries[]
+  unit?: string
+  numberFormat?: (value: number) => string
+  hideLegend?: boolean
+}
+
+const tick = { fontSize: 11, fill: 'var(--muted-foreground)' }
+const margin = { top: 8, right: 12, bottom: 8, left: 0 }
+
+const tooltipLook = {
+  contentStyle: {
+    background: 'var(--popover)',
+    border: '1px solid var(--border)',
+    borderRadius: 8,
+    padding: '6px 10px',
+    fontSize: 12,
+    fontVariantNumeric: 'tabular-nums',
+    color: 'var(--foreground)',
+  },
+  itemStyle: { color: 'var(--foreground)', padding: 0 },
+  labelStyle: { color: 'var(--muted-foreground)' },
+  isAnimationActive: false,
+}
+
+/** A chart that fills its container, in the theme's colours. */
+export default function ChartCardInner({
+  kind,
+  data,
+  xKey,
+  series,
+  unit = '',
+  numberFormat = compactNumber,
+  hideLegend,
+}: ChartProps) {
+  const write = (value: unknown) =>
+    typeof value === 'number' ? numberFormat(value) + unit : String(value ?? '')
+  const legend: ReactNode = !hideLegend && (
+    <Legend
+      iconType="circle"
+      iconSize={8}
+      itemSorter={null}
+      formatter={(name: string) => <span className="text-foreground text-xs">{name}</span>}
+    />
+  )
+
+  if (kind === 'pie') {
+    return (
+      <ResponsiveContainer>
+        <PieChart>
+          <Pie
+            data={data.map((record, i) => ({ ...record, fill: chartColor(i) }))}
+            dataKey={series[0]?.key ?? 'value'}
+            nameKey={xKey}
+            innerRadius="48%"
+            outerRadius="82%"
+            stroke="var(--card)"
+            strokeWidth={2}
+            isAnimationActive={false}
+          />
+          <Tooltip {...tooltipLook} formatter={write} />
+          {legend}
+        </PieChart>
+      </ResponsiveContainer>
+    )
+  }
+
+  const Frame = kind === 'line' ? LineChart : kind === 'area' ? AreaChart : BarChart
+  return (
+    <ResponsiveContainer>
+      <Frame data={data} margin={margin}>
+        <CartesianGrid
+          vertical={false}
+          stroke="var(--muted-foreground)"
+          strokeDasharray="3 3"
+          strokeOpacity={0.4}
+        />
+        <XAxis dataKey={xKey} tick={tick} tickLine={false} axisLine={{ stroke: 'var(--border)' }} />
+        <YAxis width={48} tick={tick} tickLine={false} axisLine={false} tickFormatter={write} />
+        <Tooltip
+          {...tooltipLook}
+          formatter={write}
+          cursor={{ fill: 'var(--foreground)', fillOpacity: 0.04, stroke: 'none' }}
+        />
+        {legend}
+        {series.map(({ key, label = key, color }, i) => {
+          const ink = color ?? chartColor(i)
+          const common = { key, dataKey: key, name: label, isAnimationActive: false }
+          const curve = { type: 'monotone', stroke: ink, strokeWidth: 2 } as const
+          if (kind === 'line') {
+            return <Line {...common} {...curve} key={key} dot={false} activeDot={{ r: 4 }} />
+          }
+          if (kind === 'area') {
+            return <Area {...common} {...curve} key={key} fill={ink} fillOpacity={0.16} />
+          }
+          return <Bar {...common} key={key} fill={ink} radius={[6, 6, 0, 0]} maxBarSize={48} />
+        })}
+      </Frame>
+    </ResponsiveContainer>
+  )
+}

@@ -1,0 +1,50 @@
+import { useEffect, useRef, useState } from 'react'
+
+/** Runs to its target like a critically damped spring, which never swings past it. */
+function useSpring(target: number): number {
+  const [shown, setShown] = useState(0)
+  const current = useRef(0)
+
+  useEffect(() => {
+    const from = current.current
+    const start = performance.now()
+    const show = (value: number) => {
+      current.current = value
+      setShown(value)
+    }
+    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return show(target)
+    let frame = requestAnimationFrame(function step(now) {
+      const time = ((now - start) / 1000) * 14
+      if (time > 10) return show(target)
+      show(from + (target - from) * (1 - (1 + time) * Math.exp(-time)))
+      frame = requestAnimationFrame(step)
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [target])
+
+  return shown
+}
+
+const digits = /\d[\d.,]*/
+
+interface CountUpProps {
+  value: number
+  /** How the value is written. The number in it counts, and it ends on exactly this text. */
+  formatted?: string
+}
+
+export function CountUp({
+  value,
+  formatted = Math.round(value).toLocaleString('en'),
+}: CountUpProps) {
+  const shown = useSpring(value)
+  if (shown === value) return formatted
+  const end = digits.exec(formatted)?.[0] ?? ''
+  const decimals = /[.,](\d{1,2}|\d{4,})$/.exec(end)?.[1]?.length ?? 0
+  const goal = Number(end.replace(/\D/g, '')) / 10 ** decimals
+  const number = ((goal * shown) / value).toLocaleString('en', {
+    minimumFractionDigits: decimals,
+    maximumFractionDigits: decimals,
+  })
+  return formatted.replace(digits, number)
+}

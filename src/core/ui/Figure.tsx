@@ -1,0 +1,53 @@
+import type { LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { cn } from './cn.ts'
+
+interface FigureProps {
+  label: ReactNode
+  value: ReactNode
+  /** The full value, one hover away, when the shown one is shortened. */
+  exact?: string
+  /** What puts the figure in proportion. */
+  detail?: ReactNode
+  className?: string
+}
+
+/** One figure with its name. Several stand in a `FigureRow`. */
+export function Figure({ label, value, exact, detail, className }: FigureProps) {
+  return (
+    <div className={cn('min-w-0 px-4 py-3', className)}>
+      <dt className="truncate text-muted-foreground text-xs">{label}</dt>
+      <dd title={exact} className="mt-1 truncate font-semibold text-xl tabular-nums tracking-tight">
+        {value}
+      </dd>
+      {detail && <dd className="truncate text-muted-foreground text-xs">{detail}</dd>}
+    </div>
+  )
+}
+
+export function FigureRow({ children }: { children: ReactNode }) {
+  return (
+    <dl className="grid shrink-0 auto-cols-fr grid-flow-col divide-x rounded-lg border bg-card">
+      {children}
+    </dl>
+  )
+}
+
+interface StatTileProps {
+  icon: LucideIcon
+  label: ReactNode
+  value: ReactNode
+}
+
+/** A small figure for a panel's edge. */
+export function StatTile({ icon: Icon, label, value }: StatTileProps) {
+  return (
+    <div className="rounded-lg border bg-card px-3 py-2">
+      <p className="flex items-center gap-1.5 text-muted-foreground text-xs">
+        <Icon aria-hidden className="size-3.5" />
+        {label}
+      </p>
+      <p className="mt-0.5 font-semibold tabular-nums">{value}</p>
+    </div>
+  )
+}

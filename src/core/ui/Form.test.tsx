@@ -1,0 +1,118 @@
+// @vitest-environment jsdom
+import { cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { useState } from 'react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { Button } from './Button.tsx'
+import { ConfirmHost } from './confirm.tsx'
+import { DatePicker } from './DatePicker.tsx'
+import { Dialog } from './Dialog.tsx'
+import { Field } from './Field.tsx'
+import { Form, type FormErrors } from './Form.tsx'
+import { Input } from './Input.tsx'
+import { NumericInput } from './NumericInput.tsx'
+
+afterEach(cleanup)
+
+function ShareClassForm({ onSave }: { onSave: () => Promise<FormErrors | undefined> }) {
+  const [shares, setShares] = useState('')
+  const [day, setDay] = useState<string | null>(null)
+  return (
+    <Form onSubmit={onSave}>
+      <Field label="Name" name="name">
+        <Input required />
+      </Field>
+      <Field label="Shares" name="shares">
+        <NumericInput value={shares} onChange={setShares} />
+      </Field>
+      <Field label="Date" name="day">
+        <DatePicker value={day} onValueChange={setDay} />
+      </Field>
+      <output>{`${shares} on ${day}`}</output>
+      <Button type="submit">Save</Button>
+    </Form>
+  )
+}
+
+it('sends once, however often Enter is pressed, and takes the user to the first mistake', async () => {
+  const user = userEvent.setup()
+  let answer: (errors?: FormErrors) => void = () => {}
+  const save = vi.fn(() => new Promise<FormErrors | undefined>((done) => (answer = done)))
+  render(<ShareClassForm onSave={save} />)
+
+  await user.type(screen.getByLabelText('Name'), '{Enter}')
+  expect(save).not.toHaveBeenCalled()
+
+  await user.type(screen.getByLabelText('Name'), 'Common{Enter}{Enter}')
+  await user.click(screen.getByRole('button', { name: 'Save' }))
+  expect(save).toHaveBeenCalledOnce()
+
+  answer({ shares: 'More than the company has authorised.' })
+  const shares = screen.getByLabelText('Shares')
+  await vi.waitFor(() => expect(document.activeElement).toBe(shares))
+  expect(shares.getAttribute('aria-invalid')).toBe('true')
+  expect(screen.getByText('More than the company has authorised.')).toBeTruthy()
+})
+
+it('says why saving failed and keeps what was typed', async () => {
+  const user = userEvent.setup()
+  render(<ShareClassForm onSave={() => Promise.reject(new Error('The connection was lost.'))} />)
+  await user.type(screen.getByLabelText('Name'), 'Common{Enter}')
+  expect((await screen.findByRole('alert')).textContent).toBe('The connection was lost.')
+  expect(screen.getByLabelText<HTMLInputElement>('Name').value).toBe('Common')
+})
+
+it('holds plain numbers and days, and shows them as people read them', async () => {
+  const user = userEvent.setup()
+  const save = vi.fn(async () => undefined)
+  render(<ShareClassForm onSave={save} />)
+  const shares = screen.getByLabelText<HTMLInputElement>('Shares')
+  const day = screen.getByLabelText<HTMLInputElement>('Date')
+
+  await user.type(shares, '1234567')
+  expect(shares.value).toBe('1234567')
+  await user.type(day, '2027-05-04')
+  expect(shares.value).toBe('1,234,567')
+  await user.tab()
+  expect(day.value).toBe('4 May 2027')
+  expect(screen.getByRole('status').textContent).toBe('1234567 on 2027-05-04')
+
+  await user.type(screen.getByLabelText('Name'), 'Common')
+  await user.clear(day)
+  await user.type(day, 'soon{Enter}')
+  expect(save).not.toHaveBeenCalled()
+  expect(screen.getByText(/That is no date/)).toBeTruthy()
+
+  await user.clear(day)
+  await user.type(day, '1/2/2027')
+  expect(screen.queryByText(/That is no date/)).toBeNull()
+  await user.keyboard('{Enter}')
+  expect(save).toHaveBeenCalledOnce()
+})
+
+it('asks before Escape throws away what was typed in a dialog', async () => {
+  const user = userEvent.setup()
+  render(
+    <>
+      <ConfirmHost />
+      <Dialog title="New class" trigger={<Button>Open</Button>}>
+        <ShareClassForm onSave={async () => undefined} />
+      </Dialog>
+    </>,
+  )
+  const open = () => user.click(screen.getByRole('button', { name: 'Open' }))
+  await open()
+  await user.keyboard('{Escape}')
+  await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+
+  await open()
+  await user.type(screen.getByLabelText('Name'), 'Common')
+  await user.keyboard('{Escape}')
+  await user.click(await screen.findByRole('button', { name: 'Keep editing' }))
+  expect(screen.getByLabelText<HTMLInputElement>('Name').value).toBe('Common')
+
+  await vi.waitFor(() => expect(screen.queryByRole('alertdialog')).toBeNull())
+  await user.keyboard('{Escape}')
+  await user.click(await screen.findByRole('button', { name: 'Discard' }))
+  await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+})

@@ -1,0 +1,64 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { cn } from './cn.ts'
+
+/** A screen's scrolling area. A table that should fill the rest of it takes `min-h-0 flex-1`. */
+export function Page({ className, ...props }: ComponentProps<'div'>) {
+  return (
+    <div
+      {...props}
+      className={cn('flex h-full min-h-0 flex-col gap-5 overflow-y-auto px-6 py-5', className)}
+    />
+  )
+}
+
+interface PageHeaderProps {
+  title: ReactNode
+  description?: ReactNode
+  /** Beside the title: a badge, a count. */
+  aside?: ReactNode
+  /** At the right end, the most important one last. */
+  actions?: ReactNode
+}
+
+export function PageHeader({ title, description, aside, actions }: PageHeaderProps) {
+  return (
+    <header className="flex shrink-0 flex-wrap items-start justify-between gap-x-6 gap-y-3">
+      <div className="min-w-0">
+        <div className="flex min-h-8 items-center gap-2.5">
+          <h1 className="truncate font-semibold text-xl tracking-tight">{title}</h1>
+          {aside}
+        </div>
+        {description && <p className="text-muted-foreground">{description}</p>}
+      </div>
+      {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}
+    </header>
+  )
+}
+
+/** Search, filters and ways to see, above what they act on. `ml-auto` moves one to the right end. */
+export function Toolbar({ className, ...props }: ComponentProps<'div'>) {
+  return <div {...props} className={cn('flex shrink-0 flex-wrap items-center gap-2', className)} />
+}
+
+interface SectionProps {
+  title: ReactNode
+  description?: ReactNode
+  actions?: ReactNode
+  className?: string
+  children: ReactNode
+}
+
+export function Section({ title, description, actions, className, children }: SectionProps) {
+  return (
+    <section className={cn('flex flex-col gap-3', className)}>
+      <div className="flex items-end justify-between gap-4">
+        <div className="min-w-0">
+          <h2 className="font-semibold text-base">{title}</h2>
+          {description && <p className="text-muted-foreground">{description}</p>}
+        </div>
+        {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}
+      </div>
+      {children}
+    </section>
+  )
+}

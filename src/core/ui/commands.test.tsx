@@ -1,0 +1,84 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { useState } from 'react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { CommandButton } from './CommandControls.tsx'
+import { CommandPalette } from './CommandPalette.tsx'
+import { useCommands } from './commands.ts'
+import { ConfirmHost, confirm } from './confirm.tsx'
+
+afterEach(cleanup)
+
+// What the palette's list measures and scrolls with, and jsdom lacks.
+vi.stubGlobal(
+  'ResizeObserver',
+  class {
+    observe() {}
+    unobserve() {}
+    disconnect() {}
+  },
+)
+Element.prototype.scrollIntoView ??= () => {}
+
+function Screen({ send }: { send: () => unknown }) {
+  const [palette, setPalette] = useState(false)
+  const command = { id: 'send', label: 'Send invoice', shortcut: '⌘I', run: send }
+  useCommands([command, { id: 'new', label: 'New invoice', shortcut: 'n', run: send }])
+  return (
+    <>
+      <input aria-label="Search" />
+      <CommandButton command={command} />
+      <CommandPalette open={palette} onOpenChange={setPalette} />
+    </>
+  )
+}
+
+it('runs once at a time, wherever it is started', async () => {
+  const user = userEvent.setup()
+  let finish = () => {}
+  const send = vi.fn(() => new Promise<void>((done) => (finish = done)))
+  const { unmount } = render(<Screen send={send} />)
+
+  await user.click(screen.getByRole('button', { name: 'Send invoice' }))
+  fireEvent.keyDown(document.body, { key: 'i', ctrlKey: true })
+  expect(send).toHaveBeenCalledOnce()
+  expect(screen.getByRole('button', { name: 'Send invoice' }).ariaBusy).toBe('true')
+
+  finish()
+  await vi.waitFor(() => expect(screen.getByRole('button').ariaBusy).toBeNull())
+  fireEvent.keyDown(document.body, { key: 'i', ctrlKey: true })
+  expect(send).toHaveBeenCalledTimes(2)
+  finish()
+
+  unmount()
+  fireEvent.keyDown(document.body, { key: 'n' })
+  expect(send).toHaveBeenCalledTimes(2)
+})
+
+it('leaves letters to those who type, and keys to an open dialog', async () => {
+  const user = userEvent.setup()
+  const send = vi.fn()
+  render(<Screen send={send} />)
+  await user.type(screen.getByLabelText('Search'), 'norway')
+  expect(send).not.toHaveBeenCalled()
+
+  await user.keyboard('{Control>}k{/Control}')
+  await user.type(await screen.findByRole('combobox'), 'new inv{Enter}')
+  await vi.waitFor(() => expect(send).toHaveBeenCalledOnce())
+})
+
+it('answers a question that is replaced, or whose page goes away, with no', async () => {
+  const user = userEvent.setup()
+  const { unmount } = render(<ConfirmHost />)
+  const first = confirm({ title: 'Delete the class?', confirmLabel: 'Delete' })
+  const second = confirm({ title: 'Delete the round?', confirmLabel: 'Delete' })
+  await expect(first).resolves.toBe(false)
+  await user.click(await screen.findByRole('button', { name: 'Delete' }))
+  await expect(second).resolves.toBe(true)
+
+  const third = confirm({ title: 'Delete the grant?', confirmLabel: 'Delete' })
+  await screen.findByText('Delete the grant?')
+  unmount()
+  await expect(third).resolves.toBe(false)
+})

@@ -1,0 +1,66 @@
+import { expect, it, vi } from 'vitest'
+import { z } from 'zod'
+import { askModel } from './askModel.ts'
+import type { FunctionHost } from './host.ts'
+
+const settings: Record<string, string> = {
+  AI_BASE_URL: 'http://model.test/v1/',
+  AI_MODEL: 'small',
+  AI_API_KEY: 'key',
+}
+
+function ask(answers: Response[], env = settings, timeLimit = 1000) {
+  const fetch = vi.fn<typeof globalThis.fetch>(async (_, init) => {
+    const answer = answers.shift()
+    if (answer) return answer
+    return new Promise((_, fail) =>
+      init?.signal?.addEventListener('abort', () => fail(new Error('aborted'))),
+    )
+  })
+  const host: FunctionHost = { env: (name) => env[name], fetch, sendMail: async () => false }
+  const result = askModel(host, {
+    task: 'Read the name.',
+    input: ['Acme Inc.', { picture: 'data:image/png;base64,AA==' }],
+    answer: z.object({ name: z.string() }),
+    timeLimit,
+  })
+  return { fetch, result }
+}
+
+const says = (content: string, more = {}) =>
+  Response.json({ choices: [{ message: { content }, ...more }] })
+const fails = (status: number, code = '') => Response.json({ error: { code } }, { status })
+
+it('asks in the usual form and gives the checked answer', async () => {
+  const { fetch, result } = ask([
+    says('Sure! {"title": "Acme"}'),
+    says('<think>{hm}</think>```json\n{"name": "Acme"}\n```'),
+  ])
+  expect(await result).toEqual({ name: 'Acme' })
+  const [address, init] = fetch.mock.lastCall!
+  expect(address).toBe('http://model.test/v1/chat/completions')
+  expect(init?.headers).toMatchObject({ authorization: 'Bearer key' })
+  const { model, messages } = JSON.parse(String(init?.body))
+  expect(model).toBe('small')
+  expect(messages[1].content).toEqual([
+    { type: 'text', text: 'Acme Inc.' },
+    { type: 'image_url', image_url: { url: 'data:image/png;base64,AA==' } },
+  ])
+  // The second try is told what was wrong with the first.
+  expect(messages.at(-1).content).toContain('name')
+})
+
+it.each([
+  ['nothing is set up', [], 503, 'model_unavailable', {}],
+  ['the key is refused', [fails(401)], 503, 'model_unavailable'],
+  ['the model is unknown', [fails(404)], 503, 'model_unavailable'],
+  ['the service is busy', [fails(429)], 429, 'throttled'],
+  ['the budget is spent', [fails(429, 'insufficient_quota')], 402, 'spend_cap_exceeded'],
+  ['the content is refused', [fails(400, 'content_filter')], 422, 'content_filtered'],
+  ['the answer is cut', [says('', { finish_reason: 'content_filter' })], 422, 'content_filtered'],
+  ['the service fails', [fails(500)], 502, 'server_error'],
+  ['the answers make no sense', [says('Hello'), says('{"name": 1}')], 502, 'server_error'],
+  ['nothing comes', [], 504, 'server_error'],
+])('says so when %s', async (_, answers, status, code, env = settings) => {
+  await expect(ask(answers, env, 50).result).rejects.toMatchObject({ status, code })
+})

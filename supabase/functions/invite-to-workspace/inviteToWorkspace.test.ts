@@ -1,0 +1,67 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let ben: TestUser
+let workspaceId: string
+const log = vi.fn()
+beforeAll(async () => {
+  backend = await openTestBackend()
+  backend.context.log = log
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  workspaceId = await backend.workspace(ann, [[ben, 'editor']])
+})
+afterAll(() => backend.close())
+
+const invite = (who: TestUser, body: object) =>
+  who.client.functions.invoke('invite-to-workspace', { body: { workspaceId, ...body } })
+
+const reason = async ({ error }: Awaited<ReturnType<typeof invite>>) => {
+  const response: Response = error.context
+  return [response.status, (await response.json()).error]
+}
+
+it('mails a link that lets the invited person in, and renews it', async () => {
+  const first = await invite(ann, { email: 'Cleo@example.com', role: 'viewer' })
+  // Without a mail server the admin is told to hand the link over.
+  expect(first.data).toEqual({
+    sent: false,
+    link: expect.stringMatching(/^http:\/\/backend\.test\/auth\?invitation=\w{64}$/),
+  })
+  expect(log).toHaveBeenCalledWith('Mail to cleo@example.com: ann invited you to Test', {
+    links: [first.data.link],
+  })
+
+  const again = await invite(ann, { email: 'cleo@example.com', role: 'editor' })
+  expect(again.data.link).toBe(first.data.link)
+
+  const cleo = await backend.user('cleo')
+  const token = new URL(first.data.link).searchParams.get('invitation')!
+  const accepted = await cleo.client.rpc('accept_workspace_invitation', { p_token: token })
+  expect(accepted.data).toMatchObject({ success: true, workspace_name: 'Test' })
+  const { data } = await cleo.client
+    .from('workspace_members')
+    .select('role')
+    .eq('user_id', cleo.id)
+    .single()
+  expect(data?.role).toBe('editor')
+})
+
+it('refuses those who may not invite, and invitations that make no sense', async () => {
+  const stranger = await backend.user('stranger')
+  const guest = { email: 'dora@example.com', role: 'viewer' }
+  expect(await reason(await invite(ben, guest))).toEqual([403, 'forbidden'])
+  expect(await reason(await invite(stranger, guest))).toEqual([403, 'forbidden'])
+  expect(await reason(await invite(ann, { ...guest, email: ben.email }))).toEqual([
+    409,
+    'already_member',
+  ])
+  expect(await reason(await invite(ann, { ...guest, role: 'owner' }))).toEqual([
+    400,
+    'invalid_request',
+  ])
+  const visitor = { ...ann, client: backend.client() }
+  expect(await reason(await invite(visitor, guest))).toEqual([401, 'unauthorized'])
+})

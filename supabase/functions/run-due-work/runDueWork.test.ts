@@ -1,0 +1,95 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { openTestBackend, type TestBackend } from '../../../tests/ground/backend.ts'
+import { dueHandlers } from '../_shared/due/handlers.ts'
+
+let backend: TestBackend
+const log = vi.fn()
+const handler = vi.fn(async (_: unknown) => {})
+beforeAll(async () => {
+  backend = await openTestBackend()
+  backend.context.log = log
+  dueHandlers.test = handler
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterAll(() => backend.close())
+
+const run = async () => (await backend.service.functions.invoke('run-due-work')).data
+const schedule = async (p_occasion: string, p_due_at = new Date().toISOString()) =>
+  (
+    await backend.service.rpc('schedule_work', {
+      p_kind: 'test',
+      p_payload: { p_occasion },
+      p_due_at,
+      p_occasion,
+    })
+  ).data
+const row = async (occasion: string) =>
+  (await backend.service.from('due_work').select().eq('occasion', occasion).single()).data!
+
+it('does what is due once, and nothing early', async () => {
+  expect(await schedule('now')).toBe(true)
+  expect(await schedule('now')).toBe(false)
+  await schedule('later', new Date(Date.now() + 60_000).toISOString())
+  expect(await run()).toEqual({ done: 1 })
+  expect(await run()).toEqual({})
+  expect(handler.mock.calls.map(([payload]) => payload)).toEqual([{ p_occasion: 'now' }])
+})
+
+it('tries again after growing pauses, then gives up where people can see it', async () => {
+  handler.mockRejectedValue(new Error('out of order'))
+  await schedule('broken')
+  const pauses: number[] = []
+  for (let attempt = 1; attempt <= 8; attempt++) {
+    await run()
+    const { due_at, updated_at } = await row('broken')
+    pauses.push(Math.round((Date.parse(due_at) - Date.parse(updated_at)) / 60_000))
+    await backend.service
+      .from('due_work')
+      .update({ due_at: new Date().toISOString() })
+      .eq('occasion', 'broken')
+  }
+  expect(pauses.slice(0, 7)).toEqual([1, 3, 9, 27, 81, 243, 729])
+  expect(await row('broken')).toMatchObject({
+    status: 'failed',
+    attempts: 8,
+    last_error: 'out of order',
+  })
+  expect(await run()).toEqual({})
+  handler.mockReset()
+})
+
+it('takes over what a runner left behind', async () => {
+  await schedule('left')
+  await backend.service.rpc('claim_work')
+  expect(await run()).toEqual({})
+  await backend.service
+    .from('due_work')
+    .update({ due_at: new Date().toISOString() })
+    .eq('occasion', 'left')
+  expect(await run()).toEqual({ done: 1 })
+})
+
+it('is for the backend alone', async () => {
+  const { client } = await backend.user('ann')
+  expect((await client.functions.invoke('run-due-work')).error.context.status).toBe(403)
+  expect((await client.rpc('claim_work')).error?.code).toBe('42501')
+  expect((await client.from('due_work').select()).data).toEqual([])
+})
+
+it('welcomes a new person once, at the address and by the name of the account', async () => {
+  const client = backend.client()
+  await client.auth.signUp({
+    email: 'new@example.com',
+    password: 'correct horse',
+    options: { data: { display_name: '<b>Ann</b>' } },
+  })
+  const body = { email: 'victim@example.com', userName: 'Spam', loginUrl: 'https://evil.example' }
+  const ask = async () => (await client.functions.invoke('send-welcome-email', { body })).data
+  expect(await ask()).toEqual({ scheduled: true })
+  expect(await ask()).toEqual({ scheduled: false })
+  expect(await run()).toEqual({ done: 1 })
+  expect(log.mock.calls).toContainEqual([
+    'Mail to new@example.com: Welcome to Sharewick',
+    { links: ['http://backend.test'] },
+  ])
+})

@@ -1,0 +1,99 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let eve: TestUser
+let companyId: string
+let classId: string
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  ann = await backend.user('ann')
+  eve = await backend.user('eve')
+  companyId = await backend.company(ann, await backend.workspace(ann, [[eve, 'viewer']]))
+  const common = { company_id: companyId, name: 'Common', authorized_shares: 10_000 }
+  classId = (await ann.client.from('sharewick_share_classes').insert(common).select().single())
+    .data!.id
+  await ann.client.from('sharewick_shareholders').insert([
+    { company_id: companyId, name: 'Ada', shares: 6000, share_class_id: classId },
+    { company_id: companyId, name: 'Bo', shares: 3000, share_class_id: classId },
+  ])
+})
+afterAll(() => backend.close())
+
+const holdings = async () => {
+  const { data } = await ann.client
+    .from('sharewick_shareholders')
+    .select('id, name, shares')
+    .order('name')
+  return data ?? []
+}
+const issued = async () =>
+  (await ann.client.from('sharewick_share_classes').select('issued_shares').single()).data
+    ?.issued_shares
+
+async function change(person: TestUser, what: object) {
+  const { data, error } = await person.client.functions.invoke('sharewick-change-cap-table', {
+    body: { companyId, change: what },
+  })
+  return error ? ((await error.context.json()) as { error: string }).error : data
+}
+
+it('sells shares between holders and takes the sale back in parts', async () => {
+  const [ada, bo] = await holdings()
+  const sale = {
+    type: 'transfer',
+    mode: 'transfer',
+    sellerId: ada!.id,
+    buyerId: bo!.id,
+    shares: 1000,
+    pricePerShare: 1.5,
+  }
+  expect(await change(eve, sale)).toBe('forbidden')
+  expect(await change(ann, sale)).toEqual({ transactions: 1 })
+  expect((await holdings()).map((row) => row.shares)).toEqual([5000, 4000])
+  const { data } = await ann.client.from('sharewick_transactions').select().single()
+  expect(data).toMatchObject({ total_amount: 1500, performed_by: ann.id })
+
+  expect(await change(ann, { type: 'reversal', transactionId: data!.id, shares: 400 })).toEqual({
+    transactions: 1,
+  })
+  expect(await change(ann, { type: 'reversal', transactionId: data!.id, shares: 601 })).toBe(
+    'not_possible',
+  )
+  expect(await change(ann, { type: 'reversal', transactionId: data!.id })).toEqual({
+    transactions: 1,
+  })
+  expect((await holdings()).map((row) => row.shares)).toEqual([6000, 3000])
+  expect(await issued()).toBe(9000)
+})
+
+it('buys shares back, and the class follows', async () => {
+  const [ada] = await holdings()
+  await change(ann, {
+    type: 'transfer',
+    mode: 'repurchase',
+    sellerId: ada!.id,
+    shares: 500,
+    pricePerShare: 1,
+  })
+  expect(await issued()).toBe(8500)
+})
+
+it('refuses a plan that was worked out from older rows, whole', async () => {
+  const [ada, bo] = await holdings()
+  const stale = { id: ada!.id, seen: '2020-01-01T00:00:00Z', shares: 0 }
+  const { data: fresh } = await ann.client
+    .from('sharewick_shareholders')
+    .select('updated_at')
+    .eq('id', bo!.id)
+    .single()
+  const { error } = await backend.service.rpc('sharewick_write_plan', {
+    p_company_id: companyId,
+    p_user_id: ann.id,
+    p_plan: { shareholders: [{ id: bo!.id, seen: fresh!.updated_at, shares: 0 }, stale] },
+  })
+  expect(error?.code).toBe('PT409')
+  expect((await holdings()).map((row) => row.shares)).toEqual([ada!.shares, bo!.shares])
+})

@@ -1,0 +1,50 @@
+-- Changes of the cap table are worked out by the function "sharewick-change-cap-table" from the
+-- rows as they were read, and written here: all of them, or none when someone else was faster.
+
+-- Each row names the version it was worked out from ("seen"); a row without one is new.
+create function app.write_rows(p_table regclass, p_company_id uuid, p_rows jsonb) returns void
+language plpgsql set search_path = '' as $$
+declare
+  v_row jsonb;
+  v_columns text;
+  v_found int;
+begin
+  for v_row in select * from jsonb_array_elements(coalesce(p_rows, '[]')) loop
+    select string_agg(quote_ident(key), ', ') into v_columns
+    from jsonb_object_keys(v_row - 'seen' - 'company_id' - 'performed_by') key;
+    if v_row ->> 'seen' is null then
+      execute format(
+        'insert into %1$s (company_id, %2$s) select $1, %2$s from jsonb_populate_record(null::%1$s, $2)',
+        p_table, v_columns) using p_company_id, v_row;
+    else
+      execute format(
+        'update %1$s t set (%2$s) = (select %2$s from jsonb_populate_record(null::%1$s, $2))
+         where t.company_id = $1 and t.id = ($2 ->> ''id'')::uuid and t.updated_at = ($2 ->> ''seen'')::timestamptz',
+        p_table, v_columns) using p_company_id, v_row;
+      get diagnostics v_found = row_count;
+      if v_found = 0 then
+        raise exception 'Someone else changed these records in the meantime. Look at them again and repeat the change.'
+          using errcode = 'PT409';
+      end if;
+    end if;
+  end loop;
+end $$;
+
+create function public.sharewick_write_plan(p_company_id uuid, p_user_id uuid, p_plan jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  -- The entries carry the person who made the change, not the server that writes them.
+  perform set_config('request.jwt.claims', jsonb_build_object('sub', p_user_id, 'role', 'authenticated')::text, true);
+  -- Classes come before the holders whose changes they follow.
+  perform app.write_rows('public.sharewick_share_classes', p_company_id, p_plan -> 'shareClasses');
+  perform app.write_rows('public.sharewick_shareholders', p_company_id, p_plan -> 'shareholders');
+  perform app.write_rows('public.sharewick_funding_rounds', p_company_id, p_plan -> 'rounds');
+  perform app.write_rows('public.sharewick_safes', p_company_id, p_plan -> 'safes');
+  perform app.write_rows('public.sharewick_warrants', p_company_id, p_plan -> 'warrants');
+  perform app.write_rows('public.sharewick_option_grants', p_company_id, p_plan -> 'grants');
+  perform app.write_rows('public.sharewick_transactions', p_company_id, p_plan -> 'transactions');
+  if p_plan ? 'snapshot' then
+    perform app.write_rows('public.sharewick_snapshots', p_company_id, jsonb_build_array(p_plan -> 'snapshot'));
+  end if;
+end $$;
+select app.offer('public.sharewick_write_plan(uuid, uuid, jsonb)', 'service_role');

@@ -1,0 +1,78 @@
+import { globSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { type Browser, chromium, type Page } from 'playwright'
+import { afterAll, afterEach, beforeAll, expect, inject } from 'vitest'
+import { findChromium } from '../../shell/platform/chromium/findChromium.ts'
+
+export const password = 'Correct-horse-9'
+
+/** A person at the built system, in a browser window of their own. */
+export interface Traveller {
+  page: Page
+  name: string
+  email: string
+}
+
+/** Gives a file of journeys its browser. Whatever the page complains of fails the journey. */
+export function openBrowser() {
+  const { url } = inject('site')
+  let browser: Browser
+  let complaints: string[] = []
+
+  beforeAll(async () => {
+    // Playwright's own browser where none is installed.
+    browser = await chromium.launch({ executablePath: findChromium() })
+  })
+  afterAll(() => browser?.close())
+  afterEach(() => {
+    const found = complaints
+    complaints = []
+    expect(found).toEqual([])
+  })
+
+  /** Someone new, who has not signed in yet. */
+  async function arrive(
+    name: string,
+    path = '/',
+    size = { width: 1360, height: 880 },
+  ): Promise<Traveller> {
+    const context = await browser.newContext({ viewport: size, reducedMotion: 'reduce' })
+    const page = await context.newPage()
+    page.setDefaultTimeout(15_000)
+    page.on('pageerror', (error) => complaints.push(error.message))
+    await page.goto(url + path)
+    const email = `${name.toLowerCase().replaceAll(' ', '.')}-${Date.now()}@example.com`
+    return { page, name, email }
+  }
+
+  /** Someone with a new account, as far as the first screen behind the sign-in. */
+  async function signUp(name: string, path = '/'): Promise<Traveller> {
+    const traveller = await arrive(name, path)
+    const { page, email } = traveller
+    await page.getByRole('button', { name: 'Create an account' }).click()
+    await page.getByLabel('Name').fill(name)
+    await page.getByLabel('E-mail').fill(email)
+    await page.getByRole('textbox', { name: 'Password' }).fill(password)
+    await page.getByRole('button', { name: 'Create account' }).click()
+    await page.getByRole('button', { name: 'Create account' }).waitFor({ state: 'detached' })
+    return traveller
+  }
+
+  return { url, arrive, signUp }
+}
+
+/** The link in the latest message to an address, waiting until it has arrived. */
+export async function linkMailedTo(email: string): Promise<string> {
+  const { folder } = inject('site')
+  for (const end = Date.now() + 10_000; Date.now() < end; await pause(100)) {
+    for (const file of globSync(join(folder, 'mail/*.eml')).sort().reverse()) {
+      if (!(await readFile(file, 'utf8')).includes(`To: ${email}`)) continue
+      const letter = await readFile(file.replace('.eml', '.html'), 'utf8')
+      const link = /href="(https?:[^"]+)"/.exec(letter)?.[1]
+      if (link) return link.replaceAll('&amp;', '&')
+    }
+  }
+  throw new Error(`No mail with a link reached ${email}`)
+}
