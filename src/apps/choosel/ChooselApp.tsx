@@ -4,6 +4,7 @@ import { AppBrandMark } from '#core/apps/AppBrandMark.tsx'
 import { useAppLauncher } from '#core/launcher/AppLauncherProvider.tsx'
 import { Button, buttonClass } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { PageHeader } from '#core/ui/Page.tsx'
 import { ChooselContent } from './ChooselContent.tsx'
 import { categories } from './categories.tsx'
 
@@ -41,12 +42,14 @@ export default function ChooselApp() {
       </nav>
       <main className="min-w-0 flex-1 overflow-y-auto">
         <div className="mx-auto flex max-w-3xl flex-col gap-4 px-8 py-6">
-          <header className="flex items-center justify-between">
-            <h1 className="font-semibold text-xl">{shown.label}</h1>
-            <Button variant="outline" onClick={openLauncher}>
-              <Eye aria-hidden /> Show the launcher
-            </Button>
-          </header>
+          <PageHeader
+            title={shown.label}
+            actions={
+              <Button variant="outline" onClick={openLauncher}>
+                <Eye aria-hidden /> Show the launcher
+              </Button>
+            }
+          />
           <ChooselContent category={shown.id} />
         </div>
       </main>

@@ -1,75 +1,15 @@
-import { Ellipsis, FolderPlus, Star, StarOff } from 'lucide-react'
-import type { HTMLAttributes, MouseEvent } from 'react'
+import type { HTMLAttributes, MouseEvent, ReactNode } from 'react'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { prefetchAppModule } from '#core/apps/suiteApps.ts'
-import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Kbd } from '#core/ui/Kbd.tsx'
-import { DropdownMenu, MenuCheckItem, MenuItem, MenuSeparator, Submenu } from '#core/ui/Menu.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
-import { FOLDER_LIMIT } from './folders.ts'
 import type { LauncherApp } from './launcherApps.ts'
 import { cardClass, iconClass, labelClass, stagger } from './launcherLook.ts'
 import { createSoundPlayer } from './launcherSounds.ts'
 
-interface AppMenuProps {
+interface AppCardProps {
   app: LauncherApp
-  open: boolean
-  onOpenChange: (open: boolean) => void
-  onNewFolder: (app: LauncherApp) => void
-  tabIndex?: number
-}
-
-/** What can be arranged about one app. */
-function AppMenu({ app, open, onOpenChange, onNewFolder, tabIndex }: AppMenuProps) {
-  const { favorites, folders, toggleFavorite, toggleInFolder } = useAppLauncher()
-  const isFavorite = favorites.includes(app.id)
-  return (
-    <DropdownMenu
-      open={open}
-      onOpenChange={onOpenChange}
-      align="end"
-      trigger={
-        <Button
-          variant="ghost"
-          size="icon-sm"
-          tabIndex={tabIndex}
-          aria-label={`Arrange ${app.name}`}
-          className="absolute top-1 right-1 size-6 text-muted-foreground opacity-0 focus-visible:opacity-100 group-hover:opacity-100 data-popup-open:opacity-100"
-        >
-          <Ellipsis aria-hidden />
-        </Button>
-      }
-    >
-      <MenuItem icon={isFavorite ? StarOff : Star} onClick={() => toggleFavorite(app.id)}>
-        {isFavorite ? 'Remove from favorites' : 'Add to favorites'}
-      </MenuItem>
-      {folders.length > 0 && (
-        <Submenu icon={FolderPlus} label="Folders">
-          {folders.map((folder) => (
-            <MenuCheckItem
-              key={folder.id}
-              checked={folder.appIds.includes(app.id)}
-              onCheckedChange={() => toggleInFolder(folder.id, app.id)}
-            >
-              {folder.name}
-            </MenuCheckItem>
-          ))}
-        </Submenu>
-      )}
-      <MenuSeparator />
-      <MenuItem
-        icon={FolderPlus}
-        disabled={folders.length >= FOLDER_LIMIT}
-        onClick={() => onNewFolder(app)}
-      >
-        New folder with this app…
-      </MenuItem>
-    </DropdownMenu>
-  )
-}
-
-interface AppCardProps extends AppMenuProps {
   /** Whether anything moves. */
   moves: boolean
   enters: boolean
@@ -78,6 +18,8 @@ interface AppCardProps extends AppMenuProps {
   position: number
   cellProps: HTMLAttributes<HTMLElement>
   onPick: () => void
+  /** Its menu, while it is the focused card. */
+  children: ReactNode
 }
 
 export function AppCard({
@@ -88,7 +30,7 @@ export function AppCard({
   position,
   cellProps,
   onPick,
-  ...menu
+  children,
 }: AppCardProps) {
   const { config } = useAppLauncher()
   const { accessibilityConfig, animationConfig, cardStyle, feedbackConfig } = config
@@ -140,7 +82,7 @@ export function AppCard({
         )}
       </span>
       {isFirstHit && <Kbd keys="↵" className="group-hover:hidden" />}
-      <AppMenu app={app} tabIndex={cellProps.tabIndex} {...menu} />
+      {children}
     </div>
   )
 }

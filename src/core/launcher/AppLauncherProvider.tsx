@@ -1,3 +1,4 @@
+import { LayoutGrid } from 'lucide-react'
 import {
   createContext,
   lazy,
@@ -12,6 +13,7 @@ import {
 import { useNavigate } from 'react-router'
 import { suiteApps, whenIdle } from '#core/apps/suiteApps.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { useCommands } from '#core/ui/commands.ts'
 import { useAppOrder, useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
 import { recordLaunch } from './arrange.ts'
 import { buildCatalogue, type Catalogue, type LauncherApp } from './launcherApps.ts'
@@ -27,7 +29,7 @@ const LauncherOverlay = lazy(loadOverlay)
 
 export interface AppLauncherState extends Operations, LauncherPreferences {
   isOpen: boolean
-  /** Shows the launcher over the page. Does nothing where there is only one app. */
+  /** Shows the launcher over the page. */
   openLauncher: () => void
   closeLauncher: () => void
   /** Opens an app and counts it. */
@@ -129,7 +131,6 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
       ...bindOperations(change),
       changeView,
       openLauncher: () => {
-        if (!hasChoice) return
         // Where the launcher is already on the page, a second one would only hide it.
         const search = document.querySelector<HTMLElement>('[data-launcher] input')
         if (search) return search.focus()
@@ -153,25 +154,24 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
       toggleCloudSync: () =>
         change((current) => ({ ...current, cloudSyncEnabled: !current.cloudSyncEnabled })),
     }
-  }, [change, navigate, feedbackConfig, behaviorConfig, hasChoice])
+  }, [change, navigate, feedbackConfig, behaviorConfig])
 
   // The overlay is at hand when its shortcut is pressed, but never in the way of the first screen.
   useEffect(() => {
     if (hasChoice) whenIdle(() => loadOverlay().catch(() => {}))
   }, [hasChoice])
 
-  const { openLauncher, closeLauncher } = actions
-  useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
-      const pressed = (event.metaKey || event.ctrlKey) && !event.shiftKey && !event.altKey
-      if (!pressed || event.key.toLowerCase() !== 'j' || !hasChoice) return
-      event.preventDefault()
-      if (isOpen) closeLauncher()
-      else openLauncher()
-    }
-    window.addEventListener('keydown', onKeyDown)
-    return () => window.removeEventListener('keydown', onKeyDown)
-  }, [hasChoice, isOpen, openLauncher, closeLauncher])
+  useCommands([
+    {
+      id: 'launcher.open',
+      label: 'Open another app',
+      icon: LayoutGrid,
+      shortcut: '⌘J',
+      group: 'Apps',
+      available: hasChoice,
+      run: actions.openLauncher,
+    },
+  ])
 
   const state = useMemo(
     () => ({

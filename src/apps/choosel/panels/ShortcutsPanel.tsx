@@ -3,7 +3,7 @@ import { Kbd } from '#core/ui/Kbd.tsx'
 import { SettingsCard, SettingsSectionHeader } from '../parts/SettingsCard.tsx'
 
 const shortcuts: [label: string, ...keys: string[]][] = [
-  ['Open or close the launcher', '⌘J'],
+  ['Open the launcher', '⌘J'],
   ['Search', 'A – Z'],
   ['Open the best match', '↵'],
   ['Go from the search to the apps', '↓'],

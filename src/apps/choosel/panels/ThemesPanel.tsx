@@ -29,11 +29,11 @@ const themes: { name: string; description: string; look: Look }[] = [
     description: 'Your work shines through',
     look: {
       ...calm,
-      transitionStyle: 'blur',
+      transitionStyle: 'fade',
       backgroundConfig: {
         style: 'gradient',
-        overlayOpacity: 75,
-        backdropBlur: 'heavy',
+        overlayOpacity: 85,
+        backdropBlur: 'medium',
         accentGlow: false,
       },
     },
@@ -45,8 +45,8 @@ const themes: { name: string; description: string; look: Look }[] = [
       transitionStyle: 'bounce',
       backgroundConfig: {
         style: 'mesh',
-        overlayOpacity: 95,
-        backdropBlur: 'medium',
+        overlayOpacity: 100,
+        backdropBlur: 'none',
         accentGlow: true,
       },
       cardStyle: { size: 'large', showDescriptions: true },
