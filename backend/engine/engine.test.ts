@@ -3,6 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { openDatabase } from './database.ts'
 import type { Engine } from './engine.ts'
 import { migratedSnapshot } from './migratedSnapshot.ts'
 import { openEngine } from './openEngine.ts'
@@ -56,6 +57,22 @@ it('ends a statement that takes too long, and goes on with the work that waits',
   expect((await waiting).rows).toMatchObject([{ n: 1 }])
   expect(heard).toEqual(['yes'])
   await engine.close()
+})
+
+it('clears away what changes left behind, until nothing is left to do', async () => {
+  const database = await openDatabase({ snapshot }, () => {})
+  await database.exec('create table busy as select n from generate_series(1, 500) n')
+  await database.exec('update busy set n = n + 1; select pg_stat_force_next_flush()')
+  const spare = async () =>
+    (
+      await database.query(
+        "select n_dead_tup::int as n from pg_stat_user_tables where relname = 'busy'",
+      )
+    ).rows
+  expect(await spare()).toEqual([{ n: 500 }])
+  while (await database.tidy());
+  expect(await spare()).toEqual([{ n: 0 }])
+  await database.close()
 })
 
 describe('a unit of work', () => {

@@ -21,6 +21,8 @@ export interface ForeignKey {
   to: string
   columns: string[]
   targetColumns: string[]
+  /** Its columns are part of the table's primary key. */
+  isPrimary: boolean
 }
 
 export interface Argument extends Column {
@@ -40,7 +42,8 @@ export interface Routine {
 /** Everything of the schema "public" that a request may name. No other name ever reaches SQL. */
 export interface Catalogue {
   relations: Map<string, Relation>
-  foreignKeys: ForeignKey[]
+  /** By the table that holds them. */
+  foreignKeys: Map<string, ForeignKey[]>
   routines: Map<string, Routine[]>
 }
 
@@ -48,7 +51,7 @@ export async function readCatalogue(engine: Engine): Promise<Catalogue> {
   const { rows } = await engine.asOwner((db) =>
     db.query<{
       relations: RawRelation[] | null
-      foreign_keys: ForeignKey[] | null
+      foreign_keys: Omit<ForeignKey, 'isPrimary'>[] | null
       routines: RawRoutine[] | null
     }>(`
       select
@@ -83,12 +86,15 @@ export async function readCatalogue(engine: Engine): Promise<Catalogue> {
     `),
   )
   const [row] = rows
+  const relations = new Map((row?.relations ?? []).map((raw) => [raw.name, toRelation(raw)]))
+  const foreignKeys = (row?.foreign_keys ?? []).map((key) => {
+    const primaryKey = relations.get(key.from)?.primaryKey
+    return { ...key, isPrimary: key.columns.every((column) => primaryKey?.includes(column)) }
+  })
   const routines = (row?.routines ?? []).map(toRoutine)
   return {
-    relations: new Map(
-      (row?.relations ?? []).map((relation) => [relation.name, toRelation(relation)]),
-    ),
-    foreignKeys: row?.foreign_keys ?? [],
+    relations,
+    foreignKeys: Map.groupBy(foreignKeys, (key) => key.from),
     routines: Map.groupBy(routines, (routine) => routine.name),
   }
 }

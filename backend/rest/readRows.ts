@@ -89,9 +89,8 @@ export function selectSql(
     const own = linkSql(statement, relationship, alias, target.alias)
     return selectSql(catalogue, statement, target, asked, what, own)
   }
-  const existsSql = (item: Embed) => {
-    return `exists (${recordsOf(item, onlyEmbeds(item.select), unlimited(queryOf(item)))})`
-  }
+  const existsSql = (item: Embed) =>
+    `exists (${recordsOf(item, onlyEmbeds(item.select), unlimited(queryOf(item)))})`
   const embedded = (name: string) => {
     const item = embeds.find((candidate) => nameOf(candidate) === name)
     return item && existsSql(item)
@@ -163,7 +162,7 @@ function linkSql(
       .join(' and ')
   if (!through) return equal(parent, target, pairs)
   const join = statement.alias()
-  const condition = `${equal(parent, join, through.parentPairs)} and ${equal(join, target, through.targetPairs)}`
+  const condition = `${equal(join, parent, through.parentPairs)} and ${equal(join, target, through.targetPairs)}`
   return `exists (select from public.${quoted(through.table)} ${join} where ${condition})`
 }
 

@@ -1,74 +1,73 @@
 import type { Catalogue, ForeignKey, Relation } from './catalogue.ts'
 import { RestError } from './restError.ts'
 
+type Pairs = [left: string, right: string][]
+
 /** How the rows of one table belong to those of another. */
 export interface Relationship {
   target: Relation
   toOne: boolean
-  /** Pairs of columns: of the parent, of the target. Through a join table, the pairs on either side of it. */
-  pairs: [parent: string, target: string][]
-  through?: {
-    table: string
-    parentPairs: [parent: string, join: string][]
-    targetPairs: [join: string, target: string][]
-  }
-  /** The foreign keys that make it, and whether the parent is the one that holds them. */
+  /** Equal columns of the parent and the target. */
+  pairs: Pairs
+  /** The table between them, with the columns that equal those of the parent and of the target. */
+  through?: { table: string; parentPairs: Pairs; targetPairs: Pairs }
+  /** What a request may call it by, besides the target. */
   keys: ForeignKey[]
+  /** The parent holds the key, and does not just appear in it. */
   isOwn: boolean
 }
 
-const pairsOf = (key: ForeignKey): [string, string][] =>
+const pairsOf = (key: ForeignKey): Pairs =>
   key.columns.map((column, i) => [column, key.targetColumns[i] ?? ''])
 
-const flip = (pairs: [string, string][]): [string, string][] => pairs.map(([a, b]) => [b, a])
+const flip = (pairs: Pairs): Pairs => pairs.map(([a, b]) => [b, a])
 
-function directRelationships(
-  { relations, foreignKeys }: Catalogue,
+function relationshipsBetween(
+  { foreignKeys }: Catalogue,
   parent: Relation,
+  target: Relation,
 ): Relationship[] {
-  const found: Relationship[] = []
-  for (const key of foreignKeys) {
-    const target = relations.get(key.to)
-    if (key.from === parent.name && target) {
-      found.push({ target, toOne: true, pairs: pairsOf(key), keys: [key], isOwn: true })
-    }
-    const source = relations.get(key.from)
-    if (key.to === parent.name && source) {
-      const toOne = source.uniqueKeys.some((unique) =>
-        unique.every((column) => key.columns.includes(column)),
-      )
-      found.push({ target: source, toOne, pairs: flip(pairsOf(key)), keys: [key], isOwn: false })
-    }
-  }
+  const keysOf = (from: Relation, to: Relation) =>
+    (foreignKeys.get(from.name) ?? []).filter((key) => key.to === to.name)
+  const found = [
+    ...keysOf(parent, target).map((key) => ownRelationship(key, target)),
+    ...keysOf(target, parent).map((key) => ({
+      target,
+      toOne: target.uniqueKeys.some((unique) => unique.every((name) => key.columns.includes(name))),
+      pairs: flip(pairsOf(key)),
+      keys: [key],
+      isOwn: false,
+    })),
+  ]
+  for (const keys of foreignKeys.values()) found.push(...joined(keys))
   return found
+
+  /** A table joins two others when its primary key is made of the links to both. */
+  function joined(keys: ForeignKey[]): Relationship[] {
+    const near = keys.filter(({ to, isPrimary }) => isPrimary && to === parent.name)
+    const far = keys.filter(({ to, isPrimary }) => isPrimary && to === target.name)
+    return near.flatMap((one) =>
+      far
+        .filter((other) => other !== one)
+        .map((other) => ({
+          target,
+          toOne: false,
+          pairs: [],
+          through: { table: one.from, parentPairs: pairsOf(one), targetPairs: pairsOf(other) },
+          keys: [one, other],
+          isOwn: false,
+        })),
+    )
+  }
 }
 
-/** Tables whose primary key is made of the links to both sides. */
-function joinedRelationships(
-  { relations, foreignKeys }: Catalogue,
-  parent: Relation,
-  name: string,
-): Relationship[] {
-  const target = relations.get(name)
-  if (!target) return []
-  return foreignKeys.flatMap((near) => {
-    const join = relations.get(near.from)
-    if (near.to !== parent.name || !join) return []
-    return foreignKeys
-      .filter((far) => far !== near && far.from === near.from && far.to === name)
-      .filter((far) =>
-        [...near.columns, ...far.columns].every((column) => join.primaryKey.includes(column)),
-      )
-      .map((far) => ({
-        target,
-        toOne: false,
-        pairs: [],
-        through: { table: join.name, parentPairs: flip(pairsOf(near)), targetPairs: pairsOf(far) },
-        keys: [near, far],
-        isOwn: false,
-      }))
-  })
-}
+const ownRelationship = (key: ForeignKey, target: Relation): Relationship => ({
+  target,
+  toOne: true,
+  pairs: pairsOf(key),
+  keys: [key],
+  isOwn: true,
+})
 
 /** A column may be part of several keys; the one that it makes alone is meant first. */
 function byColumn(candidates: Relationship[], column: string): Relationship[] {
@@ -82,30 +81,28 @@ function candidatesFor(
   name: string,
   hint?: string,
 ): Relationship[] {
-  const direct = directRelationships(catalogue, parent)
-  const named = catalogue.relations.has(name)
-    ? [
-        ...direct.filter(({ target }) => target.name === name),
-        ...joinedRelationships(catalogue, parent, name),
-      ]
-    : byColumn(
-        direct.filter(
-          ({ keys: [key], isOwn }) => key?.name === name || (isOwn && key?.columns.includes(name)),
-        ),
-        name,
-      )
-  if (!hint) {
-    // Of a table's link to itself, the rows that point here are meant.
-    return name === parent.name ? named.filter(({ isOwn }) => !isOwn) : named
+  const { relations, foreignKeys } = catalogue
+  const table = relations.get(name)
+  if (!table) {
+    // Not a table, so one of the parent's own links, by its column or name.
+    const own = (foreignKeys.get(parent.name) ?? []).flatMap((key) => {
+      const target = relations.get(key.to)
+      const isMeant = key.name === name || key.columns.includes(name)
+      return target && isMeant ? [ownRelationship(key, target)] : []
+    })
+    return byColumn(own, name)
   }
+  const named = relationshipsBetween(catalogue, parent, table)
+  const isSelf = table === parent
+  // Of a table's link to itself, the rows that point here are meant, unless a hint names the link.
+  if (!hint) return isSelf ? named.filter(({ isOwn }) => !isOwn) : named
   const hinted = named.filter(
-    ({ keys, through, target }) =>
+    ({ keys, through }) =>
       through?.table === hint ||
-      target.name === hint ||
       keys.some((key) => key.name === hint || key.columns.includes(hint)),
   )
   const closest = byColumn(hinted, hint)
-  return closest.length > 1 && name === parent.name ? closest.filter(({ isOwn }) => isOwn) : closest
+  return isSelf && closest.length > 1 ? closest.filter(({ isOwn }) => isOwn) : closest
 }
 
 /** The one relationship that a name and its hint mean; a request that fits none or several is refused. */

@@ -27,22 +27,22 @@ export class RestError extends Error {
 export const badRequest = (message: string, details: string | null = null) =>
   new RestError(400, 'PGRST100', message, details)
 
+/** By the start of the database's code; any other is the caller's mistake. */
 const statuses: [code: string, status: number][] = [
-  ['23503', 409],
-  ['23505', 409],
-  ['25006', 405],
+  ['0L', 403],
+  ['0P', 403],
+  ['28', 403],
   ['42883', 404],
   ['42P01', 404],
+  ['25006', 405],
+  ['23503', 409],
+  ['23505', 409],
   ['P0001', 400],
-  ['57014', 500],
   ['08', 503],
-  ['40', 500],
   ['53', 503],
-  ['54', 500],
-  ['55', 500],
-  ['57', 500],
-  ['58', 500],
-  ['XX', 500],
+  ...['09', '25', '2D', '38', '39', '3B', '40', '54', '55', '57', '58', 'P0', 'XX'].map(
+    (start): [string, number] => [start, 500],
+  ),
 ]
 
 /** What the database refused, with the status that callers expect for its code. */

@@ -1,7 +1,7 @@
 import { AlertDialog as BaseAlertDialog } from '@base-ui/react/alert-dialog'
 import type { ReactNode } from 'react'
 import { Button, type ButtonProps } from './Button.tsx'
-import { backdropClass, popupClass, viewportClass } from './dialogClass.ts'
+import { backdropClass, panelClass, viewportClass } from './dialogClass.ts'
 
 interface AlertDialogProps {
   open: boolean
@@ -26,7 +26,7 @@ export function AlertDialog({
       <BaseAlertDialog.Portal>
         <BaseAlertDialog.Backdrop className={backdropClass} />
         <BaseAlertDialog.Viewport className={viewportClass}>
-          <BaseAlertDialog.Popup className={`${popupClass} max-w-md p-5`}>
+          <BaseAlertDialog.Popup className={`${panelClass} max-w-md p-5`}>
             <BaseAlertDialog.Title className="font-semibold text-lg">{title}</BaseAlertDialog.Title>
             {description && (
               <BaseAlertDialog.Description

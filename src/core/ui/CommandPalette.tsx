@@ -2,7 +2,7 @@ import { Dialog } from '@base-ui/react/dialog'
 import { lazy, Suspense } from 'react'
 import { cn } from './cn.ts'
 import { useCommands } from './commands.ts'
-import { backdropClass, popupClass, viewportClass } from './dialogClass.ts'
+import { backdropClass, panelClass, viewportClass } from './dialogClass.ts'
 
 const PaletteSearch = lazy(() => import('./PaletteSearch.tsx'))
 
@@ -28,7 +28,7 @@ export function CommandPalette({ open, onOpenChange }: CommandPaletteProps) {
         <Dialog.Viewport className={cn(viewportClass, 'items-start pt-[14dvh]')}>
           <Dialog.Popup
             aria-label="Command palette"
-            className={cn(popupClass, 'max-w-xl overflow-hidden')}
+            className={cn(panelClass, 'max-w-xl overflow-hidden')}
           >
             <Suspense fallback={<div className="h-12" />}>
               <PaletteSearch onDone={() => onOpenChange(false)} />

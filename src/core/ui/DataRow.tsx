@@ -14,7 +14,7 @@ export interface Column<Row> {
   sort?: (row: Row) => SortValue
   /** Figures stand right. */
   align?: 'left' | 'right'
-  /** In pixels. Columns without one share what is left. */
+  /** In pixels, where the content's length is known. The others share what is left. */
   width?: number
   /** Below all rows. */
   total?: (rows: readonly Row[]) => ReactNode
@@ -59,7 +59,7 @@ function PlainDataRow<Row>({
   hasMenu,
   hasEnd,
 }: DataRowProps<Row>) {
-  const cellClass = 'h-9 truncate border-b bg-inherit px-3'
+  const cellClass = 'h-9 truncate border-b bg-inherit px-3 group-last/row:border-b-0'
   return (
     <tr
       id={domId}
@@ -89,18 +89,16 @@ function PlainDataRow<Row>({
         </td>
       )}
       {columns.map((column, i) => {
-        const content = column.cell(row)
         return (
           <td
             key={column.id}
-            title={typeof content === 'string' ? content : undefined}
             className={cn(
               cellClass,
               column.align === 'right' && 'text-right tabular-nums',
               i === 0 && cn(stickyClass, 'z-1', selectable ? 'left-9' : 'left-0'),
             )}
           >
-            {content}
+            {column.cell(row)}
           </td>
         )
       })}

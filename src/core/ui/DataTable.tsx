@@ -1,10 +1,10 @@
-import { Columns3 } from 'lucide-react'
 import {
   type KeyboardEvent,
   type MouseEvent,
   type ReactNode,
   useEffect,
   useId,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -12,15 +12,15 @@ import {
 import { clamp } from '#lib/number.ts'
 import { CommandItem } from './CommandControls.tsx'
 import { cn } from './cn.ts'
+import { columnWidths } from './columnWidths.ts'
 import type { Command } from './commands.ts'
-import { type Column, rowHeight, SkeletonRow, stickyClass, stickyEndClass } from './DataRow.tsx'
+import { DataHead, DataTotals, type Sort } from './DataHead.tsx'
+import { type Column, rowHeight, SkeletonRow } from './DataRow.tsx'
 import { DataRows } from './DataRows.tsx'
-import { IconButton } from './IconButton.tsx'
-import { DropdownMenu, MenuAt, MenuCheckItem } from './Menu.tsx'
+import { MenuAt } from './Menu.tsx'
 import { LoadFailure, type QueryState } from './QueryView.tsx'
 import { SelectionBar } from './SelectionBar.tsx'
-import { SortableHeader } from './SortableHeader.tsx'
-import { type SortDirection, sortRows } from './sortRows.ts'
+import { sortRows } from './sortRows.ts'
 import { type RowSelection, useRowSelection } from './useRowSelection.ts'
 
 export type { Column } from './DataRow.tsx'
@@ -36,7 +36,7 @@ interface DataTableProps<Row> {
   query?: Pick<QueryState<unknown>, 'error' | 'refetch'>
   /** An `EmptyState` with the one step that fills the table. */
   empty: ReactNode
-  defaultSort?: { column: string; direction: SortDirection }
+  defaultSort?: Sort
   /** A press on a row, or Enter. */
   onOpen?: (row: Row) => void
   /** The menu at a row's end and under the right button. */
@@ -45,10 +45,14 @@ interface DataTableProps<Row> {
   selectionCommands?: (rows: Row[]) => Command[]
   /** For a screen that needs to know the selection itself. */
   selection?: RowSelection
+  /** Never higher than what its screen has left, so that the rows scroll and not the screen. */
+  fill?: boolean
   className?: string
 }
 
-interface OpenMenu<Row> {
+interface RowMenu<Row> {
+  /** Its words stay while it fades out. */
+  open: boolean
   row: Row
   anchor: Element | { getBoundingClientRect: () => DOMRect }
 }
@@ -69,6 +73,7 @@ export function DataTable<Row>({
   rowCommands,
   selectionCommands,
   selection: givenSelection,
+  fill,
   className,
 }: DataTableProps<Row>) {
   const ownSelection = useRowSelection()
@@ -76,11 +81,13 @@ export function DataTable<Row>({
   const selectable = selectionCommands !== undefined || givenSelection !== undefined
   const [sort, setSort] = useState(defaultSort)
   const [hidden, setHidden] = useState(
-    () => new Set(allColumns.filter((column) => column.hidden).map((column) => column.id)),
+    (): ReadonlySet<string> =>
+      new Set(allColumns.filter((column) => column.hidden).map((column) => column.id)),
   )
   const [activeId, setActiveId] = useState<string>()
-  const [menu, setMenu] = useState<OpenMenu<Row>>()
+  const [menu, setMenu] = useState<RowMenu<Row>>()
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
+  const [room, setRoom] = useState(0)
   const table = useRef<HTMLTableElement>(null)
   const tableId = useId()
 
@@ -114,27 +121,24 @@ export function DataTable<Row>({
   const moveTo = (position: number) => {
     const index = clamp(position, 0, ids.length - 1)
     setActiveId(ids[index])
-    const view = scroller
-    if (!view) return index
+    if (!scroller) return index
     // The header covers the top of the view, and the totals its bottom.
-    const room = view.clientHeight - rowHeight * (hasTotals ? 2 : 1)
+    const height = scroller.clientHeight - rowHeight * (hasTotals ? 2 : 1)
     const top = index * rowHeight
-    if (top < view.scrollTop) view.scrollTop = top
-    else if (top + rowHeight > view.scrollTop + room) view.scrollTop = top + rowHeight - room
+    scroller.scrollTop = clamp(scroller.scrollTop, top + rowHeight - height, top)
     return index
   }
 
   /** Columns that are out of view to the left or right. */
   const markEdges = () => {
-    const view = scroller
-    if (!view) return
-    const rest = view.scrollWidth - view.clientWidth - view.scrollLeft
-    view.toggleAttribute('data-start', view.scrollLeft > 0)
-    view.toggleAttribute('data-end', rest > 1)
+    if (!scroller) return
+    const { scrollWidth, clientWidth, scrollLeft } = scroller
+    scroller.toggleAttribute('data-start', scrollLeft > 0)
+    scroller.toggleAttribute('data-end', scrollWidth - clientWidth - scrollLeft > 1)
   }
 
-  const openMenu = (row: Row, anchor: OpenMenu<Row>['anchor']) => {
-    if (rowCommands?.(row).length) setMenu({ row, anchor })
+  const openMenu = (row: Row, anchor: RowMenu<Row>['anchor']) => {
+    if (rowCommands?.(row).length) setMenu({ open: true, row, anchor })
   }
 
   const follow = (event: KeyboardEvent<HTMLTableElement>) => {
@@ -188,6 +192,14 @@ export function DataTable<Row>({
     } else if (!getSelection()?.toString()) onOpen?.(row)
   }
 
+  /** The whole of a text that its cell cuts off. */
+  const showWhole = ({ target }: MouseEvent) => {
+    const cell = (target as Element).closest('td')
+    if (!cell) return
+    const parts = [cell, ...cell.querySelectorAll('*')]
+    cell.title = parts.findLast((part) => part.scrollWidth > part.clientWidth)?.textContent ?? ''
+  }
+
   const pressRight = (event: MouseEvent<HTMLTableSectionElement>) => {
     const index = indexUnder(event.target as Element)
     const row = sorted[index]
@@ -198,16 +210,24 @@ export function DataTable<Row>({
     openMenu(row, { getBoundingClientRect: () => place })
   }
 
+  useLayoutEffect(() => {
+    if (!scroller || !globalThis.ResizeObserver) return
+    const observer = new ResizeObserver(() => setRoom(scroller.clientWidth))
+    observer.observe(scroller)
+    setRoom(scroller.clientWidth)
+    return () => observer.disconnect()
+  }, [scroller])
   useEffect(markEdges)
 
-  const headClass =
-    'sticky top-0 z-10 h-9 border-b bg-muted px-3 text-left font-medium text-2xs text-muted-foreground uppercase tracking-wide'
-  const width = columns.reduce((sum, column) => sum + (column.width ?? 112), 0)
+  const look = { columns, selectable, hasEnd }
+  const sides = 36 * Number(selectable) + 40 * Number(hasEnd)
+  const widths = columnWidths(columns, room - sides)
 
   return (
     <div
       className={cn(
-        'relative flex max-h-[70dvh] min-h-0 flex-col overflow-hidden rounded-lg border bg-card has-[table:focus-visible]:border-ring',
+        'relative flex flex-col overflow-hidden rounded-lg border bg-card has-[table:focus-visible]:border-ring',
+        fill ? 'min-h-40 shrink' : 'max-h-dvh',
         className,
       )}
     >
@@ -230,94 +250,28 @@ export function DataTable<Row>({
             if (event.target === event.currentTarget && activeId === undefined) setActiveId(ids[0])
           }}
           onKeyDown={follow}
-          className="group/table w-full table-fixed border-separate border-spacing-0 outline-none"
-          style={{ minWidth: width + 36 * (Number(selectable) + Number(hasEnd)) }}
+          onPointerOver={showWhole}
+          className="group/table table-fixed border-separate border-spacing-0 outline-none"
+          style={{ width: widths.reduce((sum, width) => sum + width, sides) }}
         >
           <colgroup>
             {selectable && <col className="w-9" />}
-            {columns.map((column) => (
-              <col key={column.id} style={{ width: column.width }} />
+            {columns.map((column, i) => (
+              <col key={column.id} style={{ width: widths[i] }} />
             ))}
             {hasEnd && <col className="w-10" />}
           </colgroup>
-          <thead>
-            <tr>
-              {selectable && (
-                <th className={cn(headClass, 'left-0 z-20 pr-0')}>
-                  <input
-                    type="checkbox"
-                    aria-label="Select all"
-                    disabled={sorted.length === 0}
-                    checked={sorted.length > 0 && selectedRows.length === sorted.length}
-                    ref={(box) => {
-                      if (!box) return
-                      box.indeterminate =
-                        selectedRows.length > 0 && selectedRows.length < sorted.length
-                    }}
-                    onChange={(event) => selection.select(event.target.checked ? ids : [])}
-                    className="tick-box"
-                  />
-                </th>
-              )}
-              {columns.map((column, i) => (
-                <th
-                  key={column.id}
-                  aria-sort={
-                    sort?.column !== column.id
-                      ? undefined
-                      : sort.direction === 'asc'
-                        ? 'ascending'
-                        : 'descending'
-                  }
-                  className={cn(
-                    headClass,
-                    column.align === 'right' && 'text-right',
-                    i === 0 && cn(stickyClass, 'z-20', selectable ? 'left-9' : 'left-0'),
-                  )}
-                >
-                  {column.sort ? (
-                    <SortableHeader
-                      label={column.header}
-                      sortKey={column.id}
-                      currentSort={sort?.column}
-                      currentDir={sort?.direction ?? 'asc'}
-                      onSort={sortBy}
-                      className={column.align === 'right' ? 'flex-row-reverse' : undefined}
-                    />
-                  ) : (
-                    <span className="block truncate">{column.header}</span>
-                  )}
-                </th>
-              ))}
-              {hasEnd && (
-                <th className={cn(headClass, stickyEndClass, 'z-20 px-1')}>
-                  {hideable.length > 0 && (
-                    <DropdownMenu
-                      align="end"
-                      trigger={
-                        <IconButton icon={Columns3} label="Columns" size="icon-sm" side="left" />
-                      }
-                    >
-                      {hideable.map((column) => (
-                        <MenuCheckItem
-                          key={column.id}
-                          checked={!hidden.has(column.id)}
-                          onCheckedChange={(show) => {
-                            const next = new Set(hidden)
-                            if (show) next.delete(column.id)
-                            else next.add(column.id)
-                            setHidden(next)
-                          }}
-                        >
-                          {column.header}
-                        </MenuCheckItem>
-                      ))}
-                    </DropdownMenu>
-                  )}
-                </th>
-              )}
-            </tr>
-          </thead>
+          <DataHead
+            {...look}
+            sort={sort}
+            onSort={sortBy}
+            hideable={hideable}
+            hidden={hidden}
+            onHide={setHidden}
+            rowCount={sorted.length}
+            selectedCount={selectedRows.length}
+            onSelectAll={(all) => selection.select(all ? ids : [])}
+          />
           {/* biome-ignore lint/a11y/useKeyWithClickEvents: the table above follows the keyboard. */}
           <tbody
             onClick={press}
@@ -329,43 +283,22 @@ export function DataTable<Row>({
               !query?.error &&
               Array.from({ length: 8 }, (_, i) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike.
-                <SkeletonRow key={i} columns={columns} selectable={selectable} hasEnd={hasEnd} />
+                <SkeletonRow key={i} {...look} />
               ))}
             <DataRows
+              {...look}
               rows={sorted}
               ids={ids}
               scroller={scroller}
               tableId={tableId}
-              columns={columns}
-              selectable={selectable}
               selected={selection.selected}
               activeId={activeId}
-              menuOpen={menu !== undefined}
+              menuOpen={menu?.open ?? false}
               openable={onOpen !== undefined}
               hasMenu={rowCommands !== undefined}
-              hasEnd={hasEnd}
             />
           </tbody>
-          {hasTotals && sorted.length > 0 && (
-            <tfoot>
-              <tr>
-                {selectable && <td className="sticky bottom-0 left-0 z-20 border-t bg-muted" />}
-                {columns.map((column, i) => (
-                  <td
-                    key={column.id}
-                    className={cn(
-                      'sticky bottom-0 z-10 h-9 truncate border-t bg-muted px-3 font-medium',
-                      column.align === 'right' && 'text-right tabular-nums',
-                      i === 0 && cn(stickyClass, 'z-20', selectable ? 'left-9' : 'left-0'),
-                    )}
-                  >
-                    {column.total?.(sorted)}
-                  </td>
-                ))}
-                {hasEnd && <td className={cn(stickyEndClass, 'bottom-0 z-20 border-t bg-muted')} />}
-              </tr>
-            </tfoot>
-          )}
+          {hasTotals && sorted.length > 0 && <DataTotals {...look} rows={sorted} />}
         </table>
         {!rows && query?.error && (
           <LoadFailure
@@ -384,12 +317,18 @@ export function DataTable<Row>({
           className={hasTotals ? 'bottom-12' : 'bottom-3'}
         />
       )}
-      <MenuAt anchor={menu?.anchor} onClose={() => setMenu(undefined)} returnFocus={table}>
-        {menu &&
-          rowCommands?.(menu.row).map((command) => (
+      {menu && (
+        <MenuAt
+          open={menu.open}
+          anchor={menu.anchor}
+          onClose={() => setMenu({ ...menu, open: false })}
+          returnFocus={table}
+        >
+          {rowCommands?.(menu.row).map((command) => (
             <CommandItem key={command.id} command={command} />
           ))}
-      </MenuAt>
+        </MenuAt>
+      )}
     </div>
   )
 }

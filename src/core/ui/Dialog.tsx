@@ -4,7 +4,7 @@ import { type ComponentProps, type ReactElement, type ReactNode, useRef } from '
 import { Button, type ButtonProps } from './Button.tsx'
 import { cn } from './cn.ts'
 import { ConfirmHost, confirm } from './confirm.tsx'
-import { backdropClass, popupClass, viewportClass } from './dialogClass.ts'
+import { backdropClass, panelClass, viewportClass } from './dialogClass.ts'
 
 const widths = { sm: 'max-w-md', md: 'max-w-xl', lg: 'max-w-3xl', xl: 'max-w-5xl' }
 
@@ -65,7 +65,7 @@ function Frame({
           <BaseDialog.Popup
             ref={popup}
             initialFocus={initialFocus}
-            className={cn(popupClass, '[--notice-inset:1.25rem]', className)}
+            className={cn(panelClass, '[--notice-inset:1.25rem]', className)}
           >
             <header className="py-4 pr-12 pl-5">
               <BaseDialog.Title className="font-semibold text-lg">{title}</BaseDialog.Title>

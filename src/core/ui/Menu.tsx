@@ -43,8 +43,9 @@ export function DropdownMenu({
 }
 
 interface MenuAtProps {
-  /** The element or place that it opens beside; none closes it. */
-  anchor: Element | { getBoundingClientRect: () => DOMRect } | undefined
+  open: boolean
+  /** The element or place that it opens beside. */
+  anchor: Element | { getBoundingClientRect: () => DOMRect }
   onClose: () => void
   /** Where the focus returns to. */
   returnFocus: RefObject<HTMLElement | null>
@@ -52,9 +53,9 @@ interface MenuAtProps {
 }
 
 /** One menu that serves many places, such as every row of a table. */
-export function MenuAt({ anchor, onClose, returnFocus, children }: MenuAtProps) {
+export function MenuAt({ open, anchor, onClose, returnFocus, children }: MenuAtProps) {
   return (
-    <BaseMenu.Root open={anchor !== undefined} onOpenChange={(open) => !open && onClose()}>
+    <BaseMenu.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <BaseMenu.Portal>
         <BaseMenu.Positioner anchor={anchor} align="end" sideOffset={2} className="z-50">
           <BaseMenu.Popup data-overlay finalFocus={returnFocus} className={menuClass}>

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { compactNumber } from './chartNumber.ts'
+import { columnWidths } from './columnWidths.ts'
 import { parseDay } from './dayText.ts'
 import { cleanNumber, groupThousands } from './numericText.ts'
 import { spellShortcut } from './platform.ts'
@@ -51,6 +52,15 @@ describe('typed days', () => {
   it('follows the habit where both readings are possible', () => {
     expect(parseDay('4/5/2027', true)).toBe('2027-04-05')
   })
+})
+
+it.each([
+  // The first and the third share what the second leaves, two to one.
+  [[{}, { width: 100 }, {}], 684, [380, 100, 204]],
+  [[{}, { width: 100 }, {}], 200, [180, 100, 104]],
+  [[{ width: 100 }, { width: 300 }], 800, [200, 600]],
+])('columns %j in %i pixels are %j wide', (columns, room, widths) => {
+  expect(columnWidths(columns, room)).toEqual(widths)
 })
 
 it.each([

@@ -1,5 +1,5 @@
 import type { EquityView } from '../views.ts'
 
 export default [
-  { at: 'company/profile', load: () => import('./company/CompanyProfile.tsx') },
+  { at: 'company/profile', load: () => import('./company/CompanyDetails.tsx') },
 ] satisfies EquityView[]

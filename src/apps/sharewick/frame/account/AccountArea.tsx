@@ -19,12 +19,7 @@ interface AccountAreaProps {
 }
 
 /** What belongs to the signed-in person and not to one company. */
-export default function AccountArea({
-  panel,
-  onPanelChange,
-  companies,
-  onNavigateTab,
-}: AccountAreaProps) {
+export function AccountArea({ panel, onPanelChange, companies, onNavigateTab }: AccountAreaProps) {
   const { invitations } = useInvitations()
   return (
     <PanelLayout

@@ -4,6 +4,7 @@ import {
   usePendingInvitations,
 } from '#core/workspaces/invitations.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { confirmLeave } from '../settings/unsavedChanges.ts'
 
 /** The invitations that wait for the user, and the two ways of taking one up. */
 export function useInvitations() {
@@ -23,6 +24,7 @@ export function useInvitations() {
     acceptInvitation,
     /** The same, and opens the workspace. */
     join: async (invitation: PendingInvitation) => {
+      if (!(await confirmLeave())) return
       const joined = await acceptInvitation(invitation)
       if (joined?.workspaceId) switchWorkspace(joined.workspaceId)
     },

@@ -32,7 +32,7 @@ const detailsOf = (company: EquityCompany): Details => ({
 })
 
 /** The company's own facts. Only what was changed is saved, so that others' changes stay. */
-export function CompanyDetails() {
+export default function CompanyDetails() {
   const { company, settings, canEdit } = useEquity()
   const stored = detailsOf(company)
   const [edits, setEdits] = useState<Partial<Details>>({})

@@ -1,5 +1,6 @@
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { Kbd } from '#core/ui/Kbd.tsx'
+import { screenAt } from '../../views.ts'
 import { type TopLevelView, topLevelViews } from '../navigation/equityNavigation.ts'
 import { useOfferedViews } from '../navigation/useOfferedViews.ts'
 import { digitViews } from './equityShortcuts.ts'
@@ -18,10 +19,13 @@ const items: ShortcutItem[] = [
   { keys: '⌘K', heading: 'Everywhere', name: 'Find a view, setting or action' },
   { keys: 'S', heading: 'Everywhere', name: 'Settings' },
   { keys: '/', heading: 'Everywhere', name: 'Search the settings' },
+  ...(screenAt('learn')
+    ? [{ keys: 'L', heading: 'Everywhere', name: 'Learning center' } as const]
+    : []),
   { keys: 'T', heading: 'Everywhere', name: 'Take the tour' },
-  ...topLevelViews.flatMap(({ key, label }): ShortcutItem[] => {
-    const digit = Object.keys(digitViews).find((each) => digitViews[each] === key)
-    return digit ? [{ keys: digit, heading: 'Go to', name: label, view: key }] : []
+  ...Object.entries(digitViews).flatMap(([digit, view]): ShortcutItem[] => {
+    const name = topLevelViews.find(({ key }) => key === view)?.label
+    return name ? [{ keys: digit, heading: 'Go to', name, view }] : []
   }),
   { keys: 'N', heading: 'Add', name: 'Shareholder', view: 'stakeholders' },
   { keys: 'R', heading: 'Add', name: 'Round', view: 'rounds' },

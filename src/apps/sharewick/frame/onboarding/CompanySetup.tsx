@@ -57,7 +57,7 @@ const toggles: { key: Toggle; title: string; help: string }[] = [
     title: 'There are SAFEs or notes',
     help: 'Money that turns into shares later',
   },
-  { key: 'hasInvestors', title: 'Investors have put money in', help: 'Or a round is planned' },
+  { key: 'hasInvestors', title: 'There are investors', help: 'Or a round is planned' },
   { key: 'hasBoard', title: 'There is a board', help: 'With seats, terms and written consents' },
   {
     key: 'wantsPortals',

@@ -9,6 +9,7 @@ import {
 } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { InvitationList } from '../account/InvitationList.tsx'
 import { type OnboardingPath, onboardingPersonas } from '../settings/recommendModules.ts'
 import { CompanySetup, type CreatedCompany } from './CompanySetup.tsx'
@@ -31,6 +32,8 @@ interface FirstRunProps {
 
 /** Where people start who have no company yet. */
 export function FirstRun({ onCreated, onOpenSample }: FirstRunProps) {
+  const { currentWorkspace, workspaces, switchWorkspace } = useWorkspace()
+  const others = workspaces.filter(({ id }) => id !== currentWorkspace?.id)
   const [path, setPath] = useState<OnboardingPath>()
   const chosen = onboardingPersonas.find((persona) => persona.path === path)
 
@@ -63,6 +66,20 @@ export function FirstRun({ onCreated, onOpenSample }: FirstRunProps) {
             )
           })}
         </ul>
+        {others.length > 0 && (
+          <section className="mt-8">
+            <h2 className="font-medium">Or open another workspace</h2>
+            <ul className="mt-2 flex flex-wrap gap-2">
+              {others.map(({ id, name }) => (
+                <li key={id}>
+                  <Button variant="outline" onClick={() => switchWorkspace(id)}>
+                    {name}
+                  </Button>
+                </li>
+              ))}
+            </ul>
+          </section>
+        )}
       </div>
     )
   }

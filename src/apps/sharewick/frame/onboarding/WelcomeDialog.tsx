@@ -1,6 +1,6 @@
 import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
-import { useTour } from '../tour/TourProvider.tsx'
+import { hasTakenTour, useTour } from '../tour/TourProvider.tsx'
 import type { CreatedCompany } from './CompanySetup.tsx'
 
 interface WelcomeDialogProps {
@@ -32,15 +32,17 @@ export function WelcomeDialog({ company, onClose }: WelcomeDialogProps) {
         </ol>
       </DialogBody>
       <DialogFooter>
-        <Button
-          variant="outline"
-          onClick={() => {
-            onClose()
-            startTour()
-          }}
-        >
-          Show me around
-        </Button>
+        {!hasTakenTour() && (
+          <Button
+            variant="outline"
+            onClick={() => {
+              onClose()
+              startTour()
+            }}
+          >
+            Show me around
+          </Button>
+        )}
         <Button onClick={onClose}>Get started</Button>
       </DialogFooter>
     </Dialog>

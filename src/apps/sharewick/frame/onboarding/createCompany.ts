@@ -28,8 +28,10 @@ export const createCompany = (answers: NewCompanyAnswers, workspaceId: string | 
   write<Row<'sharewick_companies'>>({
     run: () =>
       callDatabase('sharewick_create_company', {
-        p_name: answers.name.trim(),
-        p_jurisdiction: answers.jurisdiction,
+        p_company: {
+          name: answers.name.trim(),
+          jurisdiction: answers.jurisdiction.trim() || null,
+        },
         p_settings: firstSettings(answers) as Json,
         p_workspace_id: workspaceId,
       }),

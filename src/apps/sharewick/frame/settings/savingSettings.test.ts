@@ -14,12 +14,11 @@ it('keeps the switches of two people, and lets nobody but admins decide who sees
 
   const { data: company, error } = await ann.client.rpc('sharewick_create_company', {
     p_workspace_id: workspace,
-    p_name: 'Northwind',
-    p_jurisdiction: ' ',
+    p_company: { name: 'Northwind' },
     p_settings: { currency: 'SGD', features: { safes: true, board: true }, note: { a: 1, b: 1 } },
   })
   expect(error).toBeNull()
-  expect(company).toMatchObject({ name: 'Northwind', jurisdiction: null })
+  expect(company).toMatchObject({ name: 'Northwind', authorized_shares: 10_000_000 })
 
   const save = (person: typeof ann, patch: object) =>
     person.client.rpc('sharewick_merge_settings', {
@@ -48,12 +47,18 @@ it('makes no company without its settings, and none where one may only look', as
   const create = (person: typeof owner, settings: unknown) =>
     person.client.rpc('sharewick_create_company', {
       p_workspace_id: workspace,
-      p_name: 'Half',
-      p_jurisdiction: '',
+      p_company: { name: 'Half' },
       p_settings: settings as never,
     })
   expect((await create(owner, ['no object'])).error).not.toBeNull()
   expect((await create(viewer, {})).error?.code).toBe('42501')
   const { data } = await owner.client.from('sharewick_companies').select().eq('name', 'Half')
   expect(data).toEqual([])
+
+  const own = await viewer.client.rpc('sharewick_create_company', {
+    p_company: { name: 'Whole' },
+    p_settings: {},
+  })
+  const { data: workspaces } = await viewer.client.from('workspaces').select('name')
+  expect([own.error, workspaces]).toEqual([null, [{ name: 'Test' }, { name: 'Whole' }]])
 })

@@ -3,6 +3,7 @@ import { lazy, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { CommandPalette } from '#core/ui/CommandPalette.tsx'
 import { screenAt } from '../../views.ts'
+import { AccountArea } from '../account/AccountArea.tsx'
 import { useEquity } from '../EquityProvider.tsx'
 import { FileDrop } from '../fileDrop/FileDrop.tsx'
 import { ShortcutsDialog } from '../keyboard/ShortcutsDialog.tsx'
@@ -10,19 +11,20 @@ import { useCommandAnywhere } from '../keyboard/useCommandAnywhere.tsx'
 import { useEquityShortcuts } from '../keyboard/useEquityShortcuts.ts'
 import { placeOf } from '../navigation/offeredViews.ts'
 import { useOfferedViews } from '../navigation/useOfferedViews.ts'
+import { usePendingCounts } from '../navigation/usePendingCounts.ts'
 import { useViewAddress } from '../navigation/useViewAddress.ts'
 import { viewIcons } from '../navigation/viewIcons.ts'
 import { AddCompanyDialog } from '../onboarding/AddCompanyDialog.tsx'
 import type { CreatedCompany } from '../onboarding/CompanySetup.tsx'
 import { UnsavedChangesGuard } from '../settings/UnsavedChangesGuard.tsx'
+import { confirmLeave } from '../settings/unsavedChanges.ts'
 import { TourBubble } from '../tour/TourBubble.tsx'
 import { useTour } from '../tour/TourProvider.tsx'
 import { readStored, useStoredValue } from '../useStoredValue.ts'
 import { CompanySwitcher } from './CompanySwitcher.tsx'
 import { EquityTabBar } from './EquityTabBar.tsx'
 import { NoticesMenu } from './NoticesMenu.tsx'
-import { PinButton } from './PinButton.tsx'
-import { pinKeyOf, usePinnedViews } from './pinnedViews.ts'
+import { usePinnedViews } from './pinnedViews.ts'
 import { SearchButton } from './SearchButton.tsx'
 import { ShellFrame } from './ShellFrame.tsx'
 import { Sidebar } from './Sidebar.tsx'
@@ -30,17 +32,17 @@ import { SubTabBar } from './SubTabBar.tsx'
 import { groupViews } from './sidebarGroups.ts'
 import { useShellCommands } from './useShellCommands.ts'
 import { ViewContent } from './ViewContent.tsx'
+import { ViewTitle } from './ViewTitle.tsx'
 
 const SettingsPage = lazy(() => import('../settings/page/SettingsPage.tsx'))
-const AccountArea = lazy(() => import('../account/AccountArea.tsx'))
 const LearningCentre = screenAt('learn')
 
 const learningPath = '/sharewick/learn/'
 const sidebarKey = 'sharewick-sidebar-open'
-const ownTitles = new Map([
-  ['settings', 'Settings'],
-  ['account', 'Your account'],
-])
+const ownTitles: Partial<Record<string, string>> = {
+  settings: 'Settings',
+  account: 'Your account',
+}
 
 interface CompanyShellProps {
   onCompanyCreated: (company: CreatedCompany) => void
@@ -58,9 +60,10 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
   const view = views.find(({ key }) => key === here.view)
   const place = placeOf(here.view, here.subTab)
   const Screen = isLearning ? LearningCentre : screenAt(place)
+  const badges = usePendingCounts(view)
   const openIn = (path: string, company: string) => selectCompany(company, path)
 
-  const { pins, isPinned, togglePin } = usePinnedViews(views)
+  const { pins, pinOf, unpin } = usePinnedViews(views)
   const [sidebarIsOpen, setSidebarOpen] = useStoredValue(
     sidebarKey,
     () => readStored(sidebarKey) !== false,
@@ -71,9 +74,12 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
     onOpenChange: (open: boolean) => setLayer(open ? name : undefined),
   })
   const openShortcuts = () => setLayer('shortcuts')
+  const addCompany = async () => {
+    if (await confirmLeave()) setLayer('company')
+  }
 
-  const { runAnywhere, arrival } = useCommandAnywhere(views)
-  useShellCommands(views, { addCompany: () => setLayer('company'), startTour, openShortcuts })
+  const { runAnywhere, arrival } = useCommandAnywhere(views, place)
+  useShellCommands(views, { addCompany, startTour, openShortcuts })
   useEquityShortcuts({
     navigateTab: (key) => views.some((offered) => offered.key === key) && navigate(key),
     openAddShareholder: () => runAnywhere('shareholder.add', 'stakeholders'),
@@ -106,21 +112,17 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
     )
   }
 
-  // Alone it has no tab, and the title has to say it.
-  const onlyTab =
-    view?.subTabs.length === 1 && view.subTabs[0]?.label !== view.label && view.subTabs[0]?.label
-  const pinKey = view && pinKeyOf(view, here.subTab)
+  const part = view?.subTabs.find(({ slug }) => slug === here.subTab)?.label
   return (
     <ShellFrame
       title={
-        <div className="group flex min-w-0 items-center gap-1">
-          {!sidebarIsOpen && <CompanySwitcher isCompact />}
-          <h1 className="truncate font-semibold">
-            {isLearning ? 'Learning center' : (view?.label ?? ownTitles.get(here.view))}
-          </h1>
-          {onlyTab && <span className="ml-1 truncate text-muted-foreground">{onlyTab}</span>}
-          {pinKey && <PinButton isPinned={isPinned(pinKey)} onToggle={() => togglePin(pinKey)} />}
-        </div>
+        <ViewTitle
+          title={isLearning ? 'Learning center' : (view?.label ?? ownTitles[here.view] ?? '')}
+          part={part === view?.label ? undefined : part}
+          showsPart={view?.subTabs.length === 1}
+          showsCompany={!sidebarIsOpen}
+          pin={view && pinOf(view, here.subTab)}
+        />
       }
       sidebar={{ isOpen: sidebarIsOpen, toggle: () => setSidebarOpen(!sidebarIsOpen) }}
       search={<SearchButton onClick={() => setLayer('palette')} />}
@@ -133,7 +135,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
           top={<CompanySwitcher />}
           pins={pins}
           onOpenPin={navigate}
-          onUnpin={togglePin}
+          onUnpin={unpin}
         />
       )}
       <main className="flex min-w-0 flex-1 flex-col">
@@ -156,13 +158,14 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
                 subTabs={view.subTabs}
                 activeSlug={here.subTab}
                 onSelect={(slug) => navigate(placeOf(view.key, slug))}
+                badges={badges}
                 labelOverrides={
                   format.profile.code === 'us' ? {} : { valuations: format.profile.valuationLabel }
                 }
               />
             </div>
           )}
-          <ViewContent place={isLearning ? learningPath : place}>
+          <ViewContent place={isLearning ? learningPath : place} hasMargins={view !== undefined}>
             {content()}
             {arrival}
           </ViewContent>

@@ -4,7 +4,6 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { DropdownMenu, MenuChoice, MenuGroup, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { reaches } from '#core/workspaces/workspaces.ts'
 import { useInvitations } from '../account/useInvitations.ts'
 import { useEquity } from '../EquityProvider.tsx'
 import { runOffered } from '../keyboard/runOffered.ts'
@@ -66,11 +65,9 @@ export function CompanySwitcher({ isCompact = false }: { isCompact?: boolean }) 
           ),
         }))}
       />
-      {reaches(currentWorkspace?.role, 'editor') && (
-        <MenuItem icon={Plus} onClick={() => runOffered('company.add')}>
-          Add company…
-        </MenuItem>
-      )}
+      <MenuItem icon={Plus} onClick={() => runOffered('company.add')}>
+        Add company…
+      </MenuItem>
       {workspaces.length > 1 && (
         <>
           <MenuSeparator />

@@ -5,7 +5,9 @@ export function PanelLayout({ nav, children }: { nav: ReactNode; children: React
   return (
     <div className="flex h-full min-h-0">
       <div className="w-56 shrink-0 overflow-y-auto border-r px-3 py-4">{nav}</div>
-      <div className="min-w-0 flex-1 overflow-y-auto px-8 py-6">{children}</div>
+      <div className="relative min-w-0 flex-1 scroll-pb-16 overflow-y-auto px-8 py-6">
+        {children}
+      </div>
     </div>
   )
 }

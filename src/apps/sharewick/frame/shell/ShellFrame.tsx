@@ -10,7 +10,8 @@ export function ShellFrame({
   ...bar
 }: Omit<TitleBarProps, 'children'> & { buttons?: ReactNode; children: ReactNode }) {
   return (
-    <div className="flex h-dvh flex-col">
+    // Clipped, or a hidden label further down would let the whole window scroll.
+    <div className="relative flex h-dvh flex-col overflow-clip">
       <TitleBar {...bar}>
         {buttons}
         <ThemeToggle variant="icon" className="text-muted-foreground" />

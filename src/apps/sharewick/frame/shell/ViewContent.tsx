@@ -1,17 +1,28 @@
 import { type ReactNode, Suspense } from 'react'
 import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
+import { cn } from '#core/ui/cn.ts'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 
 interface ViewContentProps {
   /** A failure ends with the place in which it happened. */
   place: string
+  /** False for what fills the room to its edges. */
+  hasMargins: boolean
   children: ReactNode
 }
 
-/** The room of a screen, margins included: it scrolls as a whole, or a screen of full height scrolls inside. */
-export function ViewContent({ place, children }: ViewContentProps) {
+/**
+ * The room of a screen: a column with margins that scrolls as a whole. A screen that scrolls inside
+ * is `h-full min-h-0`.
+ */
+export function ViewContent({ place, hasMargins, children }: ViewContentProps) {
   return (
-    <div className="min-h-0 flex-1 overflow-y-auto px-6 pb-6">
+    <div
+      className={cn(
+        'relative flex min-h-0 flex-1 flex-col overflow-y-auto [:where(&)>*]:shrink-0',
+        hasMargins && 'gap-5 px-6 pb-6',
+      )}
+    >
       <AppErrorBoundary key={place}>
         <Suspense fallback={<ListSkeleton items={6} showAvatar={false} className="max-w-2xl" />}>
           {children}

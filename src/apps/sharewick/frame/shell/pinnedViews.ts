@@ -10,10 +10,6 @@ const storageKey = 'sharewick-pinned-views'
 const readPins = () =>
   readList(readStored(storageKey)).filter((key): key is string => typeof key === 'string')
 
-/** A section with one open sub-tab is pinned as a whole. */
-export const pinKeyOf = ({ key, subTabs }: OfferedView, slug: string | undefined) =>
-  placeOf(key, subTabs.length > 1 ? slug : undefined)
-
 /** The views that the user keeps at hand on this device; those that are not offered now are left out. */
 export function usePinnedViews(views: OfferedView[]) {
   const [keys, setKeys] = useStoredValue(storageKey, readPins)
@@ -29,10 +25,13 @@ export function usePinnedViews(views: OfferedView[]) {
       }),
     [keys, views],
   )
-  return {
-    pins,
-    isPinned: (key: string) => keys.includes(key),
-    togglePin: (key: string) =>
-      setKeys(keys.includes(key) ? keys.filter((pinned) => pinned !== key) : [...keys, key]),
+  const unpin = (key: string) => setKeys(keys.filter((pinned) => pinned !== key))
+
+  /** Whether a view is pinned on this sub-tab; one with a single sub-tab is pinned as a whole. */
+  const pinOf = ({ key: view, subTabs }: OfferedView, slug: string | undefined) => {
+    const key = placeOf(view, subTabs.length > 1 ? slug : undefined)
+    const isPinned = keys.includes(key)
+    return { isPinned, toggle: () => (isPinned ? unpin(key) : setKeys([...keys, key])) }
   }
+  return { pins, pinOf, unpin }
 }

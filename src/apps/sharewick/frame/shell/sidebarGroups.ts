@@ -21,8 +21,8 @@ export const sidebarGroups = [
     views: ['board', 'compliance', 'documents', 'history'],
   },
   {
-    key: 'company',
-    label: 'Company',
+    key: 'administration',
+    label: 'Administration',
     views: ['company', 'investors', 'integrations', 'data'],
   },
 ] as const satisfies readonly SidebarGroup[]
@@ -44,7 +44,7 @@ const defaults: SidebarGroupFlags = {
   ownership: true,
   planning: true,
   governance: true,
-  company: true,
+  administration: true,
 }
 
 export const sidebarGroupsKey = 'sharewick-sidebar-groups'

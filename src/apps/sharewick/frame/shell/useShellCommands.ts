@@ -1,8 +1,6 @@
 import { Compass, Keyboard, type LucideIcon, Moon, Plus, Sun } from 'lucide-react'
 import { useTheme } from '#core/theme/ThemeProvider.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { reaches } from '#core/workspaces/workspaces.ts'
 import { accountSections } from '../account/accountSections.ts'
 import { useEquity } from '../EquityProvider.tsx'
 import { type OfferedView, placeOf } from '../navigation/offeredViews.ts'
@@ -10,7 +8,7 @@ import { viewIcons } from '../navigation/viewIcons.ts'
 import { listedPanels } from '../settings/page/panelScreens.ts'
 
 interface ShellActions {
-  addCompany: () => void
+  addCompany: () => unknown
   startTour: () => void
   openShortcuts: () => void
 }
@@ -18,7 +16,6 @@ interface ShellActions {
 /** Makes every view, setting and company findable in the palette. */
 export function useShellCommands(views: OfferedView[], actions: ShellActions): void {
   const { company, companies, selectCompany, navigate } = useEquity()
-  const { currentWorkspace } = useWorkspace()
   const { resolvedTheme, setTheme } = useTheme()
   const otherTheme = resolvedTheme === 'dark' ? 'light' : 'dark'
 
@@ -57,7 +54,6 @@ export function useShellCommands(views: OfferedView[], actions: ShellActions): v
       label: 'Add company…',
       icon: Plus,
       group: 'Companies',
-      available: reaches(currentWorkspace?.role, 'editor'),
       run: actions.addCompany,
     },
     {

@@ -27,7 +27,7 @@ export const tourSteps: readonly TourStep[] = [
     text: 'Notices from all companies of this workspace arrive here.',
   },
   {
-    anchors: ['settings', 'account'],
+    anchors: ['settings', 'tab-settings'],
     title: 'Made to fit',
     text: 'Set the region, choose the modules that you use, and decide who sees what.',
   },

@@ -32,7 +32,7 @@ const exists = (...places: string[]) => places.some((place) => screenAt(place))
 const panelScreens: Partial<Record<SettingsPanelKey, PanelScreen>> = {
   'company-profile': {
     icon: Building2,
-    screen: lazy(() => import('../panels/CompanyProfilePanel.tsx')),
+    screen: lazy(() => import('../../company/CompanyDetails.tsx')),
   },
   region: { icon: Globe, screen: lazy(() => import('../panels/RegionPanel.tsx')) },
   people: { icon: Users, screen: lazy(() => import('../panels/PeopleAccessPanel.tsx')) },
@@ -49,8 +49,7 @@ const panelScreens: Partial<Record<SettingsPanelKey, PanelScreen>> = {
       'grants/options',
       'instruments/safes',
       'rounds',
-      'history/snapshots',
-      'board/dashboard',
+      'board/consents',
       'modeling/waterfall',
     ),
   },

@@ -1,9 +1,0 @@
-import { CompanyDetails } from './CompanyDetails.tsx'
-
-export default function CompanyProfile() {
-  return (
-    <div>
-      <CompanyDetails />
-    </div>
-  )
-}

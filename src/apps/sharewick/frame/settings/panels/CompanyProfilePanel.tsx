@@ -1,5 +1,0 @@
-import { CompanyDetails } from '../../company/CompanyDetails.tsx'
-
-export default function CompanyProfilePanel() {
-  return <CompanyDetails />
-}

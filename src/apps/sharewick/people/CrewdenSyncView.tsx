@@ -1,0 +1,150 @@
+import { CircleCheck, Users } from 'lucide-react'
+import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
+import { Combobox } from '#core/ui/Combobox.tsx'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyHint, EmptyState } from '#core/ui/EmptyState.tsx'
+import { Section } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { useShareholders } from '../records/shareholders.ts'
+import { screenAt } from '../views.ts'
+import { CrewdenSyncEventCard } from './CrewdenSyncEventCard.tsx'
+import { type Employee, fullName, useCrewdenEmployees } from './employees.ts'
+import { useCrewdenSyncEvents } from './syncEvents.ts'
+
+const statuses: Record<string, { label: string; tone: Tone }> = {
+  active: { label: 'Active', tone: 'success' },
+  on_leave: { label: 'On leave', tone: 'warning' },
+  probation: { label: 'Probation', tone: 'primary' },
+  terminated: { label: 'Terminated', tone: 'destructive' },
+  resigned: { label: 'Resigned', tone: 'neutral' },
+}
+
+/** Who joined and who left, with what equity has to do about it, and who of the staff holds shares. */
+export default function CrewdenSyncView() {
+  const { currentWorkspace } = useWorkspace()
+  const { companyId, canEdit, format, navigate } = useEquity()
+  const { query, updateStatus } = useCrewdenSyncEvents(currentWorkspace?.id, companyId)
+  const staff = useCrewdenEmployees(currentWorkspace?.id)
+  const { shareholders } = useShareholders(companyId)
+  const holders = [
+    { value: '', text: 'Not linked' },
+    ...shareholders
+      .filter((holder) => !holder.archived_at)
+      .map(({ id, name }) => ({ value: id, text: name })),
+  ]
+
+  const columns: Column<Employee>[] = [
+    {
+      id: 'name',
+      header: 'Employee',
+      sort: fullName,
+      cell: (employee) => <span className="font-medium">{fullName(employee)}</span>,
+    },
+    {
+      id: 'role',
+      header: 'Role',
+      sort: (employee) => employee.job_title,
+      cell: (employee) => employee.job_title,
+    },
+    {
+      id: 'status',
+      header: 'Status',
+      width: 130,
+      sort: (employee) => employee.employment_status,
+      cell: ({ employment_status }) => (
+        <StatusBadge tone={statuses[employment_status]?.tone}>
+          {statuses[employment_status]?.label ?? employment_status}
+        </StatusBadge>
+      ),
+    },
+    {
+      id: 'hired',
+      header: 'Hired',
+      width: 110,
+      sort: (employee) => employee.hire_date,
+      cell: ({ hire_date }) => hire_date && format.formatDate(hire_date),
+    },
+    {
+      id: 'holder',
+      header: 'Shareholder',
+      width: 260,
+      cell: (employee) => (
+        <Combobox
+          options={holders}
+          value={employee.sharewick_shareholder_id ?? ''}
+          disabled={!canEdit}
+          onValueChange={(id) =>
+            staff.updateEmployee({ id: employee.id, sharewick_shareholder_id: id || null })
+          }
+        />
+      ),
+    },
+  ]
+
+  return (
+    <>
+      <Section title="To follow up" description="People who joined or left since you last looked.">
+        <QueryView
+          query={query}
+          failure="The events could not be loaded."
+          empty={
+            <EmptyHint
+              icon={CircleCheck}
+              title="Nothing to do"
+              hint="Joiners and leavers will appear here."
+            />
+          }
+        >
+          {(events) => (
+            <ul className="flex flex-col gap-2">
+              {events.map((event) => (
+                <li key={event.id}>
+                  <CrewdenSyncEventCard
+                    event={event}
+                    onAcknowledge={() => updateStatus(event.id, 'handled')}
+                    onDismiss={() => updateStatus(event.id, 'dismissed')}
+                    onOpenExerciseQueue={
+                      screenAt('grants/exercises') &&
+                      (async () => {
+                        await updateStatus(event.id, 'handled')
+                        navigate('grants/exercises')
+                      })
+                    }
+                    onCreateGrant={
+                      screenAt('grants/options') &&
+                      (async () => {
+                        await updateStatus(event.id, 'handled')
+                        navigate('grants/options')
+                      })
+                    }
+                  />
+                </li>
+              ))}
+            </ul>
+          )}
+        </QueryView>
+      </Section>
+      <Section
+        title="Staff"
+        description="Link an employee to their shares, so that a leaver's options are noticed."
+      >
+        <DataTable
+          label="Staff"
+          columns={columns}
+          rows={staff.query.data}
+          query={staff.query}
+          rowId={(employee) => employee.id}
+          empty={
+            <EmptyState
+              icon={Users}
+              title="No staff yet"
+              description="The people of your HR records appear here."
+            />
+          }
+        />
+      </Section>
+    </>
+  )
+}

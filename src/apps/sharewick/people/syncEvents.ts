@@ -1,0 +1,58 @@
+import { useQuery } from '@tanstack/react-query'
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { useLiveRows } from '#core/data/liveRows.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { write } from '#core/data/write.ts'
+
+/** Someone who joined or left, waiting for what equity has to do about it. */
+export type PeopleSyncEvent = Row<'sharewick_crewden_sync_events'>
+
+const inboxOf = (workspaceId: string | undefined, companyId: string | undefined) =>
+  tableQuery({
+    key: ['sharewick-crewden-sync', workspaceId ?? null, companyId ?? null],
+    tables: ['sharewick_crewden_sync_events'],
+    enabled: Boolean(workspaceId),
+    read: async () => {
+      let events = supabase
+        .from('sharewick_crewden_sync_events')
+        .select()
+        .eq('workspace_id', workspaceId ?? '')
+        .eq('status', 'pending')
+      if (companyId) events = events.eq('company_id', companyId)
+      return (
+        dataOf(await events.order('created_at', { ascending: false }).order('id').limit(100)) ?? []
+      )
+    },
+  })
+
+const liveTables = ['sharewick_crewden_sync_events'] as const
+
+/** The open events of a workspace, newest first, in step with everyone who looks at them. */
+export function useCrewdenSyncEvents(workspaceId: string | undefined, companyId?: string) {
+  const inbox = inboxOf(workspaceId, companyId)
+  const query = useQuery(inbox)
+  useLiveRows('sharewick-crewden-sync-', liveTables, 'workspace_id', workspaceId)
+  return {
+    events: query.data ?? [],
+    loading: query.isLoading,
+    refetch: query.refetch,
+    query,
+    updateStatus: (id: string, status: 'handled' | 'dismissed') =>
+      write<void>({
+        run: async () => {
+          const resolved_at = new Date().toISOString()
+          const resolved = supabase
+            .from('sharewick_crewden_sync_events')
+            .update({ status, resolved_at })
+          dataOf(await resolved.eq('id', id).select('id').single())
+        },
+        changes: ['sharewick_crewden_sync_events'],
+        expect: {
+          key: inbox.queryKey,
+          update: (events) =>
+            (events as PeopleSyncEvent[] | undefined)?.filter((event) => event.id !== id),
+        },
+      }),
+  }
+}
