@@ -57,13 +57,18 @@ export function TransferDialog({ sellerId = '', onClose }: TransferDialogProps) 
   const shares = toNumber(form.shares)
   const currency = currencySymbolFor(settings.currency)
 
+  const holdingOf = (holder: Shareholder) =>
+    [nameOf(holder.share_class_id), format.formatNumber(holder.shares)].filter(Boolean).join(', ')
   const optionOf = (holder: Shareholder) => ({
     value: holder.id,
     text: holder.name,
     keywords: holder.email ?? '',
-    detail: [nameOf(holder.share_class_id), format.formatNumber(holder.shares)]
-      .filter(Boolean)
-      .join(' · '),
+    row: (
+      <>
+        <span className="min-w-0 flex-1 truncate">{holder.name}</span>
+        <span className="text-muted-foreground tabular-nums">{holdingOf(holder)}</span>
+      </>
+    ),
   })
 
   const recordSecondaryTransfer = async () => {
@@ -101,7 +106,12 @@ export function TransferDialog({ sellerId = '', onClose }: TransferDialogProps) 
             value={form.mode}
             onValueChange={(mode) => set({ mode })}
           />
-          <Field label="Seller" name="sellerId" className={isSale ? undefined : 'col-span-2'}>
+          <Field
+            label="Seller"
+            name="sellerId"
+            help={seller && holdingOf(seller)}
+            className={isSale ? undefined : 'col-span-2'}
+          >
             <Combobox
               options={living.filter((holder) => holder.shares > 0).map(optionOf)}
               value={form.sellerId}
