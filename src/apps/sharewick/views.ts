@@ -1,5 +1,6 @@
-import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
+import type { ComponentType } from 'react'
 import type { tableQuery } from '#core/data/queries.ts'
+import { lazyView } from '#core/ui/lazyView.ts'
 
 /** A screen of the equity product. Each feature folder lists its own in a file `views.ts`. */
 export interface EquityView {
@@ -15,11 +16,10 @@ const modules = import.meta.glob<EquityView[]>('./*/views.ts', { eager: true, im
 const views = new Map(
   Object.values(modules)
     .flat()
-    .map((view) => [view.at, { ...view, screen: lazy(view.load) }]),
+    .map((view) => [view.at, { ...view, screen: lazyView(view.load) }]),
 )
 
 /** The screen at a place, or nothing while it does not exist; such a place is not offered. */
-export const screenAt = (at: string): LazyExoticComponent<ComponentType> | undefined =>
-  views.get(at)?.screen
+export const screenAt = (at: string): ComponentType | undefined => views.get(at)?.screen
 
 export const pendingAt = (at: string) => views.get(at)?.pending

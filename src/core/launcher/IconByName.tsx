@@ -37,7 +37,10 @@ const atHand: Record<string, LucideIcon> = {
   zap: Zap,
 }
 
-const AnyIcon = lazy(() => import('./AnyIcon.tsx'))
+// An icon that can't be loaded is no reason for its screen to fail.
+const AnyIcon = lazy(() =>
+  import('./AnyIcon.tsx').catch(() => ({ default: () => <Folder className="size-4" /> })),
+)
 
 interface IconByNameProps extends Omit<LucideProps, 'ref' | 'name'> {
   /** In kebab case, such as "bar-chart-3"; an emoji shows itself. */

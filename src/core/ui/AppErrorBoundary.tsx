@@ -1,6 +1,7 @@
 import { RotateCw, TriangleAlert } from 'lucide-react'
 import { Component, type ReactNode } from 'react'
 import { Button } from './Button.tsx'
+import { forgetFailedLoads } from './lazyView.ts'
 
 interface Props {
   fallbackLabel?: string
@@ -20,6 +21,16 @@ export class AppErrorBoundary extends Component<Props, State> {
     return { hasError: true, error: thrown instanceof Error ? thrown : undefined }
   }
 
+  /** Whoever leaves a failed view and comes back expects a new try as well. */
+  override componentWillUnmount() {
+    if (this.state.hasError) forgetFailedLoads()
+  }
+
+  retry = () => {
+    forgetFailedLoads()
+    this.setState({ hasError: false, error: undefined })
+  }
+
   override render() {
     if (!this.state.hasError) return this.props.children
     return (
@@ -34,12 +45,7 @@ export class AppErrorBoundary extends Component<Props, State> {
         <p className="mt-1 max-w-md break-words text-muted-foreground">
           {this.state.error?.message || 'An unexpected error occurred'}
         </p>
-        <Button
-          variant="outline"
-          size="sm"
-          className="mt-4"
-          onClick={() => this.setState({ hasError: false, error: undefined })}
-        >
+        <Button variant="outline" size="sm" className="mt-4" onClick={this.retry}>
           <RotateCw aria-hidden className="size-3.5" /> Try Again
         </Button>
       </div>

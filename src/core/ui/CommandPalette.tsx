@@ -1,10 +1,12 @@
 import { Dialog } from '@base-ui/react/dialog'
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
+import { AppErrorBoundary } from './AppErrorBoundary.tsx'
 import { cn } from './cn.ts'
 import { useCommands } from './commands.ts'
 import { backdropClass, panelClass, viewportClass } from './dialogClass.ts'
+import { lazyView } from './lazyView.ts'
 
-const PaletteSearch = lazy(() => import('./PaletteSearch.tsx'))
+const PaletteSearch = lazyView(() => import('./PaletteSearch.tsx'))
 
 interface CommandPaletteProps {
   open: boolean
@@ -30,9 +32,11 @@ export function CommandPalette({ open, onOpenChange }: CommandPaletteProps) {
             aria-label="Command palette"
             className={cn(panelClass, 'max-w-xl overflow-hidden')}
           >
-            <Suspense fallback={<div className="h-12" />}>
-              <PaletteSearch onDone={() => onOpenChange(false)} />
-            </Suspense>
+            <AppErrorBoundary>
+              <Suspense fallback={<div className="h-12" />}>
+                <PaletteSearch onDone={() => onOpenChange(false)} />
+              </Suspense>
+            </AppErrorBoundary>
           </Dialog.Popup>
         </Dialog.Viewport>
       </Dialog.Portal>

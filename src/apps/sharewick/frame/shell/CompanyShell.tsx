@@ -1,7 +1,8 @@
 import { Settings } from 'lucide-react'
-import { lazy, useState } from 'react'
+import { useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { CommandPalette } from '#core/ui/CommandPalette.tsx'
+import { lazyView } from '#core/ui/lazyView.ts'
 import { screenAt } from '../../views.ts'
 import { AccountArea } from '../account/AccountArea.tsx'
 import { useEquity } from '../EquityProvider.tsx'
@@ -34,7 +35,7 @@ import { useShellCommands } from './useShellCommands.ts'
 import { ViewContent } from './ViewContent.tsx'
 import { ViewTitle } from './ViewTitle.tsx'
 
-const SettingsPage = lazy(() => import('../settings/page/SettingsPage.tsx'))
+const SettingsPage = lazyView(() => import('../settings/page/SettingsPage.tsx'))
 const LearningCentre = screenAt('learn')
 
 const learningPath = '/sharewick/learn/'

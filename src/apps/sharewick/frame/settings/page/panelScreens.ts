@@ -11,7 +11,8 @@ import {
   ToggleRight,
   Users,
 } from 'lucide-react'
-import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
+import type { ComponentType } from 'react'
+import { lazyView } from '#core/ui/lazyView.ts'
 import { screenAt } from '../../../views.ts'
 import {
   type SettingsPanel,
@@ -22,7 +23,7 @@ import { builtFeatures } from '../builtFeatures.ts'
 
 interface PanelScreen {
   icon: LucideIcon
-  screen: LazyExoticComponent<ComponentType>
+  screen: ComponentType
   /** False while nothing would follow from its settings. */
   isUseful?: boolean
 }
@@ -32,19 +33,19 @@ const exists = (...places: string[]) => places.some((place) => screenAt(place))
 const panelScreens: Partial<Record<SettingsPanelKey, PanelScreen>> = {
   'company-profile': {
     icon: Building2,
-    screen: lazy(() => import('../../company/CompanyDetails.tsx')),
+    screen: lazyView(() => import('../../company/CompanyDetails.tsx')),
   },
-  region: { icon: Globe, screen: lazy(() => import('../panels/RegionPanel.tsx')) },
-  people: { icon: Users, screen: lazy(() => import('../panels/PeopleAccessPanel.tsx')) },
-  companies: { icon: Building, screen: lazy(() => import('../panels/CompaniesPanel.tsx')) },
+  region: { icon: Globe, screen: lazyView(() => import('../panels/RegionPanel.tsx')) },
+  people: { icon: Users, screen: lazyView(() => import('../panels/PeopleAccessPanel.tsx')) },
+  companies: { icon: Building, screen: lazyView(() => import('../panels/CompaniesPanel.tsx')) },
   features: {
     icon: ToggleRight,
-    screen: lazy(() => import('../panels/FeaturesPanel.tsx')),
+    screen: lazyView(() => import('../panels/FeaturesPanel.tsx')),
     isUseful: builtFeatures.size > 0,
   },
   modules: {
     icon: SlidersHorizontal,
-    screen: lazy(() => import('../panels/DefaultsPanel.tsx')),
+    screen: lazyView(() => import('../panels/DefaultsPanel.tsx')),
     isUseful: exists(
       'grants/options',
       'instruments/safes',
@@ -55,14 +56,14 @@ const panelScreens: Partial<Record<SettingsPanelKey, PanelScreen>> = {
   },
   templates: {
     icon: FileSignature,
-    screen: lazy(() => import('../panels/GrantSettingsPanel.tsx')),
+    screen: lazyView(() => import('../panels/GrantSettingsPanel.tsx')),
     isUseful: exists('grants/options'),
   },
-  appearance: { icon: Palette, screen: lazy(() => import('../panels/AppearancePanel.tsx')) },
-  about: { icon: Info, screen: lazy(() => import('../panels/AboutSection.tsx')) },
+  appearance: { icon: Palette, screen: lazyView(() => import('../panels/AppearancePanel.tsx')) },
+  about: { icon: Info, screen: lazyView(() => import('../panels/AboutSection.tsx')) },
   'learning-certificate': {
     icon: Award,
-    screen: lazy(() => import('../panels/CertificatePanel.tsx')),
+    screen: lazyView(() => import('../panels/CertificatePanel.tsx')),
     isUseful: exists('learn'),
   },
 }
