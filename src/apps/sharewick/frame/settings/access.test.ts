@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { connect } from '#core/data/client.ts'
 import { openTestBackend } from '../../../../../tests/ground/backend.ts'
 import { normalizeAccessConfig, resolveAccessRole } from './access.ts'
+import { closeOtherCompanies } from './people/closeOtherCompanies.ts'
 
 const config = normalizeAccessConfig({
   people: [
@@ -43,4 +45,26 @@ it.each([
     db.query('select app.access_level($1::jsonb, $2) as role', [JSON.stringify(config), email]),
   )
   expect(rows).toEqual([{ role }])
+})
+
+it('keeps a guest of one company out of the others in its workspace', async () => {
+  const ann = await backend.user('ann')
+  const ivan = await backend.user('ivan')
+  const workspace = await backend.workspace(ann, [[ivan, 'viewer']])
+  const { data: company } = await ann.client.rpc('sharewick_create_company', {
+    p_workspace_id: workspace,
+    p_company: { name: 'Northwind' },
+    p_settings: { currency: 'SGD' },
+  })
+  await ann.client
+    .from('sharewick_shareholders')
+    .insert({ company_id: company!.id, name: 'Ann', type: 'founder', shares: 100 })
+  const seen = async () => (await ivan.client.from('sharewick_shareholders').select('name')).data
+  expect(await seen()).toHaveLength(1)
+
+  connect(ann.client)
+  await closeOtherCompanies([company!.id], ivan.email)
+  expect(await seen()).toEqual([])
+  const { data } = await ann.client.from('sharewick_settings').select('settings').single()
+  expect(data?.settings).toMatchObject({ currency: 'SGD' })
 })

@@ -39,6 +39,9 @@ export const ruleLevels: readonly { role: RuleRole; label: string }[] = accessLe
   (level) => level.role !== 'admin',
 )
 
+/** Someone who looks in from outside, and never works on the records. */
+export const isGuest = (role: AccessRole) => role !== 'admin' && role !== 'editor'
+
 export interface AccessPerson {
   email: string
   role: AccessRole
@@ -124,4 +127,13 @@ export function resolveAccessRole(
   const rule = at > 0 && config.domainRules.find(({ domain }) => domain === email.slice(at + 1))
   if (rule) return { role: rule.role, source: 'domain' }
   return config.defaultRole && { role: config.defaultRole, source: 'default' }
+}
+
+/** The configuration with a person's level set, or taken away. */
+export function withLevel(config: AccessConfig, address: string, role?: AccessRole): AccessConfig {
+  const email = normalizeEmail(address)
+  const known = config.people.find((person) => person.email === email)
+  const others = config.people.filter((person) => person !== known)
+  const person = { addedAt: new Date().toISOString(), ...known, email }
+  return { ...config, people: role ? [...others, { ...person, role }] : others }
 }

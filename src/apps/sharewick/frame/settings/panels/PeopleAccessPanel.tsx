@@ -4,16 +4,19 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { useEquity } from '../../EquityProvider.tsx'
 import {
   type AccessConfig,
-  type AccessRole,
   accessKey,
   accessLevels,
+  isGuest,
   normalizeAccessConfig,
   normalizeEmail,
   ruleLevels,
+  withLevel,
 } from '../access.ts'
 import { useSettingsHost } from '../page/SettingsHost.ts'
+import { closeOtherCompanies } from '../people/closeOtherCompanies.ts'
 import { DomainRules } from '../people/DomainRules.tsx'
 import { InviteForm } from '../people/InviteForm.tsx'
 import { invite, useOpenInvitations, withdrawInvitation } from '../people/invitePeople.ts'
@@ -24,17 +27,9 @@ import { useDirtyFlag } from '../UnsavedChangesGuard.tsx'
 import { useEquitySettings } from '../useEquitySettings.ts'
 import { SettingList } from './SettingList.tsx'
 
-/** The configuration with a person's level set, or taken away. */
-function withLevel(config: AccessConfig, address: string, role?: AccessRole): AccessConfig {
-  const email = normalizeEmail(address)
-  const known = config.people.find((person) => person.email === email)
-  const others = config.people.filter((person) => person !== known)
-  const person = { addedAt: new Date().toISOString(), ...known, email }
-  return { ...config, people: role ? [...others, { ...person, role }] : others }
-}
-
 export default function PeopleAccessPanel() {
   const { companyId } = useSettingsHost()
+  const { companies } = useEquity()
   const { currentWorkspace } = useWorkspace()
   const isAdmin = reaches(currentWorkspace?.role, 'admin')
   const { members, query } = useWorkspaceMembers()
@@ -62,6 +57,13 @@ export default function PeopleAccessPanel() {
             // First the level: whom no rule names, sees everything.
             await save(withLevel(stored, email, level))
             if (draft) setDraft(withLevel(draft, email, level))
+            if (isGuest(level)) {
+              const others = companies.filter(({ id }) => id !== companyId)
+              await closeOtherCompanies(
+                others.map(({ id }) => id),
+                email,
+              )
+            }
             return invite(currentWorkspace?.id ?? '', email, level)
           }}
         />

@@ -4,7 +4,7 @@ import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
-import type { AccessRole } from '../access.ts'
+import { type AccessRole, isGuest } from '../access.ts'
 
 export type OpenInvitation = Pick<Row<'workspace_invitations'>, 'id' | 'email' | 'expires_at'>
 
@@ -41,7 +41,7 @@ export const invite = (workspaceId: string, email: string, level: AccessRole) =>
         workspaceId,
         email,
         // Whoever may only look has no way to write in the workspace either.
-        role: level === 'admin' || level === 'editor' ? 'editor' : 'viewer',
+        role: isGuest(level) ? 'viewer' : 'editor',
       }),
     changes: ['workspace_invitations'],
     failure: false,
