@@ -6,7 +6,7 @@ import { useEquity } from '../EquityProvider.tsx'
 import type { TopLevelView } from '../navigation/equityNavigation.ts'
 import { type OfferedView, placeOf } from '../navigation/offeredViews.ts'
 import { viewIcons } from '../navigation/viewIcons.ts'
-import { listedPanels } from '../settings/page/panelScreens.ts'
+import { useSettingsPanels } from '../settings/page/useSettingsPanels.ts'
 
 /** What can be added from every screen: its command, and the view that offers it. */
 const additions = [
@@ -27,6 +27,7 @@ interface ShellActions {
 /** Makes every view, setting and company findable in the palette. */
 export function useShellCommands(views: OfferedView[], actions: ShellActions): void {
   const { company, companies, selectCompany, navigate, canEdit } = useEquity()
+  const panels = useSettingsPanels()
   const { resolvedTheme, setTheme } = useTheme()
   const otherTheme = resolvedTheme === 'dark' ? 'light' : 'dark'
 
@@ -55,7 +56,7 @@ export function useShellCommands(views: OfferedView[], actions: ShellActions): v
         available: canEdit,
         run: () => actions.runAnywhere(command, view),
       })),
-    ...listedPanels
+    ...panels
       .filter(({ group }) => group !== 'platform')
       .map(({ key, label, icon }) => goTo('Settings', `settings/${key}`, label, icon)),
     ...accountSections.map(({ key, label, icon }) =>

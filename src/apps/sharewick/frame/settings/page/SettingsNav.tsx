@@ -7,15 +7,16 @@ import {
   settingsGroups,
 } from '../../navigation/settingsPanels.ts'
 import { NavItem } from '../../shell/NavItem.tsx'
-import { listedPanels } from './panelScreens.ts'
+import type { ListedPanel } from './panelScreens.ts'
 
 interface SettingsNavProps {
   activeKey: string
   onSelect: (key: string) => void
-  isSuperAdmin: boolean
+  /** Those that the user can open. */
+  panels: readonly ListedPanel[]
 }
 
-export function SettingsNav({ activeKey, onSelect, isSuperAdmin }: SettingsNavProps) {
+export function SettingsNav({ activeKey, onSelect, panels: listed }: SettingsNavProps) {
   const [query, setQuery] = useState('')
   const searchBox = useRef<HTMLInputElement>(null)
 
@@ -30,13 +31,9 @@ export function SettingsNav({ activeKey, onSelect, isSuperAdmin }: SettingsNavPr
     return () => window.removeEventListener('keydown', focusSearch)
   }, [])
 
-  const groups: readonly SettingsGroupDef[] = settingsGroups.filter(
-    ({ key }) => key !== 'platform' || isSuperAdmin,
-  )
-  const matches = searchSettingsPanels(query).filter(
-    (match) =>
-      groups.some(({ key }) => key === match.group) &&
-      listedPanels.some(({ key }) => key === match.key),
+  const groups: readonly SettingsGroupDef[] = settingsGroups
+  const matches = searchSettingsPanels(query).filter((match) =>
+    listed.some(({ key }) => key === match.key),
   )
 
   return (
@@ -61,7 +58,7 @@ export function SettingsNav({ activeKey, onSelect, isSuperAdmin }: SettingsNavPr
         <p className="px-2 text-muted-foreground">No settings match “{query}”</p>
       )}
       {groups.map(({ key: group, label, hint }) => {
-        const panels = listedPanels.filter(
+        const panels = listed.filter(
           (panel) => panel.group === group && matches.some(({ key }) => key === panel.key),
         )
         if (panels.length === 0) return null

@@ -3,7 +3,6 @@ import { AnimatePresence, MotionConfig, motion } from 'motion/react'
 import { Suspense, useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
-import { useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
 import {
   defaultSettingsPanel,
   findSettingsPanel,
@@ -11,9 +10,9 @@ import {
 } from '../../navigation/settingsPanels.ts'
 import { PanelLayout } from '../../shell/PanelLayout.tsx'
 import { useUnsavedChanges } from '../UnsavedChangesGuard.tsx'
-import { listedPanels } from './panelScreens.ts'
 import { type SettingsHost, SettingsHostContext } from './SettingsHost.ts'
 import { SettingsNav } from './SettingsNav.tsx'
+import { useSettingsPanels } from './useSettingsPanels.ts'
 
 interface SettingsPageProps {
   host: SettingsHost
@@ -24,7 +23,7 @@ interface SettingsPageProps {
 }
 
 export default function SettingsPage({ host, panel, onPanelChange }: SettingsPageProps) {
-  const { isSuperAdmin } = useSuperAdmin()
+  const panels = useSettingsPanels()
   const { isDirty, confirmLeave } = useUnsavedChanges()
   const [chosen, setChosen] = useState(findSettingsPanel(panel)?.key ?? defaultSettingsPanel)
   const [asked, setAsked] = useState(panel)
@@ -34,10 +33,7 @@ export default function SettingsPage({ host, panel, onPanelChange }: SettingsPag
     if (next) setChosen(next.key)
   }
 
-  const mayOpen = ({ group }: { group: string }) => group !== 'platform' || isSuperAdmin
-  const shown =
-    listedPanels.find((each) => each.key === chosen && mayOpen(each)) ??
-    listedPanels.find((each) => each.key === defaultSettingsPanel)
+  const shown = panels.find(({ key }) => key === chosen) ?? panels[0]
   if (!shown) return null
 
   const select = async (key: string) => {
@@ -50,9 +46,7 @@ export default function SettingsPage({ host, panel, onPanelChange }: SettingsPag
   const group = settingsGroups.find(({ key }) => key === shown.group)
   return (
     <SettingsHostContext value={host}>
-      <PanelLayout
-        nav={<SettingsNav activeKey={shown.key} onSelect={select} isSuperAdmin={isSuperAdmin} />}
-      >
+      <PanelLayout nav={<SettingsNav panels={panels} activeKey={shown.key} onSelect={select} />}>
         <MotionConfig reducedMotion="user">
           <AnimatePresence mode="wait" initial={false}>
             <motion.div
