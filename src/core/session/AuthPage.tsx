@@ -27,7 +27,7 @@ const headings: Record<Mode, [title: string, description: string]> = {
 
 /** The first thing anyone sees. `home` is where people go who came for no page in particular. */
 export default function AuthPage({ home = '/sharewick' }: { home?: string }) {
-  const { user, loading, signIn, signUp } = useAuth()
+  const { user, loading, hasEnded, signIn, signUp } = useAuth()
   const { isRegistrationEnabled } = useSuperAdmin()
   const [query] = useSearchParams()
   const invitation = query.get('invitation')
@@ -90,6 +90,9 @@ export default function AuthPage({ home = '/sharewick' }: { home?: string }) {
         <Notice className="mb-5">
           You were invited to a workspace. Use the address that the invitation was sent to.
         </Notice>
+      )}
+      {hasEnded && !notice && mode === 'signin' && (
+        <Notice className="mb-5">Your session has ended. Sign in to go on where you were.</Notice>
       )}
       {notice && (
         <Notice tone="success" className="mb-5">

@@ -17,6 +17,8 @@ interface Snapshot {
   session: Session | null
   user: User | null
   profile: Profile | null
+  /** The session ended by itself or in another window, and not because the user left here. */
+  hasEnded?: boolean
 }
 
 interface Outcome {
@@ -63,6 +65,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   const [state, setState] = useState<Snapshot>(authCache ?? signedOut)
   const [loading, setLoading] = useState(!authCache)
   const current = useRef(state)
+  const leaving = useRef(false)
 
   const actions = useMemo(() => {
     const hold = (next: Snapshot) => {
@@ -93,7 +96,9 @@ export function AuthProvider({ children }: { children: ReactNode }) {
         return outcomeOf((await supabase.auth.signInWithPassword({ email, password })).error)
       },
       async signOut() {
+        leaving.current = true
         const { error } = await supabase.auth.signOut().catch((cause) => ({ error: cause }))
+        leaving.current = false
         if (error) console.error('Error signing out:', error)
         hold(signedOut)
       },
@@ -144,7 +149,8 @@ export function AuthProvider({ children }: { children: ReactNode }) {
         hold({ ...before, session })
         return
       }
-      hold({ session, user, profile: user ? before.profile : null })
+      const hasEnded = !user && (before.hasEnded || (before.user !== null && !leaving.current))
+      hold({ session, user, profile: user ? before.profile : null, hasEnded })
       // In a later task: the library must not be called from inside its own event.
       if (user) setTimeout(() => !gone && loadProfile(user))
     })

@@ -58,7 +58,7 @@ export function fullyDilutedRowCells({
       total: total && (() => textOf(total)),
     }
   }
-  const shares = figure('shares', 'Shares', (row) => row.outstandingShares, formatNumber)
+  const shares = figure('shares', 'Shares', (row) => row.outstandingShares, formatNumber, 118)
   const ownership = figure('ownership', 'Ownership', (row) => row.ownershipPct, formatPercent, 118)
   const voting = figure('voting', 'Voting', (row) => row.votingPct, formatPercent)
   const holder: Column<Line> = {

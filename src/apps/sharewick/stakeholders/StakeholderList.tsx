@@ -111,6 +111,7 @@ export default function StakeholderList() {
     () => new Map(shareClasses.map(({ id, name }) => [id, name])),
     [shareClasses],
   )
+  const money = (amount: number | null) => (amount ? format.formatCurrency(amount) : '')
   const columns: Column<Shareholder>[] = [
     {
       id: 'name',
@@ -166,10 +167,8 @@ export default function StakeholderList() {
       align: 'right',
       width: 140,
       sort: (holder) => holder.invested_amount,
-      cell: (holder) =>
-        holder.invested_amount ? format.formatCurrency(holder.invested_amount) : '',
-      total: (rows) =>
-        format.formatCurrency(rows.reduce((sum, holder) => sum + (holder.invested_amount ?? 0), 0)),
+      cell: (holder) => money(holder.invested_amount),
+      total: (rows) => money(rows.reduce((sum, holder) => sum + (holder.invested_amount ?? 0), 0)),
     },
     {
       id: 'email',
