@@ -30,7 +30,9 @@ export function CompanySwitcher({ isCompact = false }: { isCompact?: boolean }) 
             data-tour="company"
             className={cn(triggerClass, 'h-7 min-w-0 gap-1.5 px-2 text-muted-foreground')}
           >
-            <span className="truncate">{company.name}</span>
+            <span title={company.name} className="truncate">
+              {company.name}
+            </span>
             <ChevronsUpDown aria-hidden className="size-3.5 shrink-0" />
           </button>
         ) : (
@@ -41,7 +43,9 @@ export function CompanySwitcher({ isCompact = false }: { isCompact?: boolean }) 
           >
             <Avatar name={company.name} className="rounded-md" />
             <span className="flex min-w-0 flex-1 flex-col">
-              <span className="truncate font-medium leading-4.5">{company.name}</span>
+              <span title={company.name} className="truncate font-medium leading-4.5">
+                {company.name}
+              </span>
               <span className="truncate text-muted-foreground text-xs">
                 {isSample?.get(company.id) ? 'Sample company' : currentWorkspace?.name}
               </span>
