@@ -37,7 +37,7 @@ export function KpiCard({
   className,
 }: KpiCardProps) {
   return (
-    <GlassCard interactive className={cn('isolate flex h-full flex-col', className)}>
+    <GlassCard interactive className={cn('@container isolate flex h-full flex-col', className)}>
       <div className="flex items-start justify-between gap-3">
         <p className="font-medium text-2xs text-muted-foreground uppercase tracking-wide">
           {label}
@@ -53,7 +53,7 @@ export function KpiCard({
         </span>
       </div>
       {value > 0 ? (
-        <p className="mt-1 font-semibold text-2xl tabular-nums tracking-tight">
+        <p className="mt-1 font-semibold @[10rem]:text-2xl text-xl tabular-nums tracking-tight">
           {exact && formattedValue ? (
             formattedValue
           ) : (

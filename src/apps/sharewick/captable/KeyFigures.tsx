@@ -24,24 +24,26 @@ export function KeyFigures({ capital, rounds }: KeyFiguresProps) {
     .flatMap(({ rows }) => rows)
     .filter(({ outstandingShares }) => outstandingShares > 0)
   return (
-    <div className="grid auto-cols-fr grid-flow-col gap-3">
-      <KpiCard
-        label={issuedOnly ? 'Issued shares' : 'Fully diluted'}
-        value={table.fullyDilutedShares}
-        formattedValue={formatNumber(table.fullyDilutedShares)}
-        exact
-        icon={ChartPie}
-        subtitle={issuedOnly ? undefined : `${formatNumber(table.issuedShares)} issued`}
-      />
-      <KpiCard
-        label={`${format.term('shareholder')}s`}
-        value={holders.length}
-        formattedValue={formatNumber(holders.length)}
-        exact
-        icon={Users}
-        subtitle={founders && `Founders hold ${formatPercent(founders.subtotal.fullyDilutedPct)}`}
-      />
-      {rounds && <RoundFigures rounds={rounds} />}
+    <div className="@container">
+      <div className="grid @2xl:auto-cols-fr @2xl:grid-flow-col @2xl:grid-cols-none grid-cols-2 gap-3">
+        <KpiCard
+          label={issuedOnly ? 'Issued shares' : 'Fully diluted'}
+          value={table.fullyDilutedShares}
+          formattedValue={formatNumber(table.fullyDilutedShares)}
+          exact
+          icon={ChartPie}
+          subtitle={issuedOnly ? undefined : `${formatNumber(table.issuedShares)} issued`}
+        />
+        <KpiCard
+          label={`${format.term('shareholder')}s`}
+          value={holders.length}
+          formattedValue={formatNumber(holders.length)}
+          exact
+          icon={Users}
+          subtitle={founders && `Founders hold ${formatPercent(founders.subtotal.fullyDilutedPct)}`}
+        />
+        {rounds && <RoundFigures rounds={rounds} />}
+      </div>
     </div>
   )
 }

@@ -5,8 +5,8 @@ const four = [0, 1, 2, 3]
 /** Key figures, a ring and its legend, still without their data. */
 export function OverviewSkeleton() {
   return (
-    <div role="status" aria-label="Loading" className="flex flex-col gap-8">
-      <div className="grid grid-cols-4 gap-3">
+    <div role="status" aria-label="Loading" className="@container flex flex-col gap-8">
+      <div className="grid grid-cols-2 gap-3 @2xl:grid-cols-4">
         {four.map((card) => (
           <Skeleton key={card} className="h-33 rounded-lg" />
         ))}
