@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { Button } from './Button.tsx'
 import { cn } from './cn.ts'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from './Dialog.tsx'
@@ -23,6 +23,8 @@ interface FormDialogProps {
   children: ReactNode
 }
 
+const textFields = 'input:not([type=radio], [type=checkbox], [aria-hidden]), textarea'
+
 /** A record's form in a dialog. It is rendered while it is open. */
 export function FormDialog({
   title,
@@ -36,6 +38,7 @@ export function FormDialog({
   className,
   children,
 }: FormDialogProps) {
+  const body = useRef<HTMLDivElement>(null)
   const submit = async () => {
     const mistakes = await onSubmit()
     if (Object.values(mistakes ?? {}).some(Boolean)) return mistakes
@@ -48,9 +51,11 @@ export function FormDialog({
       title={title}
       description={description}
       size={size}
+      // Whoever opens a form wants to type, also where a choice stands above the first field.
+      initialFocus={() => body.current?.querySelector<HTMLElement>(textFields) ?? true}
     >
       <Form onSubmit={submit}>
-        <DialogBody className={cn('grid grid-cols-2 items-start gap-4', className)}>
+        <DialogBody ref={body} className={cn('grid grid-cols-2 items-start gap-4', className)}>
           {children}
         </DialogBody>
         <DialogFooter>
