@@ -71,6 +71,9 @@ const liveTables = [
   'sharewick_safes',
   'sharewick_warrants',
   'sharewick_notifications',
+  'sharewick_audit_log',
+  'sharewick_safe_conversion_requests',
+  'sharewick_board_consents',
 ] as const
 
 interface EquityProviderProps {
