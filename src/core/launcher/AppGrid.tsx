@@ -8,6 +8,7 @@ import {
 } from 'react'
 import { AppCard } from './AppCard.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
+import { AppMenu } from './AppMenu.tsx'
 import type { LauncherApp } from './launcherApps.ts'
 import { cardWidth, useMoves } from './launcherLook.ts'
 import { useColumns } from './useColumns.ts'
@@ -58,7 +59,7 @@ export function AppGrid({ ref, onExitTop, onEscape, onNewFolder }: AppGridProps)
       onEscape,
     })
   const enter = () => {
-    element?.focus()
+    element?.focus({ preventScroll: true })
     activateKeyboardIndex(0)
   }
   useImperativeHandle(ref, () => ({ enter }))
@@ -101,10 +102,16 @@ export function AppGrid({ ref, onExitTop, onEscape, onNewFolder }: AppGridProps)
                 isFirstHit={index === 0 && focusedIndex < 0 && view.search.trim() !== ''}
                 cellProps={getCellProps(index)}
                 onPick={() => pick(index)}
-                open={menuFor === app.id}
-                onOpenChange={(open) => setMenuFor(open ? app.id : undefined)}
-                onNewFolder={onNewFolder}
-              />
+              >
+                {(index === focusedIndex || menuFor === app.id) && (
+                  <AppMenu
+                    app={app}
+                    open={menuFor === app.id}
+                    onOpenChange={(open) => setMenuFor(open ? app.id : undefined)}
+                    onNewFolder={onNewFolder}
+                  />
+                )}
+              </AppCard>
             )
           })}
         </div>

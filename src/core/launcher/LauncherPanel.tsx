@@ -1,10 +1,12 @@
+import { Tabs as BaseTabs } from '@base-ui/react/tabs'
 import { X } from 'lucide-react'
 import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { prefetchAppModule } from '#core/apps/suiteApps.ts'
 import { Button } from '#core/ui/Button.tsx'
+import { cn } from '#core/ui/cn.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
-import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
+import { Tabs } from '#core/ui/Tabs.tsx'
 import { AppGrid, type GridHandle } from './AppGrid.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
 import { FavoritesStrip } from './FavoritesStrip.tsx'
@@ -86,7 +88,10 @@ export function LauncherPanel({ searchRef, onClose }: LauncherPanelProps) {
     <div
       data-launcher
       onKeyDown={(event) => startsSearch(event) && toSearch()}
-      className="mx-auto flex w-full max-w-5xl flex-col gap-4 px-8"
+      className={cn(
+        'mx-auto flex w-full flex-col gap-4 px-8',
+        launcher.catalogue.all.length > 8 ? 'max-w-5xl' : 'max-w-3xl',
+      )}
     >
       <div className="flex items-center gap-2">
         {/* biome-ignore lint/a11y/noStaticElementInteractions: keys of the field inside. */}
@@ -129,10 +134,11 @@ export function LauncherPanel({ searchRef, onClose }: LauncherPanelProps) {
           value={view.tab}
           onValueChange={(tab) => changeView({ tab, folderId: undefined })}
         >
-          <TabPanel value={view.tab} className="flex flex-col gap-4">
+          {/* The grid inside takes the keyboard itself. */}
+          <BaseTabs.Panel value={view.tab} tabIndex={-1} className="flex flex-col gap-4 pt-4">
             {view.tab === 'folders' && <FolderBar onEdit={setGroup} />}
             {apps}
-          </TabPanel>
+          </BaseTabs.Panel>
         </Tabs>
       ) : (
         apps
