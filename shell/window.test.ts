@@ -46,6 +46,17 @@ describe.runIf(process.platform === 'linux')('a product in its window', { timeou
     await expect(refused).rejects.toThrow('hub:catalog')
   })
 
+  test('lets the page notify its user, but not ask where they are', async () => {
+    const states = await desktop.page.run(() =>
+      Promise.all(
+        (['notifications', 'geolocation'] as const).map(
+          async (name) => (await navigator.permissions.query({ name })).state,
+        ),
+      ),
+    )
+    expect(states).toEqual(['granted', 'denied'])
+  })
+
   test('hands links to the outside to the system, and only safe ones', async () => {
     const follow = (href: string, target = '') =>
       desktop.page.run((link) => Object.assign(document.createElement('a'), link).click(), {
