@@ -1,11 +1,12 @@
-import { execFileSync } from 'node:child_process'
+import { globSync, readFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { openDesktop } from './testGround/desktop.ts'
+import { canOpenDesktop } from './testGround/display.ts'
 
 /** One product, used like on any working day; each test goes on where the one before it left off. */
-describe.runIf(process.platform === 'linux')('a product in its window', { timeout: 90_000 }, () => {
+describe.runIf(canOpenDesktop)('a product in its window', { timeout: 90_000 }, () => {
   let desktop: Awaited<ReturnType<typeof openDesktop>>
   let running: ReturnType<typeof desktop.start>
   beforeAll(async () => {
@@ -131,13 +132,19 @@ describe.runIf(process.platform === 'linux')('a product in its window', { timeou
 
 /** Kills the processes that draw pages, as the system does when memory runs out. */
 function killPages(shellPid?: number): void {
-  const processes = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], { encoding: 'utf8' })
-    .split('\n')
-    .map((line) => /^\s*(\d+)\s+(\d+)\s+(.*)$/.exec(line))
-    .map((match) => ({ pid: Number(match?.[1]), parent: Number(match?.[2]), args: match?.[3] }))
+  const processes = globSync('/proc/[0-9]*/stat').flatMap((file) => {
+    try {
+      const [, pid, parent] = /^(\d+) \(.*\) \w (\d+)/s.exec(readFileSync(file, 'utf8')) ?? []
+      const command = readFileSync(join(dirname(file), 'cmdline'), 'utf8')
+      return { pid: Number(pid), parent: Number(parent), command }
+    } catch {
+      // It has ended meanwhile.
+      return []
+    }
+  })
   const descendants = (pid?: number): typeof processes =>
     processes.filter(({ parent }) => parent === pid).flatMap((p) => [p, ...descendants(p.pid)])
-  for (const { pid, args } of descendants(shellPid)) {
-    if (args?.includes('--type=renderer')) process.kill(pid, 'SIGKILL')
+  for (const { pid, command } of descendants(shellPid)) {
+    if (command.includes('--type=renderer')) process.kill(pid, 'SIGKILL')
   }
 }
