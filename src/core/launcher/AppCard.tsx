@@ -52,6 +52,7 @@ export function AppCard({
       {...card}
       style={{
         transitionDuration: moves ? '150ms' : '0s',
+        animationDuration: '200ms',
         animationDelay: `${position * stagger[animationConfig.staggerSpeed]}ms`,
       }}
       className={cn(

@@ -103,6 +103,10 @@ const startView: LauncherView = {
   search: '',
 }
 
+/** What the launcher changes of its view when it opens. */
+export const openingView = (keepView: boolean): Partial<LauncherView> =>
+  keepView ? { search: '' } : startView
+
 /** The launcher's state for the whole page, and the launcher itself, which any screen can open. */
 export function AppLauncherProvider({ children }: { children: ReactNode }) {
   const { user } = useAuth()
@@ -114,6 +118,10 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
   const isOpen = open === true
   const lists = useAppLists(preferences, view)
 
+  const changeView = useCallback(
+    (next: Partial<LauncherView>) => setView((now) => ({ ...now, ...next })),
+    [],
+  )
   const onMerge = useCallback((merged: LauncherPreferences) => change(() => merged), [change])
   const { scheduleSync, syncNow, syncStatus, lastSyncedAt } = useSwitcherPreferencesSync({
     enabled: preferences.cloudSyncEnabled === true,
@@ -126,15 +134,13 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
   const hasChoice = lists.catalogue.all.length > 1 && Boolean(user)
   const actions = useMemo(() => {
     const play = createSoundPlayer(feedbackConfig)
-    const changeView = (next: Partial<LauncherView>) => setView((now) => ({ ...now, ...next }))
     return {
       ...bindOperations(change),
-      changeView,
       openLauncher: () => {
         // Where the launcher is already on the page, a second one would only hide it.
         const search = document.querySelector<HTMLElement>('[data-launcher] input')
         if (search) return search.focus()
-        changeView(behaviorConfig.keepView ? { search: '' } : startView)
+        changeView(openingView(behaviorConfig.keepView))
         setOpen(true)
         play('open')
       },
@@ -148,13 +154,13 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
         change((current) => recordLaunch(current, appId, Date.now()))
         play('select')
         tap(feedbackConfig)
-        setOpen(false)
+        setOpen((now) => now && false)
         navigate(app.route)
       },
       toggleCloudSync: () =>
         change((current) => ({ ...current, cloudSyncEnabled: !current.cloudSyncEnabled })),
     }
-  }, [change, navigate, feedbackConfig, behaviorConfig])
+  }, [change, changeView, navigate, feedbackConfig, behaviorConfig])
 
   // The overlay is at hand when its shortcut is pressed, but never in the way of the first screen.
   useEffect(() => {
@@ -179,12 +185,13 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
       ...lists,
       ...actions,
       view,
+      changeView,
       isOpen,
       syncNow,
       syncStatus,
       lastSyncedAt,
     }),
-    [preferences, lists, actions, view, isOpen, syncNow, syncStatus, lastSyncedAt],
+    [preferences, lists, actions, view, changeView, isOpen, syncNow, syncStatus, lastSyncedAt],
   )
   return (
     <AppLauncherContext value={state}>

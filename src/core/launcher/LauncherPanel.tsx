@@ -52,13 +52,19 @@ export function LauncherPanel({ searchRef, onClose }: LauncherPanelProps) {
   const collection = allCollections(launcher.collections).find(({ id }) => id === view.collectionId)
   const toSearch = () => searchRef.current?.focus()
 
+  // The last folder may go while its tab is open.
+  const tabIsGone = !tabs.some(({ value }) => value === view.tab)
+  useEffect(() => {
+    if (tabIsGone) changeView({ tab: 'all', folderId: undefined })
+  }, [tabIsGone, changeView])
+
   const firstHit = searching ? visibleApps[0]?.id : undefined
   useEffect(() => {
     if (firstHit) prefetchAppModule(firstHit)
   }, [firstHit])
 
   const onSearchKey = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return
+    if (event.target !== searchRef.current || event.nativeEvent.isComposing) return
     if (event.key === 'ArrowDown') grid.current?.enter()
     else if (event.key === 'Enter' && firstHit) launch(firstHit)
     else return

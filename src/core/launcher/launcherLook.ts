@@ -33,7 +33,7 @@ export const transitionStyles: {
   {
     id: 'flip',
     name: 'Flip',
-    description: 'Tilts towards you',
+    description: 'Tilts toward you',
     className:
       'data-ending-style:[transform:perspective(1200px)_rotateX(-14deg)] data-starting-style:[transform:perspective(1200px)_rotateX(-14deg)]',
   },
