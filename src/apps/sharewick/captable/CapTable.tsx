@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { cn } from '#core/ui/cn.ts'
 import { ShareClasses } from '../classes/ShareClasses.tsx'
 import { SubTabBar } from '../frame/shell/SubTabBar.tsx'
 import type { Basis } from './capTableView.ts'
@@ -22,7 +21,7 @@ export default function CapTable() {
   const capital = useCapTable(basis === 'converted')
   const shared = { capital, basis, onBasisChange: setBasis, onOpen: setOpenId }
   return (
-    <div className={cn('flex flex-col gap-5', part === 'holders' && 'h-full')}>
+    <>
       <SubTabBar subTabs={parts} activeSlug={part} onSelect={setPart} />
       {part === 'overview' && <Overview {...shared} />}
       {part === 'holders' && <FullyDilutedCapTableView {...shared} />}
@@ -30,6 +29,6 @@ export default function CapTable() {
       {capital.data && (
         <HoldingSheet rowId={openId} capital={capital.data} onClose={() => setOpenId(undefined)} />
       )}
-    </div>
+    </>
   )
 }

@@ -12,9 +12,7 @@ import { LatestTransactions } from './LatestTransactions.tsx'
 import { OverviewSkeleton } from './OverviewSkeleton.tsx'
 import { OwnershipSection } from './OwnershipSection.tsx'
 import { RoundsSection } from './RoundsSection.tsx'
-import type { Capital } from './useCapTable.ts'
-
-const hasNoHolders = ({ table }: Capital) => table.groups.every(({ key }) => key === 'pool')
+import { type Capital, hasNoHolders } from './useCapTable.ts'
 
 /** Who owns the company, how it got there, and what moved last. */
 export function Overview(props: CapTableViewProps) {
