@@ -84,7 +84,11 @@ export function GrantDetailSheet({
             {grant.recipient_email && <Fact label="E-mail">{grant.recipient_email}</Fact>}
           </dl>
           <div className="flex w-52 shrink-0 flex-col gap-3">
-            <NextVestCard next={nextVestOf([grant], today)} formatNumber={count} />
+            <NextVestCard
+              next={nextVestOf([grant], today)}
+              formatNumber={count}
+              formatDate={format.formatDate}
+            />
             {!isClosed(grant) && (
               <EquityLevelCard
                 score={computeEquityLevel([grant], today)}
@@ -94,7 +98,7 @@ export function GrantDetailSheet({
             )}
           </div>
         </div>
-        <JourneyMilestones milestones={milestones} />
+        <JourneyMilestones milestones={milestones} formatDate={format.formatDate} />
         <GrantTermsList terms={grant.terms} notes={notes.text} />
         <ContributionCreditsPanel
           grant={grant}

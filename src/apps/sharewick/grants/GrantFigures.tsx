@@ -1,4 +1,3 @@
-import { writeDay } from '#core/ui/dayText.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { optionReserveOf } from '#lib/grants/budget.ts'
 import { isClosed } from '#lib/grants/grant.ts'
@@ -45,7 +44,11 @@ export function GrantFigures({ book }: { book: ReturnType<typeof useGrantBook> }
       <Figure
         label="Next to vest"
         value={next ? count(next.shares) : '—'}
-        detail={next ? `${writeDay(next.date)}, ${daysUntilText(today, next.date)}` : 'nothing due'}
+        detail={
+          next
+            ? `${format.formatDate(next.date)}, ${daysUntilText(today, next.date)}`
+            : 'nothing due'
+        }
       />
     </FigureRow>
   )
