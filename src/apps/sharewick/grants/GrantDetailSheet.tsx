@@ -13,6 +13,7 @@ import { useCapTable } from '../captable/useCapTable.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useFigures } from '../parts/useFigures.ts'
 import { ContributionCreditsPanel } from './credits/ContributionCreditsPanel.tsx'
+import { GrantSignatures } from './GrantSignatures.tsx'
 import { GrantTermsList } from './GrantTermsList.tsx'
 import { generateGrantAgreementPdf, sendGrantAgreementEnvelope } from './grantAgreement.ts'
 import { GrantStatus } from './grantColumns.tsx'
@@ -105,6 +106,7 @@ export function GrantDetailSheet({
           fullyDilutedBase={fullyDilutedBase}
           formatShares={count}
         />
+        <GrantSignatures grantId={grant.id} />
         <Section title="Vesting schedule">
           <VestingSchedule grant={grant} today={today} />
         </Section>

@@ -5,13 +5,18 @@ import type { AgreedGrant } from './agreementValues.ts'
 /** The agreement of a company that has written none of its own, in the form of such a text. */
 export function standardAgreement(grant: AgreedGrant): string {
   const isOption = optionTypes.includes(grantTypeOf(grant))
+  const isRight = grantTypeOf(grant) === 'sar'
   const days = grant.ptt_window_days_override || grant.exercise_window_days || 90
   const { single_trigger_pct: onSale, double_trigger_pct: onDismissal } = grant
   const sections: [title: string, ...paragraphs: (string | false)[]][] = [
     [
       'Grant',
       `On {{grant_date}}, {{company_name}} (the “Company”) grants {{recipient_name}} (the “Recipient”) ${
-        isOption ? 'the right to buy' : 'an award of'
+        isRight
+          ? 'the right to the rise in value of'
+          : isOption
+            ? 'the right to buy'
+            : 'an award of'
       } {{shares_granted}} shares of its common stock. The grant is of this kind: {{grant_type}}. It is made under the Company’s equity plan, whose terms apply wherever this agreement says nothing else.`,
     ],
     [
@@ -27,8 +32,11 @@ export function standardAgreement(grant: AgreedGrant): string {
       ? ([
           [
             'Exercise',
-            'The exercise price is {{strike_price}} per share. The Recipient exercises vested options by written notice to the Company and pays the price in full with it.',
+            isRight
+              ? 'The Recipient exercises vested rights by written notice to the Company. For each of them the Company then pays, in money or in shares, the amount by which the fair value of a share exceeds {{strike_price}}.'
+              : 'The exercise price is {{strike_price}} per share. The Recipient exercises vested options by written notice to the Company and pays the price in full with it.',
             grant.early_exercise_allowed &&
+              !isRight &&
               'The Recipient may also exercise options that have not vested. The Company may buy such shares back at the price paid for as long as they have not vested.',
             `After the last day of work, vested options can be exercised for another ${plural(days, 'day')}. Then they lapse.`,
             grant.expiration_date && 'In any case the options lapse after {{expiration_date}}.',
