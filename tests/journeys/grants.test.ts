@@ -41,7 +41,7 @@ it('grants a budget to a cohort, to the last share', async () => {
   await page.getByRole('button', { name: 'Grant to 3 people' }).click()
   await page.getByText('3 grants added').waitFor()
 
-  await page.getByRole('button', { name: 'All grants' }).click()
+  await page.getByRole('button', { name: 'All grants', exact: true }).click()
   const rowOf = (name: string) => page.getByRole('row', { name: new RegExp(name) })
   expect(await rowOf('Ida Holm').textContent()).toContain('3,334')
   expect(await rowOf('Uma Patel').textContent()).toContain('3,333')

@@ -4,7 +4,6 @@ import { isClosed } from '#lib/grants/grant.ts'
 import { daysUntilText } from '#lib/grants/journey.ts'
 import { summarizeTerminatedUnvested } from '#lib/grants/leaving.ts'
 import { grantVesting, nextVestOf } from '#lib/grants/vesting.ts'
-import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import type { useGrantBook } from './useGrantBook.ts'
 
@@ -27,7 +26,7 @@ export function GrantFigures({ book }: { book: ReturnType<typeof useGrantBook> }
         value={count(usage.poolRemaining)}
         detail={
           left.totalUnvested > 0
-            ? `${count(left.totalUnvested)} more from ${plural(left.grantCount, 'grant')} of leavers`
+            ? `+ ${count(left.totalUnvested)} from leavers`
             : `of ${count(optionReserveOf(company))}`
         }
       />

@@ -90,7 +90,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
                 color={isClosed(grant) ? 'var(--muted-foreground)' : undefined}
               />
               <span className="w-9 shrink-0 text-right text-muted-foreground text-xs tabular-nums">
-                {Math.floor(fraction * 100)}%
+                {Math.round(fraction * 100)}%
               </span>
             </span>
           )

@@ -7,7 +7,7 @@ import { buildWizardGrant, newWizardGrant, type WizardGrant } from './wizardGran
 
 const build = (roleId: string, change: Partial<WizardGrant> = {}) => {
   const role = grantingRoles.find(({ id }) => id === roleId)!
-  const grant = { ...newWizardGrant(role, '2025-01-31'), shares: '1000', strikePrice: '2' }
+  const grant = { ...newWizardGrant(role, '2025-01-31'), sharesGranted: '1000', strikePrice: '2' }
   return { id: 'g', ...buildWizardGrant({ ...grant, ...change }, 'c') }
 }
 
