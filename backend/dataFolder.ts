@@ -21,6 +21,7 @@ export interface Whereabouts {
   port: number
   pid: number
   anonKey: string
+  publicUrl: string
 }
 
 const whereaboutsFile = (folder: string) => join(folder, 'backend.json')
@@ -28,12 +29,13 @@ const whereaboutsFile = (folder: string) => join(folder, 'backend.json')
 export async function readWhereabouts(folder: string): Promise<Whereabouts | undefined> {
   const text = await readFile(whereaboutsFile(folder), 'utf8').catch(() => undefined)
   if (!text) return undefined
-  const { url, port, pid, anonKey } = readObject(JSON.parse(text))
+  const { url, port, pid, anonKey, publicUrl } = readObject(JSON.parse(text))
   return {
     url: readText(url, ''),
     port: readNumber(port, 0),
     pid: readNumber(pid, 0),
     anonKey: readText(anonKey, ''),
+    publicUrl: readText(publicUrl, ''),
   }
 }
 

@@ -9,6 +9,7 @@ export interface PageSettings {
   url: string
   anonKey: string
   publicUrl: string
+  target?: string
 }
 
 const packers = {

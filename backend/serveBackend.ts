@@ -59,12 +59,14 @@ export async function serveBackend({ engine, folder, options, open }: Parts) {
   context.runFunction = functions.run
 
   const backend = createBackend(context)
+  const publicUrl = settings.PAGE_URL || url
   if (options.page) {
-    const publicUrl = settings.PAGE_URL || url
-    backend.route('/', pageRoutes(options.page, { url, anonKey, publicUrl }))
+    const { target } = options
+    backend.route('/', pageRoutes(options.page, { url, anonKey, publicUrl, target }))
   }
   app.resolve(backend)
   open.push(await startDueWork(context, functions.run))
-  if (folder) await writeWhereabouts(folder, { url: local, port, pid: process.pid, anonKey })
-  return { url, anonKey, serviceKey }
+  const { pid } = process
+  if (folder) await writeWhereabouts(folder, { url: local, port, pid, anonKey, publicUrl })
+  return { url, anonKey, publicUrl, serviceKey }
 }

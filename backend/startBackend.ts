@@ -20,6 +20,8 @@ export interface BackendOptions {
   functions?: string
   /** The built page, to be served too. */
   page?: string
+  /** Which product of the suite the page is. */
+  target?: string
   /** Settings that come before those of the data folder. */
   env?: Settings
   log?: BackendContext['log']
@@ -29,6 +31,8 @@ export interface BackendOptions {
 export interface RunningBackend {
   url: string
   anonKey: string
+  /** Where links for people outside lead. */
+  publicUrl: string
   /** Only known to whoever started it. */
   serviceKey?: string
   close: () => Promise<void>
@@ -87,7 +91,8 @@ async function findBackend(folder: string | undefined): Promise<RunningBackend |
     headers: { apikey: known.anonKey },
     signal: AbortSignal.timeout(5000),
   }).catch(() => undefined)
-  return answer?.ok ? { url: known.url, anonKey: known.anonKey, close: async () => {} } : undefined
+  const { url, anonKey, publicUrl } = known
+  return answer?.ok ? { url, anonKey, publicUrl, close: async () => {} } : undefined
 }
 
 const folderOf = ({ data = defaultDataFolder() }: BackendOptions): string | undefined =>

@@ -22,7 +22,7 @@ const mayUse: Record<string, string[]> = {
   'src/lib': [],
   'src/core': ['src/lib', 'src/desktop'],
   'src/desktop': ['src/lib'],
-  shell: ['src/desktop', 'src/lib'],
+  shell: ['src/desktop', 'src/lib', 'backend'],
   supabase: ['src/lib'],
   backend: ['supabase', 'src/lib'],
 }

@@ -2,6 +2,7 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
 import { AppIconOverridesProvider } from '#core/apps/AppIconOverridesProvider.tsx'
 import { queryClient } from '#core/data/queries.ts'
+import { DesktopUpdateToast } from '#core/desktop/DesktopUpdateToast.tsx'
 import { AppLauncherProvider } from '#core/launcher/AppLauncherProvider.tsx'
 import { AuthProvider } from '#core/session/AuthProvider.tsx'
 import { ThemeProvider } from '#core/theme/ThemeProvider.tsx'
@@ -24,6 +25,7 @@ export function AppProviders({ children }: { children: ReactNode }) {
                   <LiveRegionAnnouncer>
                     <Toaster />
                     <ConfirmHost />
+                    <DesktopUpdateToast />
                     {children}
                   </LiveRegionAnnouncer>
                 </TooltipProvider>

@@ -1,6 +1,7 @@
-import { lazy, Suspense } from 'react'
-import { Navigate, Route, Routes } from 'react-router'
+import { lazy, type ReactNode, Suspense } from 'react'
+import { Navigate, Outlet, Route, Routes } from 'react-router'
 import { appsOfTarget, type SuiteApp } from '#core/apps/suiteApps.ts'
+import { DesktopWindowBar } from '#core/desktop/DesktopWindowBar.tsx'
 import AuthPage from '#core/session/AuthPage.tsx'
 import { RouteLoader } from '#core/start/RouteLoader.tsx'
 import { DesktopRenderBoundary } from '#core/ui/DesktopRenderBoundary.tsx'
@@ -13,9 +14,18 @@ const ResetPasswordPage = lazy(() => import('#core/session/ResetPasswordPage.tsx
 
 const screens = new Map(apps.map((app) => [app.id, lazy(app.load)]))
 
-function AppScreen({ app }: { app: SuiteApp }) {
+function AppScreen({ app, windowBar }: { app: SuiteApp; windowBar: ReactNode }) {
   const Screen = screens.get(app.id)
-  return <WorkspaceGate>{Screen && <Screen />}</WorkspaceGate>
+  return <WorkspaceGate windowControls={windowBar}>{Screen && <Screen />}</WorkspaceGate>
+}
+
+function SignInWindow({ bar }: { bar: ReactNode }) {
+  return (
+    <>
+      {bar}
+      <Outlet />
+    </>
+  )
 }
 
 /**
@@ -27,14 +37,20 @@ export function AppRoutes({ target }: { target: string }) {
   const mounted = appsOfTarget(apps, target)
   const ownApp = mounted.find((app) => app.id === target)
   const home = ownApp?.route ?? '/'
+  // The suite's window has the system's frame.
+  const windowBar = target !== 'orvane' && <DesktopWindowBar />
   return (
     <>
       <PageTitleSync />
       <Suspense fallback={<RouteLoader />}>
-        <DesktopRenderBoundary>
+        <DesktopRenderBoundary windowControls={windowBar}>
           <Routes>
             {mounted.map((app) => (
-              <Route key={app.id} path={app.route} element={<AppScreen app={app} />}>
+              <Route
+                key={app.id}
+                path={app.route}
+                element={<AppScreen app={app} windowBar={windowBar} />}
+              >
                 {app.paths?.map((path) => (
                   <Route key={path} path={path} element={null} />
                 ))}
@@ -50,8 +66,10 @@ export function AppRoutes({ target }: { target: string }) {
                 }
               />
             )}
-            <Route path="/auth" element={<AuthPage home={home} />} />
-            <Route path="/reset-password" element={<ResetPasswordPage />} />
+            <Route element={<SignInWindow bar={windowBar} />}>
+              <Route path="/auth" element={<AuthPage home={home} />} />
+              <Route path="/reset-password" element={<ResetPasswordPage />} />
+            </Route>
             <Route path="*" element={<Navigate replace to={home} />} />
           </Routes>
         </DesktopRenderBoundary>

@@ -9,14 +9,21 @@ import { AppProviders } from './AppProviders.tsx'
 import { AppRoutes } from './AppRoutes.tsx'
 import { apps } from './registry.ts'
 
-void resetCachesOnNewVersion()
-connect()
-registerApps(apps)
+const { target = 'sharewick' } = pageSettings()
+const root = createRoot(document.getElementById('root')!)
 
-createRoot(document.getElementById('root')!).render(
-  <BrowserRouter>
-    <AppProviders>
-      <AppRoutes target={pageSettings().target ?? 'sharewick'} />
-    </AppProviders>
-  </BrowserRouter>,
-)
+void resetCachesOnNewVersion()
+if (target === 'hub') {
+  // The hub only installs the others: it needs no backend, no session and no routes.
+  import('#apps/hub/HubApp.tsx').then(({ HubApp }) => root.render(<HubApp />))
+} else {
+  connect()
+  registerApps(apps)
+  root.render(
+    <BrowserRouter>
+      <AppProviders>
+        <AppRoutes target={target} />
+      </AppProviders>
+    </BrowserRouter>,
+  )
+}

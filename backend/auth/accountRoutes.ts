@@ -16,7 +16,7 @@ import { countAttempt, countMail, forgiveAttempt } from './attempts.ts'
 import { AuthError } from './authError.ts'
 import { accountLetter } from './letters.ts'
 import { dropLinks, redeemLink } from './mailLinks.ts'
-import { hashPassword, passwordMatches, requireGoodPassword } from './passwords.ts'
+import { hashNewPassword, hashPassword, passwordMatches, requireGoodPassword } from './passwords.ts'
 import { pageUrl } from './redirects.ts'
 import {
   callerOrRefuse,
@@ -198,13 +198,9 @@ export function accountRoutes(context: BackendContext): Hono {
     )
     const { account, sessionId } = await engine.asOwner((db) => personOf(db, caller))
     const newEmail = body.email && body.email !== account.email ? body.email : undefined
-    if (body.password) {
-      requireGoodPassword(body.password)
-      if (await passwordMatches(body.password, account.encrypted_password)) {
-        throw new AuthError(422, 'same_password', 'The new password is the same as the old one.')
-      }
-    }
-    const passwordHash = body.password ? await hashPassword(body.password) : undefined
+    const passwordHash = body.password
+      ? await hashNewPassword(body.password, account.encrypted_password)
+      : undefined
     const confirm = confirmsAddresses(context)
     const changed = await engine.asOwner(async (db) => {
       if (newEmail) await requireFreeAddress(db, newEmail)

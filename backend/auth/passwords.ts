@@ -33,6 +33,16 @@ export async function passwordMatches(password: string, stored: string | null): 
 }
 const nobody = hashPassword(randomBytes(16).toString('hex'))
 
+/** The hash of a password that takes the place of another, which must differ. */
+export async function hashNewPassword(password: string, old: string | null): Promise<string> {
+  requireGoodPassword(password)
+  const [hash, isSame] = await Promise.all([hashPassword(password), passwordMatches(password, old)])
+  if (isSame) {
+    throw new AuthError(422, 'same_password', 'The new password is the same as the old one.')
+  }
+  return hash
+}
+
 /** Runs on a thread of the pool, not on the one that answers requests. */
 function derive(password: string, salt: Buffer, options: ScryptOptions): Promise<Buffer> {
   const maxmem = 256 * (options.N ?? 0) * (options.r ?? 0)

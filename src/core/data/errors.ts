@@ -16,6 +16,8 @@ export type FailureKind =
 export class BackendError extends Error {
   readonly kind: FailureKind
   readonly code?: string
+  /** Set by whoever shows the failure in its place, so that no toast says it again. */
+  isShown = false
 
   constructor(
     kind: FailureKind,

@@ -35,14 +35,17 @@ async function perform<T>({ run, changes, success, failure, expect }: Write<T>):
   } catch (cause) {
     undo?.()
     const error = toBackendError(cause)
-    if (failure) toast.error(failure, { description: error.message })
-    else if (failure !== false) toast.error(error.message)
+    // In a later task: a form that waits for the result shows the reason itself.
+    if (failure !== false) setTimeout(() => error.isShown || tell(error.message, failure))
     throw error
   } finally {
     // After a failure too: the page may have shown rows that are no longer there.
     void refreshTables(changes)
   }
 }
+
+const tell = (reason: string, title?: string) =>
+  title ? toast.error(title, { description: reason }) : toast.error(reason)
 
 async function showExpected({ key, update }: NonNullable<Write<unknown>['expect']>) {
   await queryClient.cancelQueries({ queryKey: key })

@@ -5,14 +5,14 @@ const rings = [
   { radius: 150, arcs: [38, 21, 26, 15] },
   { radius: 188, arcs: [29, 17, 20, 22, 12] },
 ]
-const strengths = ['opacity-100', 'opacity-70', 'opacity-45', 'opacity-30', 'opacity-15']
+const strengths = ['opacity-80', 'opacity-50', 'opacity-30', 'opacity-20', 'opacity-10']
 const gap = 0.7
 
 export function OwnershipDrawing({ className }: { className?: string }) {
   return (
     <svg viewBox="0 0 420 420" aria-hidden className={className}>
-      <g transform="rotate(-90 210 210)" fill="none" strokeWidth="22" className="stroke-primary">
-        {rings.map(({ radius, arcs }, ring) =>
+      <g transform="rotate(-90 210 210)" fill="none" strokeWidth="11" className="stroke-primary">
+        {rings.map(({ radius, arcs }) =>
           arcs.map((share, i) => {
             const start = arcs.slice(0, i).reduce((sum, arc) => sum + arc, 0)
             return (
@@ -25,7 +25,6 @@ export function OwnershipDrawing({ className }: { className?: string }) {
                 strokeDasharray={`${share - gap} ${100 - share + gap}`}
                 strokeDashoffset={-start}
                 className={strengths[i]}
-                style={{ animationDelay: `${ring * 60}ms` }}
               />
             )
           }),

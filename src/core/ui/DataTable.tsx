@@ -45,6 +45,8 @@ interface DataTableProps<Row> {
   selectionCommands?: (rows: Row[]) => Command[]
   /** For a screen that needs to know the selection itself. */
   selection?: RowSelection
+  /** Never higher than what its screen has left, so that the rows scroll and not the screen. */
+  fill?: boolean
   className?: string
 }
 
@@ -71,6 +73,7 @@ export function DataTable<Row>({
   rowCommands,
   selectionCommands,
   selection: givenSelection,
+  fill,
   className,
 }: DataTableProps<Row>) {
   const ownSelection = useRowSelection()
@@ -223,7 +226,8 @@ export function DataTable<Row>({
   return (
     <div
       className={cn(
-        'relative flex max-h-dvh min-h-0 flex-col overflow-hidden rounded-lg border bg-card has-[table:focus-visible]:border-ring',
+        'relative flex flex-col overflow-hidden rounded-lg border bg-card has-[table:focus-visible]:border-ring',
+        fill ? 'min-h-40 shrink' : 'max-h-dvh',
         className,
       )}
     >

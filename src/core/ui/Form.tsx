@@ -1,5 +1,6 @@
 import { Form as BaseForm } from '@base-ui/react/form'
 import { type ReactNode, useState } from 'react'
+import { BackendError } from '#core/data/errors.ts'
 import { cn } from './cn.ts'
 import { FormBusyContext } from './formBusy.ts'
 import { Notice } from './Notice.tsx'
@@ -33,6 +34,7 @@ export function Form({ onSubmit, className, children, ...props }: FormProps) {
       setErrors(Object.fromEntries(found.flatMap(([name, text]) => (text ? [[name, text]] : []))))
     } catch (error) {
       setFailure(error instanceof Error && error.message ? error.message : 'That did not work.')
+      if (error instanceof BackendError) error.isShown = true
     }
   }
 

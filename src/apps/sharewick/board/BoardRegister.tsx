@@ -27,7 +27,7 @@ export default function BoardRegister() {
 
   return (
     <>
-      <header className="flex justify-end pb-3">
+      <header className="flex justify-end">
         <CommandButton command={add} size="sm" />
       </header>
       <QueryView

@@ -1,6 +1,7 @@
 import { useState } from 'react'
-import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { cn } from '#core/ui/cn.ts'
 import { ShareClasses } from '../classes/ShareClasses.tsx'
+import { SubTabBar } from '../frame/shell/SubTabBar.tsx'
 import type { Basis } from './capTableView.ts'
 import { FullyDilutedCapTableView } from './FullyDilutedCapTableView.tsx'
 import { HoldingSheet } from './HoldingSheet.tsx'
@@ -8,27 +9,27 @@ import { Overview } from './Overview.tsx'
 import { useCapTable } from './useCapTable.ts'
 
 const parts = [
-  { value: 'overview', label: 'Overview' },
-  { value: 'holders', label: 'Holders' },
-  { value: 'classes', label: 'Share classes' },
-] as const
-type Part = (typeof parts)[number]['value']
+  { slug: 'overview', label: 'Overview' },
+  { slug: 'holders', label: 'Holders' },
+  { slug: 'classes', label: 'Share classes' },
+]
 
+/** Who owns the company: at a glance, holder by holder, and by which kinds of shares. */
 export default function CapTable() {
-  const [part, setPart] = useState<Part>('overview')
+  const [part, setPart] = useState('overview')
   const [basis, setBasis] = useState<Basis>('diluted')
   const [openId, setOpenId] = useState<string>()
   const capital = useCapTable(basis === 'converted')
   const shared = { capital, basis, onBasisChange: setBasis, onOpen: setOpenId }
   return (
-    <>
-      <SegmentedControl label="Part" options={[...parts]} value={part} onValueChange={setPart} />
+    <div className={cn('flex flex-col gap-5', part === 'holders' && 'h-full')}>
+      <SubTabBar subTabs={parts} activeSlug={part} onSelect={setPart} />
       {part === 'overview' && <Overview {...shared} />}
       {part === 'holders' && <FullyDilutedCapTableView {...shared} />}
       {part === 'classes' && <ShareClasses />}
       {capital.data && (
         <HoldingSheet rowId={openId} capital={capital.data} onClose={() => setOpenId(undefined)} />
       )}
-    </>
+    </div>
   )
 }

@@ -108,7 +108,8 @@ export function FullyDilutedCapTableView({
         query={capital}
         rowId={(line) => line.id}
         onOpen={(line) => line.kind === 'holder' && line.row.type !== 'pool' && onOpen(line.id)}
-        className="max-h-none min-h-40 flex-1 shrink [&_tr:has([data-heading])]:bg-muted"
+        fill
+        className="[&_tr:has([data-heading])]:bg-muted"
         empty={
           <EmptyState
             icon={Users}

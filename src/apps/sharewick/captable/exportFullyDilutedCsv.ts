@@ -1,3 +1,4 @@
+import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { toast } from '#core/ui/toast.tsx'
 import type { FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
 import { fullyDilutedCsv } from '#lib/equity/tableExports.ts'
@@ -11,11 +12,7 @@ const fileNamePart = (name: string) =>
     .replace(/^-|-$/g, '')
 
 export function exportFullyDilutedCsv(table: FullyDilutedCapTable, companyName: string): void {
-  const link = document.createElement('a')
-  const url = URL.createObjectURL(new Blob([fullyDilutedCsv(table)], { type: 'text/csv' }))
-  link.href = url
-  link.download = `cap-table-${fileNamePart(companyName)}-${todayIsoDate()}.csv`
-  link.click()
-  URL.revokeObjectURL(url)
+  const name = `cap-table-${fileNamePart(companyName)}-${todayIsoDate()}.csv`
+  saveTextFile(name, fullyDilutedCsv(table))
   toast.success('Cap table exported')
 }

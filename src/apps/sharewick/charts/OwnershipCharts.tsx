@@ -19,7 +19,7 @@ export default function OwnershipCharts() {
   const [openId, setOpenId] = useState<string>()
   const capital = useCapTable(asConverted)
   return (
-    <>
+    <div className="flex flex-col gap-5">
       <Toolbar>
         <GroupingControl value={groupBy} onValueChange={setGroupBy} />
         <Switch
@@ -74,6 +74,6 @@ export default function OwnershipCharts() {
           )
         }}
       </QueryView>
-    </>
+    </div>
   )
 }

@@ -8,7 +8,7 @@ export const gulfCompany: DemoCompany = {
     'A Gulf company in dirhams: family founders, a seed round and two convertible notes.',
   company: {
     name: 'Sahra Cold Chain Holding Ltd',
-    jurisdiction: 'ADGM',
+    jurisdiction: 'Abu Dhabi Global Market (ADGM)',
     authorized_shares: 2_000_000,
     option_pool_authorized: 120_000,
     par_value: 0.1,

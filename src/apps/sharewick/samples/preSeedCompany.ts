@@ -7,7 +7,7 @@ export const preSeedCompany: DemoCompany = {
   description: 'Two founders, five SAFEs and the first hires. See what a priced round would do.',
   company: {
     name: 'Lumen Tide, Inc.',
-    jurisdiction: 'Delaware, USA',
+    jurisdiction: 'Delaware',
     authorized_shares: 10_000_000,
     option_pool_authorized: 1_000_000,
     par_value: 0.0001,

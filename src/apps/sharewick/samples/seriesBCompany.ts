@@ -7,7 +7,7 @@ export const seriesBCompany: DemoCompany = {
   description: 'Forty holders in four classes, options, warrants and a board.',
   company: {
     name: 'Northgate Robotics, Inc.',
-    jurisdiction: 'Delaware, USA',
+    jurisdiction: 'Delaware',
     authorized_shares: 25_000_000,
     option_pool_authorized: 2_320_000,
     par_value: 0.0001,

@@ -238,8 +238,8 @@ export default function StakeholderList() {
 
   const isFiltered = filter !== 'all' || wanted !== ''
   return (
-    <div className="flex h-full min-h-0 flex-col">
-      <Toolbar className="pb-3">
+    <>
+      <Toolbar>
         <SearchField label="Search stakeholders" value={search} onValueChange={setSearch} />
         <Select
           options={filters}
@@ -256,6 +256,7 @@ export default function StakeholderList() {
         columns={columns}
         rows={listed}
         query={query}
+        fill
         rowId={(holder) => holder.id}
         defaultSort={{ column: 'shares', direction: 'desc' }}
         onOpen={(holder) => canEdit && !holder.archived_at && setEdited(holder)}
@@ -291,6 +292,6 @@ export default function StakeholderList() {
           onClose={() => setBulk(undefined)}
         />
       )}
-    </div>
+    </>
   )
 }

@@ -151,8 +151,8 @@ export default function WarrantRegister() {
   ]
 
   return (
-    <div className="flex h-full min-h-0 flex-col">
-      <header className="flex items-center justify-end pb-3">
+    <>
+      <header className="flex justify-end">
         <CommandButton command={add} size="sm" />
       </header>
       <DataTable
@@ -160,6 +160,7 @@ export default function WarrantRegister() {
         columns={columns}
         rows={query.data}
         query={query}
+        fill
         rowId={(warrant) => warrant.id}
         onOpen={(warrant) => canEdit && !warrant.archived_at && setEdited(warrant)}
         rowCommands={commandsOf}
@@ -178,6 +179,6 @@ export default function WarrantRegister() {
           onClose={() => setEdited(undefined)}
         />
       )}
-    </div>
+    </>
   )
 }

@@ -1,0 +1,63 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Rectangle } from '../platform.ts'
+import { startBrowser } from './browser.ts'
+import type { FirstWindow } from './window.ts'
+
+/** How the program ends when there is no display that shows a window. */
+export const noWindowCode = 3
+
+/** Starts a Chromium of our own, apart from the user's, with one empty window without address bar. */
+export async function openFirstWindow(executable: string, profile: string): Promise<FirstWindow> {
+  const browser = startBrowser(executable, [
+    '--app=data:text/html,',
+    `--user-data-dir=${profile}`,
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--hide-crash-restore-bubble',
+    '--disable-background-mode',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    // The shell itself decides about every new window.
+    '--disable-popup-blocking',
+    '--password-store=basic',
+    // Chromium refuses to run as root with its sandbox; "test-type" hides the warning about that.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ])
+  let targetId: string | undefined
+  while (!targetId) {
+    const { targetInfos } = await browser
+      .send<{ targetInfos: TargetInfo[] }>('Target.getTargets')
+      .catch(() => process.exit(noWindowCode))
+    targetId = targetInfos.find((target) => target.type === 'page')?.targetId
+    if (!targetId) await pause(20)
+  }
+  const { sessionId } = await browser.send<{ sessionId: string }>('Target.attachToTarget', {
+    targetId,
+    flatten: true,
+  })
+  const { windowId } = await browser.send<{ windowId: number }>('Browser.getWindowForTarget', {
+    targetId,
+  })
+  const { screenInfos } = await browser.send<{ screenInfos: ScreenInfo[] }>(
+    'Emulation.getScreenInfos',
+    {},
+    sessionId,
+  )
+  const displays = screenInfos.map(
+    ({ left, top, width, height }): Rectangle => ({ x: left, y: top, width, height }),
+  )
+  return { browser, targetId, sessionId, windowId, displays }
+}
+
+interface TargetInfo {
+  targetId: string
+  type: string
+}
+
+interface ScreenInfo {
+  left: number
+  top: number
+  width: number
+  height: number
+}

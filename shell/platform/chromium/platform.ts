@@ -1,0 +1,117 @@
+/** The platform for places without Electron's runtime: an installed Chromium shows the page. */
+import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { rendererHost } from '../../routes.ts'
+import type { AppEvents, Identity, MessageHandler, Platform } from '../platform.ts'
+import { appDataFolder } from './appDataFolder.ts'
+import { buildPageScript } from './buildPageScript.ts'
+import { claimFolder } from './claimFolder.ts'
+import { findChromium } from './findChromium.ts'
+import { openFirstWindow } from './openFirstWindow.ts'
+import { openOnSystem } from './openOnSystem.ts'
+import { servePageOverHttp } from './pageServer.ts'
+import { receiveLinksOnLinux } from './receiveLinksOnLinux.ts'
+import { type FirstWindow, steerWindow } from './window.ts'
+
+export function createChromiumPlatform(): Platform {
+  const root = join(import.meta.dirname, '../../..')
+  const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
+  const handlers = new Map<string, MessageHandler>()
+  const pageScript = buildPageScript()
+  let identity: Identity
+  let events: AppEvents
+  /** Each window has a Chromium of its own, and the first one is started before its place is known. */
+  let next: Promise<FirstWindow> | undefined
+  let current: FirstWindow | undefined
+  let schemeOrigin = ''
+  /** Where the page is served in place of the scheme. */
+  let httpOrigin = ''
+  const toHttp = (url: string) => (httpOrigin ? url.replace(schemeOrigin, httpOrigin) : url)
+  const toScheme = (url: string) => (httpOrigin ? url.replace(httpOrigin, schemeOrigin) : url)
+
+  async function start(): Promise<FirstWindow> {
+    const executable = findChromium()
+    if (!executable) throw new Error('No Chromium is installed')
+    current = await openFirstWindow(executable, join(identity.userData, 'chromium'))
+    return current
+  }
+
+  return {
+    os: process.platform,
+    packaged: false,
+    version,
+    root,
+    appData: appDataFolder(),
+
+    identify(product) {
+      identity = product
+      schemeOrigin = `${product.protocol}://${rendererHost}`
+    },
+    async takeInstanceLock() {
+      const { server, holder } = await claimFolder(identity.userData)
+      if (holder) {
+        holder.end(JSON.stringify(process.argv))
+        await once(holder, 'close')
+        return false
+      }
+      server.unref().on('connection', async (visitor) => {
+        const commandLine = await text(visitor).catch(() => '')
+        if (commandLine) events.secondInstance(JSON.parse(commandLine))
+      })
+      return true
+    },
+    listen(listeners) {
+      events = listeners
+    },
+    handle: (message, handler) => void handlers.set(message, handler),
+    async ready() {
+      next = start()
+      await next
+    },
+
+    async servePage(answer) {
+      httpOrigin = await servePageOverHttp(identity.userData, schemeOrigin, answer)
+    },
+    receiveLinks(args) {
+      const command = [process.execPath, process.argv[1] ?? '', ...args]
+      if (process.platform === 'linux') receiveLinksOnLinux(identity, command)
+    },
+    // Chromium's own shortcuts do what the menu would.
+    setMenu() {},
+    // Chromium asks the user itself.
+    setPermissions() {},
+    displays: () => current?.displays ?? [],
+    openWindow(options, windowEvents) {
+      const opening = next ?? start()
+      next = undefined
+      const page = { script: pageScript, handlers }
+      const win = steerWindow(opening, page, options, {
+        ...windowEvents,
+        allowWindow: (url) => windowEvents.allowWindow(toScheme(url)),
+        allowNavigation: (url) => windowEvents.allowNavigation(toScheme(url)),
+        closed() {
+          windowEvents.closed()
+          events.allWindowsClosed()
+        },
+      })
+      return { ...win, load: (url) => win.load(toHttp(url)) }
+    },
+
+    openOutside: openOnSystem,
+    openPath: (path) => openOnSystem(path).then(() => '', String),
+    updates() {
+      throw new Error('A run from sources has no updates')
+    },
+    quit() {
+      current?.browser.send('Browser.close').catch(() => {})
+      current?.browser.exited.then(() => process.exit())
+    },
+    exit: () => process.exit(),
+    fail(message) {
+      console.error(message)
+      process.exit(1)
+    },
+  }
+}

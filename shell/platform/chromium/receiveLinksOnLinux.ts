@@ -1,0 +1,39 @@
+import { spawn } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import type { Identity } from '../platform.ts'
+
+/** Registers a command as the desktop's program for the product's links. */
+export function receiveLinksOnLinux(identity: Identity, command: readonly string[]): void {
+  const { productName, appId, protocol } = identity
+  const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'applications')
+  const entry = `${appId}.desktop`
+  try {
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(
+      join(folder, entry),
+      `[Desktop Entry]
+Type=Application
+Name=${productName}
+Exec=${command.map(quote).join(' ')} %u
+MimeType=x-scheme-handler/${protocol};
+NoDisplay=true
+`,
+    )
+  } catch (error) {
+    console.warn(`Links of ${productName} can't be received`, error)
+    return
+  }
+  spawn('xdg-mime', ['default', entry, `x-scheme-handler/${protocol}`], { stdio: 'ignore' })
+    // Without the desktop's tools there is no one to hand links over.
+    .on('error', () => {})
+    .unref()
+}
+
+/** Quoted for the command line, then escaped once more as every text of a desktop entry. */
+const quote = (argument: string) =>
+  `"${argument
+    .replace(/[\\"`$]/g, '\\$&')
+    .replaceAll('\\', '\\\\')
+    .replaceAll('%', '%%')}"`

@@ -1,0 +1,45 @@
+import { useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
+import { clamp } from '#lib/number.ts'
+import { useDesktopUpdater } from './useDesktopUpdater.ts'
+
+/** Tells that a new version is on its way, and offers the restart once it is there. */
+export function DesktopUpdateToast() {
+  const { available, state, newVersion, progressPercent, restartToUpdate } = useDesktopUpdater()
+  const [isDismissed, setIsDismissed] = useState(false)
+  if (!available || isDismissed || (state !== 'downloading' && state !== 'downloaded')) return null
+
+  const version = newVersion ? ` ${newVersion}` : ''
+  const percent = clamp(Math.round(progressPercent ?? 0), 0, 100)
+  return (
+    <div
+      role="status"
+      aria-live="polite"
+      className="fixed bottom-4 left-4 z-50 w-72 animate-rise rounded-lg border bg-popover px-3.5 py-3 text-sm shadow-popover"
+    >
+      {state === 'downloading' ? (
+        <>
+          <p className="font-medium">{`Downloading update${version}...`}</p>
+          <div className="mt-2.5 h-1 overflow-hidden rounded-full bg-accent">
+            <div
+              className="h-full rounded-full bg-primary transition-[width] duration-200"
+              style={{ width: `${percent}%` }}
+            />
+          </div>
+        </>
+      ) : (
+        <>
+          <p className="font-medium">{`Update${version} ready`}</p>
+          <div className="mt-2.5 flex gap-2">
+            <Button size="sm" onClick={restartToUpdate}>
+              Restart now
+            </Button>
+            <Button size="sm" variant="ghost" onClick={() => setIsDismissed(true)}>
+              Later
+            </Button>
+          </div>
+        </>
+      )}
+    </div>
+  )
+}
