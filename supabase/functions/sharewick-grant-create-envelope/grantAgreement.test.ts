@@ -62,6 +62,24 @@ it('writes the agreement as text that can be read and searched', async () => {
   expect(text).toContain('the part of that time vests on 31 January 2028')
 })
 
+it('notes when an offer is accepted, once', async () => {
+  const id = await grant()
+  const move = async (status: string) =>
+    (
+      await ann.client
+        .from('sharewick_option_grants')
+        .update({ status })
+        .eq('id', id)
+        .select('accepted_at')
+        .single()
+    ).data?.accepted_at
+  expect(await move('declined')).toBeNull()
+  await move('offered')
+  const accepted = await move('accepted')
+  expect(accepted).toBeTruthy()
+  expect(await move('vesting')).toBe(accepted)
+})
+
 it('refuses names that its font would leave out', async () => {
   const id = await grant({ recipient_name: 'ليلى حداد' })
   expect((await call(ann, 'sharewick-grant-pdf', id)).error).toBe('unwritable')

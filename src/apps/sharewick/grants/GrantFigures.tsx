@@ -1,4 +1,5 @@
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { optionReserveOf } from '#lib/grants/budget.ts'
 import { isClosed } from '#lib/grants/grant.ts'
 import { daysUntilText } from '#lib/grants/journey.ts'
@@ -11,7 +12,7 @@ import type { useGrantBook } from './useGrantBook.ts'
 export function GrantFigures({ book }: { book: ReturnType<typeof useGrantBook> }) {
   const { company, format } = useEquity()
   const { grants, usage, policy, today, query } = book
-  if (!query.data) return null
+  if (!query.data) return query.error ? null : <LoadingFigures />
   const count = format.formatNumber
   const year = usage.currentYear
   const running = grants.filter((grant) => !isClosed(grant) && !grant.archived_at)
@@ -49,6 +50,22 @@ export function GrantFigures({ book }: { book: ReturnType<typeof useGrantBook> }
             : 'nothing due'
         }
       />
+    </FigureRow>
+  )
+}
+
+/** Holds the place, so that the table below stays where it is. */
+function LoadingFigures() {
+  return (
+    <FigureRow>
+      {['Left in the pool', 'Granted', 'Vested', 'Next to vest'].map((label) => (
+        <Figure
+          key={label}
+          label={label}
+          value={<Skeleton className="my-1.5 w-24" />}
+          detail={<Skeleton className="my-0.5 w-32" />}
+        />
+      ))}
     </FigureRow>
   )
 }
