@@ -111,28 +111,30 @@ export function GrantDetailSheet({
           <VestingSchedule grant={grant} today={today} />
         </Section>
       </DialogBody>
-      {canChange && (
-        <DialogFooter className="border-t">
-          {!isClosed(grant) && (
-            <Button variant="ghost" className="mr-auto" onClick={onLeave}>
-              <DoorOpen aria-hidden />
-              {grant.termination_date ? 'Change last day' : 'Record leaving'}
+      <DialogFooter className="border-t">
+        {canChange && !isClosed(grant) && (
+          <Button variant="ghost" className="mr-auto" onClick={onLeave}>
+            <DoorOpen aria-hidden />
+            {grant.termination_date ? 'Change last day' : 'Record leaving'}
+          </Button>
+        )}
+        <Button variant="outline" onClick={() => generateGrantAgreementPdf(grant.id)}>
+          <FileText aria-hidden />
+          Agreement
+        </Button>
+        {canChange && (
+          <>
+            <Button variant="outline" onClick={() => sendGrantAgreementEnvelope(grant.id)}>
+              <Signature aria-hidden />
+              Send for signature
             </Button>
-          )}
-          <Button variant="outline" onClick={() => generateGrantAgreementPdf(grant.id)}>
-            <FileText aria-hidden />
-            Agreement
-          </Button>
-          <Button variant="outline" onClick={() => sendGrantAgreementEnvelope(grant.id)}>
-            <Signature aria-hidden />
-            Send for signature
-          </Button>
-          <Button onClick={onEdit}>
-            <Pencil aria-hidden />
-            Edit
-          </Button>
-        </DialogFooter>
-      )}
+            <Button onClick={onEdit}>
+              <Pencil aria-hidden />
+              Edit
+            </Button>
+          </>
+        )}
+      </DialogFooter>
     </Sheet>
   )
 }

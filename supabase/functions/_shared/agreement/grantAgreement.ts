@@ -42,11 +42,11 @@ export async function writeGrantAgreement({ db }: Caller, grantId: string) {
     { heading: 'The Recipient', name: grant.recipient_name },
   ]
 
-  const text = [
-    blocks.flatMap(({ runs }) => runs.map((run) => run.text)),
-    Object.values(parties[0]!),
+  const texts = [
+    ...blocks.flatMap(({ runs }) => runs.map(({ text }) => text)),
+    ...parties.flatMap(({ heading, name }) => [heading, name]),
   ]
-  const missing = unwritable(text.flat().join(''))
+  const missing = unwritable(texts.join(''))
   if (missing.length > 0) {
     throw new Refusal(
       422,

@@ -1,3 +1,4 @@
+import { useRef, useState } from 'react'
 import { Section } from '#core/ui/Page.tsx'
 import { computeContributionCredits, creditsByCategory } from '#lib/grants/credits.ts'
 import type { GrantLedger } from '#lib/notes/grantLedger.ts'
@@ -23,13 +24,22 @@ export function ContributionCreditsPanel({
   const { companyId, canEdit } = useEquity()
   const { matrixForScheme } = useCefConfig(companyId)
   const notes = readGrantNotes(grant.notes)
-  const { ledger } = notes
+  // Several contributions may be logged before the first is saved: each builds on the last.
+  const [edited, setEdited] = useState<GrantLedger>()
+  const lastSave = useRef<Promise<unknown>>(Promise.resolve())
+  const ledger = edited ?? notes.ledger
   const matrix = ledger && matrixForScheme(ledger.schemeId)
   if (!ledger || !matrix) return null
   const counting = ledger.entries.filter(({ status }) => ['verified', 'awarded'].includes(status))
 
-  const save = (changed: GrantLedger) =>
-    grantRecords.update({ id: grant.id, notes: writeGrantNotes({ ...notes, ledger: changed }) })
+  const save = (changed: GrantLedger) => {
+    const change = { id: grant.id, notes: writeGrantNotes({ ...notes, ledger: changed }) }
+    setEdited(changed)
+    lastSave.current = lastSave.current
+      .then(() => grantRecords.update(change))
+      // The reason is on screen; what is stored shows again.
+      .catch(() => setEdited(undefined))
+  }
 
   return (
     <Section
