@@ -28,6 +28,9 @@ export interface ShareClassWrite extends Write {
   authorized_shares: number
   issued_shares: number
   conversion_price: number | null
+  /** Only for a new class. */
+  original_issue_price?: number
+  price_per_share?: number
 }
 
 export interface SafeWrite extends Write {
