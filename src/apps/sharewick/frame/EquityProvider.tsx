@@ -71,6 +71,8 @@ const liveTables = [
   'sharewick_safes',
   'sharewick_warrants',
   'sharewick_notifications',
+  'sharewick_exercise_requests',
+  'sharewick_valuations',
 ] as const
 
 interface EquityProviderProps {

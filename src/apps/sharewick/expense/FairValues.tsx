@@ -1,0 +1,109 @@
+import { Scale } from 'lucide-react'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { valueAtGrant } from '#lib/grants/fairValue.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { useFigures } from '../parts/useFigures.ts'
+import type { Expense } from './useExpense.ts'
+
+type Valued = Expense['valued'][number]
+
+interface FairValuesProps {
+  valued: Valued[] | undefined
+  query: { error: Error | null; refetch: () => unknown }
+}
+
+/** What each grant was worth on the day it was made. */
+export function FairValues({ valued, query }: FairValuesProps) {
+  const { format } = useEquity()
+  const { formatPrice } = useFigures()
+  const columns: Column<Valued>[] = [
+    {
+      id: 'holder',
+      header: 'Holder',
+      sort: ({ grant }) => grant.recipient_name,
+      cell: ({ grant }) => <span className="font-medium">{grant.recipient_name}</span>,
+      total: () => 'Total',
+    },
+    {
+      id: 'type',
+      header: 'Type',
+      width: 70,
+      cell: ({ grant }) => (grant.grant_type ?? 'nso').toUpperCase(),
+    },
+    {
+      id: 'granted',
+      header: 'Granted',
+      width: 110,
+      sort: ({ grant }) => grant.grant_date,
+      cell: ({ grant }) => format.formatDate(grant.grant_date),
+    },
+    {
+      id: 'shares',
+      header: 'Shares',
+      align: 'right',
+      width: 100,
+      sort: ({ grant }) => grant.shares_granted,
+      cell: ({ grant }) => format.formatNumber(grant.shares_granted),
+    },
+    {
+      id: 'spot',
+      header: 'Share value',
+      align: 'right',
+      width: 110,
+      sort: ({ grant }) => valueAtGrant(grant),
+      cell: ({ grant }) => (valueAtGrant(grant) > 0 ? formatPrice(valueAtGrant(grant)) : 'Missing'),
+    },
+    {
+      id: 'strike',
+      header: 'Strike',
+      align: 'right',
+      width: 100,
+      sort: ({ grant }) => grant.strike_price,
+      cell: ({ grant, value }) => (value.isOption ? formatPrice(grant.strike_price) : ''),
+    },
+    {
+      id: 'term',
+      header: 'Term',
+      align: 'right',
+      width: 80,
+      sort: ({ value }) => value.expectedTermYears,
+      cell: ({ value }) => (value.isOption ? `${value.expectedTermYears.toFixed(1)} y` : ''),
+    },
+    {
+      id: 'per-share',
+      header: 'Fair value',
+      align: 'right',
+      width: 110,
+      sort: ({ value }) => value.fairValuePerShare,
+      cell: ({ value }) => value.fairValuePerShare.toFixed(4),
+    },
+    {
+      id: 'total',
+      header: 'Total',
+      align: 'right',
+      width: 140,
+      sort: ({ value }) => value.totalFairValue,
+      cell: ({ value }) => format.formatCurrency(value.totalFairValue),
+      total: (rows) =>
+        format.formatCurrency(rows.reduce((sum, { value }) => sum + value.totalFairValue, 0)),
+    },
+  ]
+  return (
+    <DataTable
+      label="Fair values"
+      columns={columns}
+      rows={valued}
+      query={query}
+      fill
+      rowId={({ grant }) => grant.id}
+      empty={
+        <EmptyState
+          icon={Scale}
+          title="No grants yet"
+          description="Each grant’s value on the day it was made will be listed here."
+        />
+      }
+    />
+  )
+}

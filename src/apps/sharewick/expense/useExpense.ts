@@ -1,0 +1,33 @@
+import { useMemo } from 'react'
+import { buildSbcExpenseSchedule } from '#lib/grants/expense.ts'
+import { computeGrantFairValue, type FairValueAssumptions } from '#lib/grants/fairValue.ts'
+import { isClosed } from '#lib/grants/grant.ts'
+import { roundTo } from '#lib/number.ts'
+import { useGrants } from '../records/grants.ts'
+
+/** What the company's grants are worth, and what they cost month by month. */
+export function useExpense(companyId: string, assumptions: FairValueAssumptions) {
+  const { query } = useGrants(companyId)
+  // The object is read anew each time; its content decides.
+  const key = JSON.stringify(assumptions)
+  const expense = useMemo(() => {
+    const plan = JSON.parse(key) as FairValueAssumptions
+    const grants = query.data?.filter((grant) => !grant.archived_at)
+    if (!grants) return undefined
+    const valued = grants
+      .filter((grant) => !isClosed(grant) || grant.termination_date)
+      .map((grant) => ({ grant, value: computeGrantFairValue(grant, plan) }))
+    return {
+      grants,
+      valued,
+      total: roundTo(
+        valued.reduce((sum, { value }) => sum + value.totalFairValue, 0),
+        2,
+      ),
+      schedule: buildSbcExpenseSchedule(grants, plan),
+    }
+  }, [query.data, key])
+  return { expense, query }
+}
+
+export type Expense = NonNullable<ReturnType<typeof useExpense>['expense']>
