@@ -11,7 +11,8 @@ import {
   type NewId,
   type Planned,
 } from './capTablePlan.ts'
-import type { OptionGrant, ShareClass, Stored } from './records.ts'
+import type { FundingRound, OptionGrant, ShareClass, Stored } from './records.ts'
+import { type SnapshotData, snapshotData } from './snapshot.ts'
 
 export interface ExerciseRequest {
   id: string
@@ -35,7 +36,13 @@ interface Notice {
   action_url: string
 }
 
+export interface ExerciseRecords extends Holdings {
+  grants: readonly Stored<OptionGrant>[]
+  rounds: readonly FundingRound[]
+}
+
 export interface ExercisePlan extends Partial<CapTablePlan> {
+  snapshot?: { label: string; trigger_type: 'grant_exercise'; snapshot_data: SnapshotData }
   exerciseRequests: { id: string; seen: string; status: string; decision_reason: string | null }[]
   notifications: Notice[]
 }
@@ -67,56 +74,67 @@ function boughtClass(grant: OptionGrant, shareClasses: readonly ShareClass[]): s
 function planExercise(
   grant: Stored<OptionGrant>,
   shares: number,
-  holdings: Holdings,
+  records: ExerciseRecords,
   { today, newId }: { today: Day; newId: NewId },
-): CapTablePlan {
-  const draft = new CapTableDraft(holdings, newId)
+): Omit<ExercisePlan, 'exerciseRequests' | 'notifications'> {
+  const draft = new CapTableDraft(records, newId)
   const holder = draft.holderFor(
     draft.holder(grant.shareholder_id) ?? {
       name: grant.recipient_name ?? '',
       email: grant.recipient_email,
       type: 'employee',
     },
-    boughtClass(grant, holdings.shareClasses),
+    boughtClass(grant, records.shareClasses),
   )
   const strike = toNumber(grant.strike_price)
   const paid = costOf(shares, strike)
   draft.move(holder, shares, paid)
   const exercised = wholeNumber(grant.shares_exercised) + shares
-  return draft.plan({
-    grants: [
-      {
-        id: grant.id,
-        seen: grant.updated_at,
-        status: exercised === wholeNumber(grant.shares_granted) ? 'exercised' : grant.status,
-        shares_exercised: exercised,
-        exercised_date: today,
-        shareholder_id: grant.shareholder_id ?? holder.id,
-      },
-    ],
-    transactions: [
-      {
-        transaction_type: 'exercise',
-        shareholder_id: holder.id,
-        share_class_id: holder.share_class_id,
-        shares,
-        price_per_share: strike,
-        total_amount: paid,
-        description: `Option exercise by ${holder.name}`,
-        instrument_id: grant.id,
-      },
-    ],
-  })
+  const status = exercised === wholeNumber(grant.shares_granted) ? 'exercised' : grant.status
+  const grants = records.grants.map((row) => (row.id === grant.id ? { ...row, status } : row))
+  return {
+    ...draft.plan({
+      grants: [
+        {
+          id: grant.id,
+          seen: grant.updated_at,
+          status,
+          shares_exercised: exercised,
+          exercised_date: today,
+          shareholder_id: grant.shareholder_id ?? holder.id,
+        },
+      ],
+      transactions: [
+        {
+          transaction_type: 'exercise',
+          shareholder_id: holder.id,
+          share_class_id: holder.share_class_id,
+          shares,
+          price_per_share: strike,
+          total_amount: paid,
+          description: `Option exercise by ${holder.name}`,
+          instrument_id: grant.id,
+        },
+      ],
+    }),
+    snapshot: {
+      label: `Exercise by ${holder.name}`,
+      trigger_type: 'grant_exercise',
+      snapshot_data: snapshotData(draft.shareholders, records.rounds, grants),
+    },
+  }
 }
 
 /** Decides a request. Everything but the number of options comes from the grant as it stands. */
 export function planExerciseDecision(
   { action, reason }: ExerciseDecision,
   request: Stored<ExerciseRequest>,
-  { grant, ...holdings }: Holdings & { grant: Stored<OptionGrant> },
+  records: ExerciseRecords,
   clock: { today: Day; newId: NewId },
 ): Planned<ExercisePlan> {
   if (request.status !== 'pending') return { problem: 'This request has been decided already.' }
+  const grant = records.grants.find(({ id }) => id === request.grant_id)
+  if (!grant) return { problem: 'The grant of this request is no longer on record.' }
   const shares = toNumber(request.shares)
   const problem = action === 'approve' ? exerciseProblem(grant, shares, clock.today) : undefined
   if (problem) return { problem }
@@ -126,7 +144,7 @@ export function planExerciseDecision(
   const asked = `${grant.recipient_name}: ${shares.toLocaleString('en-US')} options`
   return {
     plan: {
-      ...(action === 'approve' && planExercise(grant, shares, holdings, clock)),
+      ...(action === 'approve' && planExercise(grant, shares, records, clock)),
       exerciseRequests: [
         { id: request.id, seen: request.updated_at, status: outcome, decision_reason: note },
       ],

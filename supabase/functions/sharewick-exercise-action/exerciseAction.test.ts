@@ -61,6 +61,11 @@ const read = async (table: 'sharewick_option_grants' | 'sharewick_exercise_reque
   (await ann.client.from(table).select().eq('id', id).single()).data
 
 it('issues the shares at the grant’s own price, and takes them back', async () => {
+  const snapshots = { autoOnGrantExercise: true }
+  await ann.client.rpc('sharewick_merge_settings', {
+    p_company_id: companyId,
+    p_patch: { snapshots },
+  })
   const grant = await grantTo('Ada Byron')
   const request = await ask(grant.id, 1000, { strike_price_at_request: 0.01, fmv_at_request: 9 })
   expect(request).toMatchObject({ strike_price_at_request: 0.35, fmv_at_request: 2 })
@@ -84,6 +89,8 @@ it('issues the shares at the grant’s own price, and takes them back', async ()
   expect(issued).toMatchObject([{ issued_shares: 1000 }])
   const { data: notices } = await db.from('sharewick_notifications').select()
   expect(notices).toMatchObject([{ title: 'Exercise approved', related_entity_id: grant.id }])
+  const { data: kept } = await db.from('sharewick_snapshots').select()
+  expect(kept).toMatchObject([{ snapshot_data: { totalShares: 1000 } }])
   const { data: entry } = await db.from('sharewick_transactions').select().single()
   expect(entry).toMatchObject({ total_amount: 350, performed_by: ann.id })
 

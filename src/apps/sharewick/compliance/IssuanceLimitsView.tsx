@@ -109,8 +109,8 @@ export default function IssuanceLimitsView() {
     },
     {
       id: 'window',
-      header: 'Last 12 months',
-      width: 130,
+      header: '12 months',
+      width: 120,
       sort: ({ inWindow }) => Number(inWindow),
       cell: ({ inWindow }) =>
         inWindow ? 'Counted' : <span className="text-muted-foreground">Earlier</span>,

@@ -118,13 +118,7 @@ export function ExerciseDialog({ onClose }: { onClose: () => void }) {
           </Field>
           {priced && count > 0 && (
             <div className="col-span-2 rounded-md bg-muted p-3">
-              {priced.fmv_at_request > 0 ? (
-                <ExerciseTaxBreakdown estimate={estimateTax(priced, choice.grant)} />
-              ) : (
-                <p className="text-muted-foreground">
-                  Nobody has entered what a share is worth, so the tax can’t be estimated.
-                </p>
-              )}
+              <ExerciseTaxBreakdown estimate={estimateTax(priced, choice.grant)} />
             </div>
           )}
         </DialogBody>

@@ -80,13 +80,13 @@ export default function ExercisesView() {
           label="Search requests"
           value={filters.search}
           onValueChange={(search) => set({ search })}
-          className="w-52"
+          className="w-44"
         />
         {!isPending && (
           <>
             <Select
               aria-label="Status"
-              className="w-32"
+              className="w-30"
               options={[
                 { value: 'all', label: 'Any status' },
                 ...Object.entries(exerciseStatuses).map(([value, { label }]) => ({ value, label })),
@@ -96,7 +96,7 @@ export default function ExercisesView() {
             />
             <Combobox
               aria-label="Grant"
-              className="w-44"
+              className="w-40"
               options={[
                 { value: 'all', text: 'Any grant' },
                 ...asked.map(({ id, recipient_name }) => ({ value: id, text: recipient_name })),
@@ -107,14 +107,14 @@ export default function ExercisesView() {
             <DatePicker
               aria-label="From"
               placeholder="From"
-              className="w-36"
+              className="w-32"
               value={filters.dateFrom}
               onValueChange={(dateFrom) => set({ dateFrom })}
             />
             <DatePicker
               aria-label="To"
               placeholder="To"
-              className="w-36"
+              className="w-32"
               value={filters.dateTo}
               onValueChange={(dateTo) => set({ dateTo })}
             />

@@ -57,7 +57,7 @@ export default function TaxEstimatesView() {
     id: string,
     header: string,
     of: (row: EstimatedRequest) => number,
-    width = 130,
+    width = 120,
   ): Column<EstimatedRequest> => ({
     id,
     header,
@@ -90,9 +90,9 @@ export default function TaxEstimatesView() {
       cell: ({ request }) => format.formatNumber(request.shares),
     },
     money('gain', 'Gain', ({ estimate }) => estimate.bargainElement),
-    money('tax', 'Estimated tax', ({ estimate }) => estimate.totalTax),
+    money('tax', 'Estimated tax', ({ estimate }) => estimate.totalTax, 145),
     money('withheld', 'Withheld', ({ estimate }) => estimate.employerWithholding),
-    money('cash', 'Cash required', ({ estimate }) => estimate.cashRequired),
+    money('cash', 'Cash required', ({ estimate }) => estimate.cashRequired, 145),
     {
       id: 'status',
       header: 'Status',

@@ -12,12 +12,12 @@ import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { queueSbcPostings, useJournalPostings } from './journalPostings.ts'
 
 interface ExpenseScheduleProps {
-  schedule: ExpenseMonth[] | undefined
+  months: ExpenseMonth[] | undefined
   query: { error: Error | null; refetch: () => unknown }
 }
 
 /** The cost of every month, who it comes from, and what of it is on its way to finance. */
-export function ExpenseSchedule({ schedule, query }: ExpenseScheduleProps) {
+export function ExpenseSchedule({ months, query }: ExpenseScheduleProps) {
   const { company, companyId, canEdit, settings, format } = useEquity()
   const { postings, query: queue } = useJournalPostings(companyId)
   const [opened, setOpened] = useState<ExpenseMonth>()
@@ -100,7 +100,7 @@ export function ExpenseSchedule({ schedule, query }: ExpenseScheduleProps) {
       <DataTable
         label="Expense schedule"
         columns={columns}
-        rows={schedule}
+        rows={months}
         query={query}
         fill
         rowId={({ monthKey }) => monthKey}

@@ -33,14 +33,7 @@ export default function FinancePostingsView() {
   return (
     <>
       {!company.ledgra_company_id && (
-        <Notice
-          title="This company is not linked to Fiscora"
-          actions={
-            <Button size="sm" variant="outline" onClick={() => navigate('grants/expense')}>
-              Open expense
-            </Button>
-          }
-        >
+        <Notice title="This company is not linked to Fiscora">
           Postings wait here until it is. The journal lines for another ledger stand with the
           expense of your grants.
         </Notice>

@@ -10,14 +10,14 @@ import {
 import { useEquity } from '../frame/EquityProvider.tsx'
 
 interface JournalLinesProps {
-  schedule: ExpenseMonth[] | undefined
+  months: ExpenseMonth[] | undefined
   query: { error: Error | null; refetch: () => unknown }
 }
 
 /** The month-end entries, as they stand in a journal. */
-export function JournalLines({ schedule, query }: JournalLinesProps) {
+export function JournalLines({ months, query }: JournalLinesProps) {
   const { format } = useEquity()
-  const lines = useMemo(() => schedule && buildSbcJournalLines(schedule), [schedule])
+  const lines = useMemo(() => months && buildSbcJournalLines(months), [months])
   const amount = (id: 'debit' | 'credit', header: string): Column<SbcJournalLine> => ({
     id,
     header,

@@ -26,7 +26,7 @@ export default function StockCompExpenseView() {
   const { company, companyId, canEdit, format, navigate } = useEquity()
   const { assumptions, saveAssumptions } = useAssumptions(companyId)
   const { expense, query } = useExpense(companyId, assumptions)
-  const [part, setPart] = useState<'schedule' | 'values' | 'journal'>('schedule')
+  const [part, setPart] = useState<'past' | 'coming' | 'values' | 'journal'>('past')
   const [editing, setEditing] = useState(false)
 
   const exportSbcScheduleCsv: Command = {
@@ -58,11 +58,14 @@ export default function StockCompExpenseView() {
   useCommands([change, exportSbcScheduleCsv])
 
   const thisMonth = todayIsoDate().slice(0, 7)
-  const past = expense?.schedule.filter(({ monthKey }) => monthKey <= thisMonth)
-  const toDate = past?.at(-1)?.cumulative ?? 0
+  // What people look for is the last month, so it comes first.
+  const past = expense?.schedule.filter(({ monthKey }) => monthKey <= thisMonth).reverse()
+  const coming = expense?.schedule.filter(({ monthKey }) => monthKey > thisMonth)
+  const toDate = past?.[0]?.cumulative ?? 0
   const whole = expense?.schedule.at(-1)?.cumulative ?? 0
   const current = past?.find(({ monthKey }) => monthKey === thisMonth)?.total ?? 0
   const money = (amount: number) => (expense ? format.formatCurrency(amount) : '—')
+  const lost = Math.max(0, (expense?.total ?? 0) - whole)
   const missing = grantsWithoutValue(expense?.grants ?? [])
   const attribution = attributions.find(({ value }) => value === assumptions.attribution)
 
@@ -72,7 +75,8 @@ export default function StockCompExpenseView() {
         <SegmentedControl
           label="Show"
           options={[
-            { value: 'schedule', label: 'Schedule' },
+            { value: 'past', label: 'To date' },
+            { value: 'coming', label: 'Coming' },
             { value: 'values', label: 'Fair values' },
             { value: 'journal', label: 'Journal' },
           ]}
@@ -104,11 +108,16 @@ export default function StockCompExpenseView() {
         <Figure label="This month" value={money(current)} />
         <Figure label="Expensed to date" value={money(toDate)} />
         <Figure label="Still to come" value={money(whole - toDate)} />
-        <Figure label="Fair value of all grants" value={money(expense?.total ?? 0)} />
+        <Figure
+          label="Fair value of all grants"
+          value={money(expense?.total ?? 0)}
+          detail={lost >= 0.01 && `${money(lost)} of it will not vest`}
+        />
       </FigureRow>
-      {part === 'schedule' && <ExpenseSchedule schedule={expense?.schedule} query={query} />}
+      {part === 'past' && <ExpenseSchedule months={past} query={query} />}
+      {part === 'coming' && <ExpenseSchedule months={coming} query={query} />}
       {part === 'values' && <FairValues valued={expense?.valued} query={query} />}
-      {part === 'journal' && <JournalLines schedule={expense?.schedule} query={query} />}
+      {part === 'journal' && <JournalLines months={past} query={query} />}
       {editing && (
         <AssumptionsDialog
           assumptions={assumptions}
