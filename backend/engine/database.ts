@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { MemoryFS, PGlite } from '@electric-sql/pglite'
 import { DurableFs } from './durableFs.ts'
-import type { Caller, QueryResult, TextResult } from './engine.ts'
+import type { Caller, QueryResult, StatementMode, TextResult } from './engine.ts'
 import { hostedBase } from './hostedBase.ts'
 import { packFiles, SnapshotFs, unpackFiles } from './snapshot.ts'
 import { StatementCache } from './statementCache.ts'
@@ -27,7 +27,7 @@ export interface Database {
     caller: Caller,
     sql: string,
     params: (string | null)[],
-    readOnly?: boolean,
+    mode?: StatementMode,
   ): Promise<TextResult>
   listen(channel: string): Promise<void>
   unlisten(channel: string): Promise<void>
@@ -100,7 +100,6 @@ export async function openDatabase(
   return {
     begin: (caller) =>
       inOrder(async () => {
-        const begin = { sql: 'begin', params: [] }
         await statements.run(caller ? [begin, becoming(caller)] : [begin])
       }),
     query: (sql, params) =>
@@ -118,8 +117,16 @@ export async function openDatabase(
         }
       }),
     rollback: () => exec('rollback'),
-    statement: (caller, sql, params, readOnly) =>
-      inOrder(() => statements.run([becoming(caller, readOnly), { sql, params }])),
+    statement: (caller, sql, params, { readOnly, undo } = {}) =>
+      inOrder(async () => {
+        const steps = [becoming(caller, readOnly), { sql, params }]
+        if (!undo) return statements.run(steps)
+        try {
+          return await statements.run([begin, ...steps])
+        } finally {
+          await pglite.exec('rollback')
+        }
+      }),
     listen: (channel) => exec(`listen "${channel.replaceAll('"', '""')}"`),
     unlisten: (channel) => exec(`unlisten "${channel.replaceAll('"', '""')}"`),
     tidy: () => inOrder(() => tidy(pglite)),
@@ -127,6 +134,8 @@ export async function openDatabase(
     close: () => inOrder(() => pglite.close()),
   }
 }
+
+const begin = { sql: 'begin', params: [] }
 
 const becoming = ({ role, claims }: Caller, readOnly = false) => ({
   sql: `select set_config('request.jwt.claims', $1, true), set_config('role', $2, true),
@@ -136,10 +145,14 @@ const becoming = ({ role, claims }: Caller, readOnly = false) => ({
 
 /** Does what a server's background processes do: without it, old row versions pile up for good. */
 async function tidy(pglite: PGlite): Promise<boolean> {
-  const { rows } = await pglite.query<{ name: string }>(`
-    select format('%I.%I', schemaname, relname) as name from pg_stat_user_tables
-    where n_dead_tup > 50 + n_live_tup / 5 or n_mod_since_analyze > 50 + n_live_tup / 10
-    order by n_dead_tup desc limit 1`)
-  await pglite.exec(rows[0] ? `vacuum (analyze) ${rows[0].name}` : 'checkpoint')
-  return rows.length > 0
+  const { rows } = await pglite.query<{ task: string | null }>(`
+    select coalesce(
+      (select format('vacuum (analyze) %I.%I', schemaname, relname) from pg_stat_user_tables
+        where n_dead_tup > 50 + n_live_tup / 5 or n_mod_since_analyze > 50 + n_live_tup / 10
+        order by n_dead_tup desc limit 1),
+      (select 'checkpoint' from pg_control_checkpoint() where pg_current_wal_insert_lsn() - redo_lsn > 1000000)
+    ) as task`)
+  const task = rows[0]?.task
+  if (task) await pglite.exec(task)
+  return Boolean(task)
 }

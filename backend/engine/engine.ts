@@ -21,6 +21,13 @@ export interface TextResult {
   affectedRows: number
 }
 
+export interface StatementMode {
+  /** Refuses any change. */
+  readOnly?: boolean
+  /** Gives the result and undoes what led to it. */
+  undo?: boolean
+}
+
 /** The one way to the database: every unit of work is a transaction with a known caller. */
 export interface Engine {
   /** Runs the work in one transaction under row rules; an exception undoes all of it. */
@@ -32,7 +39,7 @@ export interface Engine {
     caller: Caller,
     sql: string,
     params?: (string | null)[],
-    options?: { readOnly?: boolean },
+    mode?: StatementMode,
   ): Promise<TextResult>
   /** Calls back for every NOTIFY on the channel; returns how to stop. */
   listen(channel: string, onMessage: (payload: string) => void): Promise<() => Promise<void>>

@@ -28,11 +28,18 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
 
   let thread: ThreadedDatabase | undefined
   async function openThread(): Promise<Database> {
-    thread = openThreadedDatabase({ folder, snapshot }, onMessage)
-    // Answers when the data is open, so that opening it is no statement's delay.
-    await thread.exec('select')
-    for (const channel of listeners.keys()) await thread.listen(channel)
-    return thread
+    const own = openThreadedDatabase({ folder, snapshot }, onMessage)
+    thread = own
+    try {
+      // Answers when the data is open, so that opening it is no statement's delay.
+      await own.exec('select')
+      for (const channel of listeners.keys()) await own.listen(channel)
+      return own
+    } catch (error) {
+      // The next one who asks tries again.
+      await own.kill()
+      throw error
+    }
   }
   async function openHere(): Promise<Database> {
     // Loaded only here: with a folder, PostgreSQL has no business in this thread.
@@ -55,11 +62,12 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
 
   /** Waits for a statement as long as it may take, then ends its thread. */
   async function limited<T>(statement: Promise<T>, limit: number): Promise<T> {
-    const own = thread
+    if (!thread) return statement
+    const { kill } = thread
     let isLate = false
     const timer = setTimeout(() => {
       isLate = true
-      own?.kill()
+      kill()
     }, limit)
     try {
       return await statement
@@ -138,8 +146,8 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
   return {
     as: (caller, work) => inTurn(() => transaction(caller, work)),
     asOwner: (work) => inTurn(() => transaction(undefined, work)),
-    statement: (caller, sql, params = [], { readOnly } = {}) =>
-      inTurn(() => limited(database.statement(caller, sql, params, readOnly), statementLimit)),
+    statement: (caller, sql, params = [], mode = {}) =>
+      inTurn(() => limited(database.statement(caller, sql, params, mode), statementLimit)),
     async listen(channel, listener) {
       const own = listeners.get(channel) ?? new Set()
       own.add(listener)

@@ -31,7 +31,8 @@ export class StatementCache {
       )
       return lastResult(messages)
     } catch (error) {
-      await this.#forget(steps.map(({ sql }) => sql))
+      // Whatever goes wrong now, the first error is the one that tells.
+      await this.#forget(steps.map(({ sql }) => sql)).catch(() => {})
       throw error
     }
   }

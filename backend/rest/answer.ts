@@ -26,20 +26,15 @@ export interface Answer {
   total?: number
 }
 
-export interface Checks {
-  /** The number of changed rows, in SQL, and the most that there may be. */
-  changed?: { count: string; most: number }
-  /** Give the answer, and undo what led to it. */
-  undo?: boolean
-}
-
-/** One row with the answer. A failed check undoes the whole statement, whatever it changed. */
+/**
+ * One row with the answer. One object must be exactly one, and there may be no more than `most` in
+ * `total`, or the whole statement is undone, whatever it changed.
+ */
 export function answerSql(
   statement: Statement,
   { kind, withoutNulls }: Shape,
   rows: string,
-  total: string | undefined,
-  { changed, undo }: Checks = {},
+  { total = 'null', most }: { total?: string; most?: number } = {},
 ): string {
   const row = statement.alias()
   const list = withoutNulls ? `json_strip_nulls(json_agg(${row}.*))` : `json_agg(${row}.*)`
@@ -52,20 +47,19 @@ export function answerSql(
   if (kind === 'object') {
     checks.push(`when count(*) <> 1 then rest.refuse('RE116', count(*)::text)`)
   }
-  if (changed) {
-    const most = statement.value(String(changed.most), 'bigint')
-    checks.push(
-      `when ${changed.count} > ${most} then rest.refuse('RE124', (${changed.count})::text)`,
-    )
+  if (most !== undefined) {
+    const limit = statement.value(String(most), 'bigint')
+    checks.push(`when ${total} > ${limit} then rest.refuse('RE124', ${total}::text)`)
   }
-  const body = undo ? `rest.refuse('RE000', ${bodies[kind]}, count(*)::text)` : bodies[kind]
-  const checked = checks.length > 0 ? `case ${checks.join(' ')} else ${body} end` : body
-  return `select ${checked}, count(*), ${total ?? 'null'} from (${rows}) ${row}`
+  const body =
+    checks.length > 0 ? `case ${checks.join(' ')} else ${bodies[kind]} end` : bodies[kind]
+  return `select ${body}, count(*), ${total} from (${rows}) ${row}`
 }
 
 /** PostgreSQL writes a row as text almost as CSV wants it: in brackets, and with doubled backslashes. */
 function csvSql(row: string, list: string): string {
-  const line = `replace(substr(${row}::text, 2, length(${row}::text) - 2), '\\\\', '\\')`
+  const text = `(${row}.*)::text`
+  const line = `replace(substr(${text}, 2, length(${text}) - 2), '\\\\', '\\')`
   const names = `(select string_agg(name, ',') from json_object_keys(${list} -> 0) name)`
   return `${names} || chr(10) || string_agg(${line}, chr(10))`
 }

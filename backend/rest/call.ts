@@ -35,6 +35,7 @@ export function readCall(c: Context, caller: Caller, catalogue: Catalogue, engin
   if (schema !== 'public') {
     throw new RestError(406, 'PGRST106', 'The schema must be one of the following: public')
   }
+  const preferences = readPreferences(headers.get('prefer'))
   return {
     catalogue,
     name: c.req.param('name') ?? '',
@@ -42,21 +43,13 @@ export function readCall(c: Context, caller: Caller, catalogue: Catalogue, engin
     search: new URL(c.req.url).searchParams,
     range: headers.get('range'),
     shape: readShape(headers.get('accept') ?? ''),
-    preferences: readPreferences(headers.get('prefer')),
+    preferences,
     body: async () => readBody(await c.req.text()),
     async run(statement, sql) {
-      try {
-        const { rows, affectedRows } = await engine.statement(caller, sql, statement.params, {
-          readOnly: isRead,
-        })
-        const [body = null, found = affectedRows, total] = rows[0] ?? []
-        return { body, found: Number(found), ...(total && { total: Number(total) }) }
-      } catch (error) {
-        const { code, detail, hint } = error as Record<string, string>
-        // What a call that undoes itself would have answered.
-        if (code === 'RE000') return { body: detail ?? null, found: Number(hint) }
-        throw error
-      }
+      const mode = { readOnly: isRead, undo: preferences.tx === 'rollback' }
+      const { rows } = await engine.statement(caller, sql, statement.params, mode)
+      const [body = null, found, total] = rows[0] ?? []
+      return { body, found: Number(found), ...(total && { total: Number(total) }) }
     },
   }
 }

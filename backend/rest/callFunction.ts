@@ -14,12 +14,13 @@ export async function callFunction(call: Call): Promise<Response> {
     catalogue.routines.get(name)?.flatMap(({ args }) => args.map((arg) => arg.name)),
   )
   const isArgument = (key: string) => isRead && known.has(key)
-  const { text, rows } = isRead
-    ? textOf([...search].filter(([key]) => isArgument(key)))
-    : await call.body()
-  const routine = routineFor(catalogue, name, Object.keys(rows[0] ?? {}))
+  const args = isRead
+    ? JSON.stringify(Object.fromEntries([...search].filter(([key]) => isArgument(key))))
+    : (await call.body()).text
+  const given = Object.keys(JSON.parse(args))
+  const routine = routineFor(catalogue, name, given)
   const statement = new Statement()
-  const from = callSql(statement, routine, text)
+  const from = callSql(statement, routine, given, args)
 
   const relation = resultOf(catalogue, routine)
   if (relation) {
@@ -37,11 +38,6 @@ export async function callFunction(call: Call): Promise<Response> {
   const value = routine.isSet ? `coalesce(json_agg(result), '[]')` : 'to_json(result)'
   const answer = await call.run(statement, `select (${value})::text from ${from} result`)
   return toResponse({ ...shape, kind: 'list' }, { body: answer.body ?? 'null', found: 1 })
-}
-
-function textOf(args: [string, string][]) {
-  const row = Object.fromEntries(args)
-  return { text: JSON.stringify(row), rows: [row] }
 }
 
 /** The function that takes exactly these arguments, or more that have defaults. */
@@ -64,8 +60,7 @@ function routineFor(catalogue: Catalogue, name: string, given: string[]): Routin
 }
 
 /** The call as a source of rows. Arguments arrive as JSON and are read as the function's own types. */
-function callSql(statement: Statement, routine: Routine, args: string): string {
-  const given = Object.keys(JSON.parse(args) as object)
+function callSql(statement: Statement, routine: Routine, given: string[], args: string): string {
   const named = routine.args.filter(({ name }) => given.includes(name))
   const call = (list: string) => `public.${quoted(routine.name)}(${list})`
   if (named.length === 0) return call('')

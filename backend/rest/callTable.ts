@@ -1,10 +1,9 @@
-import { answerSql, toResponse } from './answer.ts'
+import { answerSql, type Shape, toResponse } from './answer.ts'
 import type { Call } from './call.ts'
 import type { Relation } from './catalogue.ts'
 import type { SelectItem } from './grammar.ts'
 import { parseQuery, rowLimit } from './parseQuery.ts'
 import {
-  emptyQuery,
   onlyEmbeds,
   type Query,
   type Source,
@@ -41,7 +40,7 @@ export async function readSource(
   // Without a body only the numbers matter.
   const isHead = method === 'HEAD'
   const rows = rowsOf(isHead ? onlyEmbeds(select) : select, query)
-  const answer = await run(statement, prefix + answerSql(statement, shape, rows, total))
+  const answer = await run(statement, prefix + answerSql(statement, shape, rows, { total }))
   const { offset } = query
   if (answer.total !== undefined && offset > answer.total) {
     throw new RestError(
@@ -66,62 +65,58 @@ export async function insertRows(call: Call): Promise<Response> {
   const statement = new Statement()
   const { search, preferences } = call
   const change = insertSql(statement, relation, await call.body(), search, preferences)
-  return finish(call, relation, statement, change, 201)
+  return finish(call, relation, statement, change, parseQuery(search, null))
 }
 
 export async function changeRows(call: Call): Promise<Response> {
   const relation = relationOf(call)
   const statement = new Statement()
-  const { conditions, limit, offset } = parseQuery(call.search, null).query
+  const { method, search } = call
+  const asked = parseQuery(search, null)
+  const { conditions, limit, offset } = asked.query
   // Taken as no limit, it would change more than was asked.
   if (limit !== undefined || offset > 0) {
     throw new RestError(400, 'PGRST109', 'A change of rows can not be limited')
   }
   const change =
-    call.method === 'DELETE'
+    method === 'DELETE'
       ? deleteSql(statement, relation, conditions)
-      : updateSql(statement, relation, await call.body(), call.search.get('columns'), conditions)
+      : updateSql(statement, relation, await call.body(), search.get('columns'), conditions)
   if (!change) return toResponse(call.shape, { body: '[]', found: 0 })
-  return finish(call, relation, statement, change, 200)
+  return finish(call, relation, statement, change, asked)
 }
 
 /** Runs a change and gives back what the caller wants to see of it. */
 async function finish(
-  { catalogue, preferences, run, search, shape }: Call,
+  { catalogue, method, preferences, run, shape }: Call,
   relation: Relation,
   statement: Statement,
   change: Change,
-  status: number,
+  { select, query }: ReturnType<typeof parseQuery>,
 ): Promise<Response> {
-  const { count, maxAffected, tx } = preferences
   const isShown = preferences.return === 'representation'
   const source = { relation, from: 'changed_rows', alias: statement.alias() }
-  const { select, query } = parseQuery(search, null)
   // The filters chose what to change; afterwards a row may no longer fit them.
-  const shown = { ...emptyQuery(), order: query.order, embedded: query.embedded }
-  const rows = selectSql(catalogue, statement, source, isShown ? select : [], shown)
+  const rows = selectSql(catalogue, statement, source, isShown ? select : [], {
+    ...query,
+    conditions: [],
+  })
   const returned = statement.columnsOf(source.alias).map((column) => `target.${column}`)
-  const answer = answerSql(
-    statement,
-    isShown ? shape : { ...shape, kind: 'list' },
-    rows,
-    undefined,
-    {
-      undo: tx === 'rollback',
-      ...(maxAffected !== undefined && {
-        changed: { count: '(select count(*) from changed_rows)', most: maxAffected },
-      }),
-    },
-  )
-  const { body, found } = await run(
+  const own: Shape = isShown ? shape : { ...shape, kind: 'list' }
+  const answer = answerSql(statement, own, rows, {
+    total: '(select count(*) from changed_rows)',
+    most: preferences.maxAffected,
+  })
+  const {
+    body,
+    found,
+    total: changed,
+  } = await run(
     statement,
     `with changed_rows as (${change} returning ${returned.join(', ') || '1'}) ${answer}`,
   )
-  const total = count && found
-  if (isShown) return toResponse(shape, { body, found, total }, { status })
-  return toResponse(
-    shape,
-    { body: null, found: 0, total },
-    { status: status === 200 ? 204 : status },
-  )
+  const total = preferences.count && changed
+  if (isShown)
+    return toResponse(shape, { body, found, total }, { status: method === 'POST' ? 201 : 200 })
+  return toResponse(own, { body: null, found: 0, total }, { status: method === 'POST' ? 201 : 204 })
 }

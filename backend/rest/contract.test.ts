@@ -223,6 +223,11 @@ it('fills what some rows leave out with null, or with the default where asked', 
   expect((await films().gt('id', 3)).data).toEqual([])
 })
 
+it('undoes a call that is only tried', async () => {
+  expect((await db.rpc('forget', { p_id: 1 }).rollback()).error).toBeNull()
+  expect((await db.from('posters').select('film_id')).data).toHaveLength(1)
+})
+
 const post = (body: string, path = 'studios') =>
   backend.app.request(`/rest/v1/${path}`, {
     method: 'POST',
@@ -278,6 +283,7 @@ it.each<
   ['an order by many', () => films('id,scenes(id)').order('scenes(id)'), 400, 'PGRST118'],
   ['another schema', () => db.schema('auth').from('users').select(), 406, 'PGRST106'],
   ['a column that may not be read', () => films('secret'), 403, '42501'],
+  ['a name that ends a statement', () => films('"a\0":id'), 400, 'PGRST100'],
   ['an operator of nobody', () => films().filter('id', 'is-like', 1), 400, 'PGRST100'],
   ['half a group', () => films().or('id.eq.1,and(id.eq.2'), 400, 'PGRST100'],
   [

@@ -95,7 +95,8 @@ class Reader {
     const name = this.peek('"')
       ? this.quoted()
       : this.match(/[\p{L}\p{N}_$ ]+(?:-(?!>)[\p{L}\p{N}_$ ]+)*/u)?.trim()
-    return name || this.fail('expecting a name')
+    if (!name || name.includes('\0')) this.fail('expecting a name')
+    return name
   }
 
   quoted(): string {

@@ -89,9 +89,8 @@ export function selectSql(
     const own = linkSql(statement, relationship, alias, target.alias)
     return selectSql(catalogue, statement, target, asked, what, own)
   }
-  const existsSql = (item: Embed) => {
-    return `exists (${recordsOf(item, onlyEmbeds(item.select), unlimited(queryOf(item)))})`
-  }
+  const existsSql = (item: Embed) =>
+    `exists (${recordsOf(item, onlyEmbeds(item.select), unlimited(queryOf(item)))})`
   const embedded = (name: string) => {
     const item = embeds.find((candidate) => nameOf(candidate) === name)
     return item && existsSql(item)

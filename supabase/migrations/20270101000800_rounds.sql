@@ -119,7 +119,7 @@ select app.announce(
 
 -- ---------------------------------------------------------------- every change leaves a trace
 
--- Many rows added at once, as by an import, are one entry.
+-- Many rows added at once, as by an import, are one entry. What a company starts with is no change.
 create function app.log_added() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_words text := replace(tg_argv[0], '_', ' ');
@@ -128,7 +128,9 @@ begin
   select company_id, tg_argv[0], case when count(*) = 1 then min(id::text)::uuid end, 'create',
     case when count(*) = 1 then 'Added ' || v_words || ': ' || min(to_jsonb(added) ->> tg_argv[1])
       else 'Added ' || count(*) || ' entries: ' || v_words end
-  from added group by company_id;
+  from added
+  where exists (select from public.sharewick_companies c where c.id = company_id and c.created_at < now())
+  group by company_id;
   return null;
 end $$;
 

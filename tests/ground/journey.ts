@@ -2,9 +2,11 @@ import { globSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { type Browser, chromium, type Page } from 'playwright'
 import { afterAll, afterEach, beforeAll, expect, inject } from 'vitest'
 import { findChromium } from '../../shell/platform/chromium/findChromium.ts'
+import type { Database } from '../../src/core/data/database.generated.ts'
 
 export const password = 'Correct-horse-9'
 
@@ -48,8 +50,9 @@ export function openBrowser() {
   }
 
   /** Someone with a new account, as far as the first screen behind the sign-in. */
-  async function signUp(name: string, path = '/'): Promise<Traveller> {
+  async function signUp(name: string, path = '/', address?: string): Promise<Traveller> {
     const traveller = await arrive(name, path)
+    if (address) traveller.email = address
     const { page, email } = traveller
     await page.getByRole('button', { name: 'Create an account' }).click()
     await page.getByLabel('Name').fill(name)
@@ -60,7 +63,31 @@ export function openBrowser() {
     return traveller
   }
 
-  return { url, arrive, signUp }
+  /** Opens one of the sample companies as someone who is only exploring. */
+  async function openSample({ page }: Traveller, title: string): Promise<void> {
+    await page.getByRole('button', { name: /Just exploring/ }).click()
+    await page
+      .getByRole('listitem')
+      .filter({ hasText: title })
+      .getByRole('button', { name: 'Open' })
+      .click()
+    await page.getByRole('heading', { name: 'Cap table' }).waitFor()
+    const welcome = page.getByRole('button', { name: 'Get started' })
+    if (await welcome.isVisible()) await welcome.click()
+  }
+
+  return { url, arrive, signUp, openSample }
+}
+
+/** The real client library, with the session that someone has in their window. */
+export async function clientOf({ page }: Traveller): Promise<SupabaseClient<Database>> {
+  const { url, anonKey } = inject('site')
+  const stored = await page.evaluate(() => {
+    const key = Object.keys(localStorage).find((name) => /^sb-.*-auth-token$/.test(name))
+    return key && localStorage.getItem(key)
+  })
+  const { access_token } = JSON.parse(stored ?? '{}') as { access_token: string }
+  return createClient<Database>(url, anonKey, { accessToken: async () => access_token })
 }
 
 /** The link in the latest message to an address, waiting until it has arrived. */

@@ -34,19 +34,26 @@ it('goes from a new account through every section by keyboard alone', async () =
   const { page } = await signUp('Nadia Rahman')
   await setUpCompany(page, 'Halden Robotics')
 
-  const title = page.getByRole('heading', { level: 1 })
+  const arriveAt = (title = '') =>
+    page.getByRole('heading', { level: 1, name: title, exact: true }).waitFor()
   const links = page.getByRole('navigation', { name: 'Sections' }).getByRole('link')
   const sections = await links.allTextContents()
   expect(sections.length).toBeGreaterThan(1)
   for (const section of sections) {
     await tabTo(page, `^${section}$`)
     await page.keyboard.press('Enter')
-    await expect.poll(() => title.textContent()).toBe(section)
+    await arriveAt(section)
   }
   await page.goBack()
-  await expect.poll(() => title.textContent()).toBe(sections.at(-2))
+  await arriveAt(sections.at(-2))
   await page.reload()
-  await expect.poll(() => title.textContent()).toBe(sections.at(-2))
+  await arriveAt(sections.at(-2))
+
+  // Adding to a list works from anywhere: its screen opens first.
+  await page.keyboard.press('n')
+  await page.getByRole('dialog', { name: 'Add stakeholder' }).waitFor()
+  await page.keyboard.press('Escape')
+  await arriveAt('Stakeholders')
 
   await page.keyboard.press('Control+k')
   await page.getByPlaceholder('What would you like to do?').waitFor()
@@ -69,13 +76,14 @@ it('asks before unsaved settings are left behind, by whichever way', async () =>
   await page.goBack()
   await page.getByRole('button', { name: 'Keep editing' }).click()
   expect(await name.inputValue()).toBe('Qasr Freight')
-  await expect.poll(() => page.url()).toContain('#view=settings')
+  await page.waitForURL(/#view=settings/)
 
   await page.getByRole('link', { name: 'Your account' }).click()
   await page.getByRole('button', { name: 'Discard changes' }).click()
   await page.getByRole('heading', { name: 'Profile' }).waitFor()
   await page.goBack()
-  await expect.poll(() => name.inputValue()).toBe('Qasr Logistics')
+  await name.waitFor()
+  expect(await name.inputValue()).toBe('Qasr Logistics')
 })
 
 it('lets an invited investor see who owns the company, and nothing else', async () => {

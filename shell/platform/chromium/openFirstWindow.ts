@@ -3,6 +3,9 @@ import type { Rectangle } from '../platform.ts'
 import { startBrowser } from './browser.ts'
 import type { FirstWindow } from './window.ts'
 
+/** How the program ends when there is no display that shows a window. */
+export const noWindowCode = 3
+
 /** Starts a Chromium of our own, apart from the user's, with one empty window without address bar. */
 export async function openFirstWindow(executable: string, profile: string): Promise<FirstWindow> {
   const browser = startBrowser(executable, [
@@ -23,7 +26,9 @@ export async function openFirstWindow(executable: string, profile: string): Prom
   ])
   let targetId: string | undefined
   while (!targetId) {
-    const { targetInfos } = await browser.send<{ targetInfos: TargetInfo[] }>('Target.getTargets')
+    const { targetInfos } = await browser
+      .send<{ targetInfos: TargetInfo[] }>('Target.getTargets')
+      .catch(() => process.exit(noWindowCode))
     targetId = targetInfos.find((target) => target.type === 'page')?.targetId
     if (!targetId) await pause(20)
   }

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
-import { messageOf } from '#core/data/errors.ts'
+import { toBackendError } from '#core/data/errors.ts'
 import { RouteLoader } from '#core/start/RouteLoader.tsx'
 import { ProblemPage } from '#core/ui/ProblemPage.tsx'
 import { useAcceptWorkspaceInvitation } from './invitations.ts'
@@ -24,7 +24,9 @@ export function JoinWorkspace({ token, home }: { token: string; home: string }) 
         if (workspaceId) switchWorkspace(workspaceId)
         navigate(home, { replace: true })
       } catch (error) {
-        setProblem(messageOf(error))
+        const failure = toBackendError(error)
+        failure.isShown = true
+        setProblem(failure.message)
       }
     }
     void join()

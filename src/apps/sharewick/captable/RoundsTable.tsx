@@ -75,7 +75,7 @@ export function RoundsTable({ rounds, query, onOpen, rowCommands, empty }: Round
         id: 'price',
         header: 'Price/share',
         align: 'right',
-        width: 110,
+        width: 120,
         sort: (round) => round.price_per_share,
         cell: (round) => (round.price_per_share > 0 ? formatPrice(round.price_per_share) : '—'),
       },

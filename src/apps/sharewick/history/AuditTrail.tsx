@@ -65,7 +65,7 @@ export default function AuditTrail() {
 
   const kinds = [...new Set(entries.map((entry) => entry.entity_type))].sort()
   return (
-    <>
+    <div className="flex h-full min-h-0 flex-col gap-3">
       <Toolbar>
         <SearchField label="Search changes" value={search} onValueChange={setSearch} />
         {kinds.length > 1 && (
@@ -88,7 +88,7 @@ export default function AuditTrail() {
         query={query}
         rowId={(entry) => entry.id}
         onOpen={setOpened}
-        className="max-h-none min-h-0 flex-1"
+        className="max-h-none"
         empty={
           <EmptyState
             icon={History}
@@ -97,6 +97,6 @@ export default function AuditTrail() {
         }
       />
       {opened && <AuditEntrySheet entry={opened} onClose={() => setOpened(undefined)} />}
-    </>
+    </div>
   )
 }

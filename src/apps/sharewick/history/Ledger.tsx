@@ -1,6 +1,6 @@
 import { ArrowLeftRight, Download, Undo2 } from 'lucide-react'
 import { useDeferredValue, useMemo, useState } from 'react'
-import { downloadText } from '#core/files/downloadText.ts'
+import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -76,7 +76,7 @@ export default function Ledger() {
     available: Boolean(rows?.length),
     run: () => {
       const day = new Date().toISOString().slice(0, 10)
-      downloadText(`transactions-${day}.csv`, transactionsCsv(rows ?? [], shareholders))
+      saveTextFile(`transactions-${day}.csv`, transactionsCsv(rows ?? [], shareholders))
     },
   }
   useCommands([transfer])
@@ -147,7 +147,7 @@ export default function Ledger() {
         id: 'price',
         header: 'Price/share',
         align: 'right',
-        width: 105,
+        width: 120,
         sort: (transaction) => transaction.price_per_share,
         cell: ({ price_per_share: price }) => (price ? formatPrice(price) : '—'),
       },
@@ -165,7 +165,7 @@ export default function Ledger() {
 
   const types = [...new Set(transactions.map((transaction) => transaction.transaction_type))]
   return (
-    <>
+    <div className="flex flex-col gap-3">
       <Toolbar>
         <SearchField label="Search transactions" value={search} onValueChange={setSearch} />
         {types.length > 1 && (
@@ -180,10 +180,8 @@ export default function Ledger() {
             onValueChange={setType}
           />
         )}
-        <div className="ml-auto flex gap-2">
-          <CommandButton command={exportCsv} />
-          <CommandButton command={transfer} variant="default" />
-        </div>
+        <CommandButton command={exportCsv} variant="ghost" size="sm" className="ml-auto" />
+        <CommandButton command={transfer} variant="default" size="sm" />
       </Toolbar>
       <DataTable
         label="Transactions"
@@ -228,6 +226,6 @@ export default function Ledger() {
           onClose={() => setReversed(undefined)}
         />
       )}
-    </>
+    </div>
   )
 }

@@ -92,7 +92,7 @@ export default function Reversibility() {
         id: 'left',
         header: 'Left with holders',
         align: 'right',
-        width: 140,
+        width: 165,
         sort: left,
         cell: (pair) => format.formatNumber(left(pair)),
       },
@@ -100,7 +100,7 @@ export default function Reversibility() {
         id: 'class',
         header: 'Left in the class',
         align: 'right',
-        width: 135,
+        width: 160,
         sort: ({ netShareClassDelta }) => netShareClassDelta,
         cell: ({ netShareClassDelta }) => delta(netShareClassDelta),
       },
@@ -108,7 +108,7 @@ export default function Reversibility() {
   }, [transactions, format, partiesOf])
 
   return (
-    <>
+    <div className="flex h-full min-h-0 flex-col gap-3">
       <FigureRow>
         <Figure
           label="Reversals that cancel exactly"
@@ -137,7 +137,7 @@ export default function Reversibility() {
         query={query}
         rowId={({ id }) => id}
         onOpen={({ id }) => setOpened(find(id))}
-        className="max-h-none min-h-0 flex-1"
+        className="max-h-none"
         empty={
           <EmptyState
             icon={Undo2}
@@ -153,6 +153,6 @@ export default function Reversibility() {
           onClose={() => setOpened(undefined)}
         />
       )}
-    </>
+    </div>
   )
 }

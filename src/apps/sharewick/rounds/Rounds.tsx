@@ -21,6 +21,7 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 import type { CapTableAnswer } from '../records/changeCapTable.ts'
 import { type FundingRound, useRounds } from '../records/rounds.ts'
 import { CloseRoundDialog } from './CloseRoundDialog.tsx'
+import { OpenRound } from './OpenRound.tsx'
 import { RoundDialog } from './RoundDialog.tsx'
 
 /** The company's rounds, from the first plan to the closed one. */
@@ -59,14 +60,16 @@ export default function Rounds() {
     })
   }
 
+  const close = (round: FundingRound): Command => ({
+    id: `round.close.${round.id}`,
+    label: `Close ${round.name}`,
+    icon: CircleCheckBig,
+    available: canEdit && round.status !== 'closed' && !round.archived_at,
+    run: () => setClosing(round),
+  })
+
   const commandsOf = (round: FundingRound): Command[] => [
-    {
-      id: `round.close.${round.id}`,
-      label: 'Close round',
-      icon: CircleCheckBig,
-      available: canEdit && round.status !== 'closed' && !round.archived_at,
-      run: () => setClosing(round),
-    },
+    close(round),
     {
       id: `round.edit.${round.id}`,
       label: 'Edit terms',
@@ -105,7 +108,7 @@ export default function Rounds() {
   ]
 
   return (
-    <>
+    <div className="flex h-full min-h-0 flex-col gap-3">
       <Toolbar>
         {hasArchived && (
           <SegmentedControl
@@ -118,10 +121,13 @@ export default function Rounds() {
             onValueChange={setShown}
           />
         )}
-        <div className="ml-auto">
-          <CommandButton command={add} variant="default" />
-        </div>
+        <CommandButton command={add} variant="default" size="sm" className="ml-auto" />
       </Toolbar>
+      {rounds
+        .filter((round) => ['open', 'closing'].includes(round.status) && !round.archived_at)
+        .map((round) => (
+          <OpenRound key={round.id} round={round} close={close(round)} />
+        ))}
       <RoundsTable
         rounds={query.data?.filter((round) => Boolean(round.archived_at) === archived)}
         query={query}
@@ -149,6 +155,6 @@ export default function Rounds() {
           onDone={(answer) => tellClosed(closing, answer)}
         />
       )}
-    </>
+    </div>
   )
 }

@@ -163,12 +163,10 @@ export default function SafeRegister() {
   )
 
   return (
-    <>
+    <div className="flex h-full min-h-0 flex-col gap-3">
       <Toolbar>
         <SearchField label="Search investors" value={search} onValueChange={setSearch} />
-        <div className="ml-auto">
-          <CommandButton command={add} variant="default" />
-        </div>
+        <CommandButton command={add} variant="default" size="sm" className="ml-auto" />
       </Toolbar>
       <DataTable
         label="SAFEs and notes"
@@ -178,7 +176,7 @@ export default function SafeRegister() {
         rowId={(safe) => safe.id}
         onOpen={(safe) => canEdit && !safe.archived_at && setEdited(safe)}
         rowCommands={commandsOf}
-        className="max-h-none min-h-0 flex-1"
+        className="max-h-none"
         empty={
           wanted ? (
             <EmptyState icon={FileSignature} title="No investor of this name" />
@@ -201,6 +199,6 @@ export default function SafeRegister() {
           onClose={() => setEdited(undefined)}
         />
       )}
-    </>
+    </div>
   )
 }

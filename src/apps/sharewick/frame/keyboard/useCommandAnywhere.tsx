@@ -1,24 +1,28 @@
 import { useCallback, useEffect, useState } from 'react'
 import { useEquity } from '../EquityProvider.tsx'
 import type { TopLevelView } from '../navigation/equityNavigation.ts'
-import type { OfferedView } from '../navigation/offeredViews.ts'
+import { type OfferedView, placeOf } from '../navigation/offeredViews.ts'
 import { runOffered } from './runOffered.ts'
 
 /**
  * Runs a screen's command from anywhere: the screen is opened first when another one is in front.
- * `arrival` stands behind the screen and so is there when the screen is.
+ * `arrival` stands behind the screen at `place`, and so is there when the screen is.
  */
-export function useCommandAnywhere(views: OfferedView[]) {
+export function useCommandAnywhere(views: OfferedView[], place: string) {
   const { navigate, canEdit } = useEquity()
-  const [wanted, setWanted] = useState<string>()
+  const [wanted, setWanted] = useState<{ command: string; place: string }>()
   const forget = useCallback(() => setWanted(undefined), [])
 
-  const runAnywhere = (command: string, view: TopLevelView) => {
-    if (!canEdit || runOffered(command) || !views.some(({ key }) => key === view)) return
-    setWanted(command)
-    navigate(view)
+  const runAnywhere = (command: string, key: TopLevelView) => {
+    const view = views.find((offered) => offered.key === key)
+    if (!canEdit || runOffered(command) || !view) return
+    const home = placeOf(key, view.subTabs[0]?.slug)
+    setWanted({ command, place: home })
+    navigate(home)
   }
-  return { runAnywhere, arrival: <RunOnArrival command={wanted} onDone={forget} /> }
+
+  const command = wanted?.place === place ? wanted.command : undefined
+  return { runAnywhere, arrival: <RunOnArrival command={command} onDone={forget} /> }
 }
 
 function RunOnArrival({ command, onDone }: { command: string | undefined; onDone: () => void }) {

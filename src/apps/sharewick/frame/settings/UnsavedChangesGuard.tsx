@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { guardClose } from '#core/desktop/closeGuards.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { publishGuard } from './unsavedChanges.ts'
 
@@ -57,6 +58,7 @@ export function UnsavedChangesGuard({ children }: { children: ReactNode }) {
     () => publishGuard({ isDirty: () => dirtyPanels.current.size > 0, confirmLeave }),
     [confirmLeave],
   )
+  useEffect(() => guardClose(confirmLeave), [confirmLeave])
 
   useEffect(() => {
     if (!isDirty) return

@@ -78,7 +78,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
     if (await confirmLeave()) setLayer('company')
   }
 
-  const { runAnywhere, arrival } = useCommandAnywhere(views)
+  const { runAnywhere, arrival } = useCommandAnywhere(views, place)
   useShellCommands(views, { addCompany, startTour, openShortcuts })
   useEquityShortcuts({
     navigateTab: (key) => views.some((offered) => offered.key === key) && navigate(key),

@@ -94,7 +94,7 @@ export default function DefaultsPanel() {
         </SettingsSection>
       )}
 
-      {(screenAt('rounds') || screenAt('history/snapshots')) && (
+      {screenAt('rounds') && (
         <SettingsSection title="Snapshots" icon={Camera} enabled={features.snapshots}>
           <Field {...row} label="Take one when a round closes">
             <Switch
@@ -102,14 +102,16 @@ export default function DefaultsPanel() {
               onCheckedChange={(autoOnRoundClose) => change('snapshots')({ autoOnRoundClose })}
             />
           </Field>
-          <Field {...row} label="Take one when options are exercised">
-            <Switch
-              checked={snapshots.autoOnGrantExercise}
-              onCheckedChange={(autoOnGrantExercise) =>
-                change('snapshots')({ autoOnGrantExercise })
-              }
-            />
-          </Field>
+          {screenAt('grants/exercises') && (
+            <Field {...row} label="Take one when options are exercised">
+              <Switch
+                checked={snapshots.autoOnGrantExercise}
+                onCheckedChange={(autoOnGrantExercise) =>
+                  change('snapshots')({ autoOnGrantExercise })
+                }
+              />
+            </Field>
+          )}{' '}
           <Field {...row} label="Name" help="{event} and {date} are filled in.">
             <Input
               className="w-56"
@@ -124,7 +126,7 @@ export default function DefaultsPanel() {
         </SettingsSection>
       )}
 
-      {screenAt('board/dashboard') && (
+      {screenAt('board/consents') && (
         <SettingsSection title="Board" icon={Gavel} enabled={features.board}>
           <Field {...row} label="Length of a term, in years">
             <CommitNumberInput

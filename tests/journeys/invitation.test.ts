@@ -1,0 +1,46 @@
+import { expect, it } from 'vitest'
+import { clientOf, linkMailedTo, openBrowser } from '../ground/journey.ts'
+
+const { url, signUp, openSample } = openBrowser()
+
+it('invites someone who may look and not touch', async () => {
+  const owner = await signUp('Olga Owner')
+  await openSample(owner, 'Northgate Robotics')
+  const address = `vic-${Date.now()}@example.com`
+  await owner.page.goto(`${url}/sharewick#view=settings/people`)
+  const form = owner.page.getByRole('form', { name: 'Invite someone' })
+  await form.getByLabel('Invite by e-mail').fill(address)
+  await form.getByRole('combobox').click()
+  await owner.page.getByRole('option', { name: /Auditor/ }).click()
+  await form.getByRole('button').click()
+
+  const link = new URL(await linkMailedTo(address))
+  const guest = await signUp('Vic Viewer', link.pathname + link.search, address)
+  await guest.page.getByRole('heading', { name: 'Cap table' }).waitFor()
+  await guest.page.goto(`${url}/sharewick#view=stakeholders`)
+  await guest.page.getByText('Borealis Growth Partners').waitFor()
+  expect(await guest.page.getByRole('button', { name: 'Add stakeholder' }).isDisabled()).toBe(true)
+
+  // Whatever the page offers, the database decides.
+  const client = await clientOf(guest)
+  const { data: holders } = await client
+    .from('sharewick_shareholders')
+    .select('id, company_id')
+    .limit(1)
+  const [holder] = holders ?? []
+  const changed = await client
+    .from('sharewick_shareholders')
+    .update({ shares: 1 })
+    .eq('id', holder!.id)
+    .select()
+  expect(changed.data).toEqual([])
+  const added = await client
+    .from('sharewick_shareholders')
+    .insert({ company_id: holder!.company_id, name: 'Vic' })
+  expect(added.error?.code).toBe('42501')
+
+  const again = await signUp('Eve Else', link.pathname + link.search)
+  await again.page.getByText('This invitation was sent to another e-mail address.').waitFor()
+  const stranger = await clientOf(again)
+  expect((await stranger.from('sharewick_shareholders').select()).data).toEqual([])
+})
