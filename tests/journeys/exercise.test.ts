@@ -8,10 +8,9 @@ it('takes a grant’s options to shares, with the tax they cost and the expense 
   await page.getByRole('button', { name: /Just exploring/ }).click()
   const sample = page.getByRole('listitem').filter({ hasText: 'Northgate' })
   await sample.getByRole('button').click()
-  await page.getByRole('button', { name: 'Get started' }).click()
   const open = async (section: string, tab: string) => {
     await page.getByRole('navigation', { name: 'Sections' }).getByText(section).click()
-    await page.getByRole('link', { name: tab }).click()
+    await page.getByRole('tab', { name: tab }).click()
   }
 
   await open('Compliance', 'Overview')
@@ -27,8 +26,8 @@ it('takes a grant’s options to shares, with the tax they cost and the expense 
   await dialog.getByRole('combobox', { name: 'Grant' }).click()
   await page.getByRole('option', { name: /Emil Sørensen/ }).click()
   await dialog.getByRole('textbox', { name: 'Options' }).fill('1000')
-  // 4.00 of gain a share, taxed at 22% and 7.65%.
-  await dialog.getByText('$1,186.00').waitFor()
+  // The price of 1,100 and, on a gain of 4,000, taxes of 22% and 7.65%.
+  await dialog.getByText('$2,286.00').waitFor()
   await dialog.getByRole('button', { name: 'Submit request' }).click()
   await dialog.waitFor({ state: 'detached' })
 
