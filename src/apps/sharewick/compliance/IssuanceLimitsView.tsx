@@ -19,6 +19,7 @@ import {
 } from '#lib/grants/issuance.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { GrantHolder } from '../parts/GrantHolder.tsx'
 import { useFigures } from '../parts/useFigures.ts'
 import { type OptionGrant, useGrants } from '../records/grants.ts'
 import { issuanceCsv } from './issuanceCsv.ts'
@@ -68,26 +69,20 @@ export default function IssuanceLimitsView() {
       id: 'holder',
       header: 'Holder',
       sort: ({ grant }) => grant.recipient_name,
-      cell: ({ grant }) => <span className="font-medium">{grant.recipient_name}</span>,
+      cell: GrantHolder,
     },
     {
       id: 'date',
       header: 'Granted',
-      width: 120,
+      width: 110,
       sort: ({ grant }) => grant.grant_date,
       cell: ({ grant }) => format.formatDate(grant.grant_date),
-    },
-    {
-      id: 'type',
-      header: 'Type',
-      width: 80,
-      cell: ({ grant }) => (grant.grant_type ?? 'nso').toUpperCase(),
     },
     {
       id: 'shares',
       header: 'Shares',
       align: 'right',
-      width: 120,
+      width: 100,
       sort: ({ grant }) => grant.shares_granted,
       cell: ({ grant }) => format.formatNumber(grant.shares_granted),
     },
@@ -95,7 +90,7 @@ export default function IssuanceLimitsView() {
       id: 'price',
       header: 'Per share',
       align: 'right',
-      width: 110,
+      width: 105,
       sort: ({ perShareValue }) => perShareValue,
       cell: ({ perShareValue }) => formatPrice(perShareValue),
     },
@@ -103,14 +98,14 @@ export default function IssuanceLimitsView() {
       id: 'value',
       header: 'Value',
       align: 'right',
-      width: 140,
+      width: 125,
       sort: ({ totalValue }) => totalValue,
       cell: ({ totalValue }) => format.formatCurrency(totalValue),
     },
     {
       id: 'window',
       header: '12 months',
-      width: 120,
+      width: 110,
       sort: ({ inWindow }) => Number(inWindow),
       cell: ({ inWindow }) =>
         inWindow ? 'Counted' : <span className="text-muted-foreground">Earlier</span>,

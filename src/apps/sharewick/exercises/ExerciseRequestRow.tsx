@@ -4,6 +4,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { costOf } from '#lib/fraction.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { useFigures } from '../parts/useFigures.ts'
 import type { OptionGrant } from '../records/grants.ts'
 import { ExerciseTaxBreakdown } from './ExerciseTaxBreakdown.tsx'
 import { type ExerciseRequest, exerciseStatuses } from './exerciseRequests.ts'
@@ -28,6 +29,7 @@ export function ExerciseRequestRow({
   onDecide,
 }: ExerciseRequestRowProps) {
   const { company, canEdit, format } = useEquity()
+  const { formatPrice } = useFigures()
   const estimateTax = useTaxEstimate()
   const estimate = grant && estimateTax(request, grant)
   const status = exerciseStatuses[request.status]
@@ -47,7 +49,7 @@ export function ExerciseRequestRow({
               type="button"
               aria-expanded={open}
               onClick={onToggle}
-              className="mt-0.5 flex items-center gap-1 rounded-sm text-primary text-xs hover:underline"
+              className="mt-0.5 flex items-center gap-1 whitespace-nowrap rounded-sm text-primary text-xs hover:underline"
             >
               <ChevronRight
                 aria-hidden
@@ -60,9 +62,11 @@ export function ExerciseRequestRow({
         <td className={cn(cellClass, 'text-right tabular-nums')}>
           {format.formatNumber(request.shares)}
         </td>
-        <td className={cn(cellClass, 'text-right tabular-nums')}>{format.formatCurrency(cost)}</td>
-        <td className={cn(cellClass, 'capitalize')}>
-          {request.payment_method.replaceAll('_', ' ')}
+        <td className={cn(cellClass, 'text-right tabular-nums')}>
+          {format.formatCurrency(cost)}
+          <p className="text-muted-foreground text-xs capitalize">
+            {request.payment_method.replaceAll('_', ' ')}
+          </p>
         </td>
         <td className={cellClass}>{format.formatDate(request.requested_at)}</td>
         <td className={cellClass}>
@@ -96,7 +100,14 @@ export function ExerciseRequestRow({
                     size="sm"
                     variant="ghost"
                     onClick={() =>
-                      exportExercisePdf({ company: company.name, request, grant, estimate, format })
+                      exportExercisePdf({
+                        company: company.name,
+                        request,
+                        grant,
+                        estimate,
+                        format,
+                        formatPrice,
+                      })
                     }
                   >
                     <FileDown aria-hidden />
@@ -110,7 +121,7 @@ export function ExerciseRequestRow({
       </tr>
       {open && estimate && (
         <tr className="bg-muted">
-          <td colSpan={7} className="p-4">
+          <td colSpan={6} className="p-4">
             <ExerciseTaxBreakdown estimate={estimate} />
           </td>
         </tr>

@@ -23,13 +23,12 @@ import {
 } from './filterExerciseRequests.ts'
 
 const columns = [
-  { name: 'Holder', className: 'w-[26%]' },
-  { name: 'Options', className: 'text-right' },
-  { name: 'Cost', className: 'text-right' },
-  { name: 'Payment' },
-  { name: 'Requested' },
-  { name: 'Status' },
-  { name: 'Decision', className: 'w-48 text-right' },
+  { name: 'Holder' },
+  { name: 'Options', className: 'w-19 text-right' },
+  { name: 'Cost', className: 'w-28 text-right' },
+  { name: 'Requested', className: 'w-26' },
+  { name: 'Status', className: 'w-25' },
+  { name: 'Decision', className: 'w-47 text-right' },
 ]
 
 /** Requests to exercise options: the open ones to decide, and all that were ever made. */
@@ -132,7 +131,7 @@ export default function ExercisesView() {
           }
           return (
             <div className="min-h-40 shrink overflow-auto rounded-lg border bg-card">
-              <table aria-label="Exercise requests" className="w-full min-w-190 table-fixed">
+              <table aria-label="Exercise requests" className="w-full min-w-180 table-fixed">
                 <thead className="sticky top-0 z-1 bg-card text-left text-muted-foreground text-xs">
                   <tr>
                     {columns.map(({ name, className = '' }) => (

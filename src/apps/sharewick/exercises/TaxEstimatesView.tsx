@@ -13,6 +13,7 @@ import { taxTables } from '#lib/grants/taxTables.ts'
 import { fileNamePart } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { GrantHolder } from '../parts/GrantHolder.tsx'
 import { useGrants } from '../records/grants.ts'
 import { ExerciseTaxBreakdown } from './ExerciseTaxBreakdown.tsx'
 import { exerciseStatuses, useExerciseRequests } from './exerciseRequests.ts'
@@ -57,7 +58,7 @@ export default function TaxEstimatesView() {
     id: string,
     header: string,
     of: (row: EstimatedRequest) => number,
-    width = 120,
+    width = 105,
   ): Column<EstimatedRequest> => ({
     id,
     header,
@@ -72,31 +73,24 @@ export default function TaxEstimatesView() {
       id: 'holder',
       header: 'Holder',
       sort: ({ grant }) => grant.recipient_name,
-      cell: ({ grant }) => <span className="font-medium">{grant.recipient_name}</span>,
+      cell: GrantHolder,
       total: () => 'Total',
-    },
-    {
-      id: 'type',
-      header: 'Type',
-      width: 70,
-      cell: ({ grant }) => (grant.grant_type ?? 'iso').toUpperCase(),
     },
     {
       id: 'shares',
       header: 'Options',
       align: 'right',
-      width: 100,
+      width: 85,
       sort: ({ request }) => request.shares,
       cell: ({ request }) => format.formatNumber(request.shares),
     },
-    money('gain', 'Gain', ({ estimate }) => estimate.bargainElement),
-    money('tax', 'Estimated tax', ({ estimate }) => estimate.totalTax, 145),
-    money('withheld', 'Withheld', ({ estimate }) => estimate.employerWithholding),
-    money('cash', 'Cash required', ({ estimate }) => estimate.cashRequired, 145),
+    money('gain', 'Gain', ({ estimate }) => estimate.bargainElement, 115),
+    money('tax', 'Tax', ({ estimate }) => estimate.totalTax),
+    money('cash', 'Cash required', ({ estimate }) => estimate.cashRequired, 130),
     {
       id: 'status',
       header: 'Status',
-      width: 110,
+      width: 100,
       sort: ({ request }) => request.status,
       cell: ({ request: { status } }) => (
         <StatusBadge tone={exerciseStatuses[status]?.tone}>

@@ -24,7 +24,7 @@ export function estimateLines(
       isTotal: true,
     },
     ...(employerWithholding > 0
-      ? [{ label: 'Of it withheld by the employer', text: formatCurrency(employerWithholding) }]
+      ? [{ label: 'Withheld by the employer', text: formatCurrency(employerWithholding) }]
       : []),
     { label: 'Price of the shares', text: formatCurrency(price) },
     { label: 'Cash required', text: formatCurrency(cashRequired), isTotal: true },

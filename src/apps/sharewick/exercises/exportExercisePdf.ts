@@ -12,6 +12,8 @@ interface ExerciseDocument {
   grant: OptionGrant
   estimate: ExerciseTaxEstimate
   format: Equity['format']
+  /** Prices per share are often less than a cent. */
+  formatPrice: (price: number) => string
 }
 
 const left = 20
@@ -43,6 +45,7 @@ export async function exportExercisePdf({
   grant,
   estimate,
   format,
+  formatPrice,
 }: ExerciseDocument): Promise<void> {
   const page = await openDocument()
   let y = 28
@@ -73,8 +76,8 @@ export async function exportExercisePdf({
     `${(grant.grant_type ?? 'iso').toUpperCase()}, ${format.formatDate(grant.grant_date)}`,
   )
   row('Options exercised', format.formatNumber(request.shares))
-  row('Strike price per share', format.formatCurrency(strike))
-  row('Fair value per share', format.formatCurrency(request.fmv_at_request))
+  row('Strike price per share', formatPrice(strike))
+  row('Fair value per share', formatPrice(request.fmv_at_request))
   row('Price of the shares', format.formatCurrency(costOf(request.shares, strike)))
   row('Payment', request.payment_method.replaceAll('_', ' '))
   row('Requested', format.formatDate(request.requested_at))

@@ -3,6 +3,7 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { valueAtGrant } from '#lib/grants/fairValue.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { GrantHolder } from '../parts/GrantHolder.tsx'
 import { useFigures } from '../parts/useFigures.ts'
 import type { Expense } from './useExpense.ts'
 
@@ -22,19 +23,14 @@ export function FairValues({ valued, query }: FairValuesProps) {
       id: 'holder',
       header: 'Holder',
       sort: ({ grant }) => grant.recipient_name,
-      cell: ({ grant }) => <span className="font-medium">{grant.recipient_name}</span>,
+      cell: GrantHolder,
       total: () => 'Total',
-    },
-    {
-      id: 'type',
-      header: 'Type',
-      width: 70,
-      cell: ({ grant }) => (grant.grant_type ?? 'nso').toUpperCase(),
     },
     {
       id: 'granted',
       header: 'Granted',
       width: 110,
+      hidden: true,
       sort: ({ grant }) => grant.grant_date,
       cell: ({ grant }) => format.formatDate(grant.grant_date),
     },
@@ -42,7 +38,7 @@ export function FairValues({ valued, query }: FairValuesProps) {
       id: 'shares',
       header: 'Shares',
       align: 'right',
-      width: 100,
+      width: 95,
       sort: ({ grant }) => grant.shares_granted,
       cell: ({ grant }) => format.formatNumber(grant.shares_granted),
     },
@@ -50,7 +46,7 @@ export function FairValues({ valued, query }: FairValuesProps) {
       id: 'spot',
       header: 'Share value',
       align: 'right',
-      width: 125,
+      width: 120,
       sort: ({ grant }) => valueAtGrant(grant),
       cell: ({ grant }) => (valueAtGrant(grant) > 0 ? formatPrice(valueAtGrant(grant)) : 'Missing'),
     },
@@ -58,7 +54,7 @@ export function FairValues({ valued, query }: FairValuesProps) {
       id: 'strike',
       header: 'Strike',
       align: 'right',
-      width: 100,
+      width: 85,
       sort: ({ grant }) => grant.strike_price,
       cell: ({ grant, value }) => (value.isOption ? formatPrice(grant.strike_price) : ''),
     },
@@ -67,6 +63,7 @@ export function FairValues({ valued, query }: FairValuesProps) {
       header: 'Term',
       align: 'right',
       width: 75,
+      hidden: true,
       sort: ({ value }) => value.expectedTermYears,
       cell: ({ value }) => (value.isOption ? `${value.expectedTermYears.toFixed(1)} y` : ''),
     },
@@ -74,7 +71,7 @@ export function FairValues({ valued, query }: FairValuesProps) {
       id: 'per-share',
       header: 'Fair value',
       align: 'right',
-      width: 110,
+      width: 105,
       sort: ({ value }) => value.fairValuePerShare,
       cell: ({ value }) => value.fairValuePerShare.toFixed(4),
     },
@@ -82,7 +79,7 @@ export function FairValues({ valued, query }: FairValuesProps) {
       id: 'total',
       header: 'Total',
       align: 'right',
-      width: 140,
+      width: 130,
       sort: ({ value }) => value.totalFairValue,
       cell: ({ value }) => format.formatCurrency(value.totalFairValue),
       total: (rows) =>

@@ -1,6 +1,5 @@
 import { BookUp } from 'lucide-react'
 import { useState } from 'react'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
@@ -20,7 +19,6 @@ import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { JournalPostingRow } from './JournalPostingRow.tsx'
 import { type JournalPosting, queueSbcPostings, useJournalPostings } from './journalPostings.ts'
 
-const liveTables = ['sharewick_journal_postings'] as const
 const shownAtMost = 200
 
 /** The expense on its way to the finance ledger. */
@@ -28,7 +26,6 @@ export default function FinancePostingsView() {
   const { company, companyId, canEdit, navigate } = useEquity()
   const { postings, query } = useJournalPostings(companyId)
   const [reversing, setReversing] = useState<JournalPosting>()
-  useLiveRows('sharewick-postings-', liveTables, 'sharewick_company_id', companyId)
 
   return (
     <>

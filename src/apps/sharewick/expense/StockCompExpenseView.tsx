@@ -68,6 +68,12 @@ export default function StockCompExpenseView() {
   const lost = Math.max(0, (expense?.total ?? 0) - whole)
   const missing = grantsWithoutValue(expense?.grants ?? [])
   const attribution = attributions.find(({ value }) => value === assumptions.attribution)
+  const summary = [
+    `${percentText(assumptions.volatility)} volatility`,
+    `${percentText(assumptions.riskFree)} risk-free`,
+    `${percentText(assumptions.forfeitureRate)} forfeited a year`,
+    attribution?.label.toLowerCase(),
+  ].join(', ')
 
   return (
     <>
@@ -83,10 +89,8 @@ export default function StockCompExpenseView() {
           value={part}
           onValueChange={setPart}
         />
-        <p className="min-w-0 flex-1 truncate px-2 text-muted-foreground text-xs">
-          {percentText(assumptions.volatility)} volatility, {percentText(assumptions.riskFree)}{' '}
-          risk-free, {percentText(assumptions.forfeitureRate)} forfeited a year,{' '}
-          {attribution?.label.toLowerCase()}
+        <p title={summary} className="min-w-0 flex-1 truncate px-2 text-muted-foreground text-xs">
+          {summary}
         </p>
         <CommandButton command={change} variant="ghost" size="sm" />
         <CommandButton command={exportSbcScheduleCsv} variant="ghost" size="sm" />

@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import { defaultAssumptions, type FairValueAssumptions } from '#lib/grants/fairValue.ts'
 import { clamp } from '#lib/number.ts'
 import { readNumber, readObject } from '#lib/read.ts'
@@ -31,8 +32,9 @@ export function readAssumptions(value: unknown): FairValueAssumptions {
 /** The company's own assumptions: everyone who looks at its expense sees the same figures. */
 export function useAssumptions(companyId: string) {
   const { meta, updateMeta } = useEquitySettings(companyId)
+  const stored = meta[settingsKey]
   return {
-    assumptions: readAssumptions(meta[settingsKey]),
+    assumptions: useMemo(() => readAssumptions(stored), [stored]),
     saveAssumptions: (next: FairValueAssumptions) => updateMeta({ [settingsKey]: next }),
   }
 }

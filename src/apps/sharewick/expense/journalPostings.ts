@@ -1,5 +1,6 @@
 import { type Json, type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
+import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { Tone } from '#core/ui/Badge.tsx'
@@ -25,7 +26,11 @@ const postingRecords = defineRecords({
   ],
 })
 
-export function useJournalPostings(companyId: string | null | undefined) {
+const liveTables = ['sharewick_journal_postings'] as const
+
+/** In step with everyone who queues, so that no month is queued twice. */
+export function useJournalPostings(companyId: string) {
+  useLiveRows('sharewick-postings-', liveTables, 'sharewick_company_id', companyId)
   const { rows: postings, ...list } = postingRecords.useList(companyId)
   return { postings, ...list }
 }

@@ -8,15 +8,12 @@ import { useGrants } from '../records/grants.ts'
 /** What the company's grants are worth, and what they cost month by month. */
 export function useExpense(companyId: string, assumptions: FairValueAssumptions) {
   const { query } = useGrants(companyId)
-  // The object is read anew each time; its content decides.
-  const key = JSON.stringify(assumptions)
   const expense = useMemo(() => {
-    const plan = JSON.parse(key) as FairValueAssumptions
     const grants = query.data?.filter((grant) => !grant.archived_at)
     if (!grants) return undefined
     const valued = grants
       .filter((grant) => !isClosed(grant) || grant.termination_date)
-      .map((grant) => ({ grant, value: computeGrantFairValue(grant, plan) }))
+      .map((grant) => ({ grant, value: computeGrantFairValue(grant, assumptions) }))
     return {
       grants,
       valued,
@@ -24,9 +21,9 @@ export function useExpense(companyId: string, assumptions: FairValueAssumptions)
         valued.reduce((sum, { value }) => sum + value.totalFairValue, 0),
         2,
       ),
-      schedule: buildSbcExpenseSchedule(grants, plan),
+      schedule: buildSbcExpenseSchedule(grants, assumptions),
     }
-  }, [query.data, key])
+  }, [query.data, assumptions])
   return { expense, query }
 }
 
