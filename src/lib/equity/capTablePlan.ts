@@ -3,6 +3,7 @@
  * lists the rows as they will stand, each with the version it was worked out from (`seen`), so
  * that the database can refuse it when someone else was faster.
  */
+import type { Day } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { PeopleIndex, type Person } from './holders.ts'
 import type { EquityTransaction, ShareClass, Shareholder, Stored } from './records.ts'
@@ -60,6 +61,7 @@ export interface RoundWrite extends Write {
   post_money_valuation: number
   share_class_id: string | null
   pool_target_share_class_id: string | null
+  round_date?: Day | null
 }
 
 export type NewTransaction = Omit<EquityTransaction, 'id' | 'created_at'> & {

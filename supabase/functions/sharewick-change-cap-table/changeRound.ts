@@ -100,6 +100,7 @@ async function readRecords(db: Client, companyId: string): Promise<ClosingRecord
     warrants,
     conversionRequests,
     optionPoolAuthorized: company.data.option_pool_authorized,
+    today: dayOf(new Date()),
   }
 }
 

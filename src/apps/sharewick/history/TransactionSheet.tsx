@@ -93,7 +93,7 @@ export function TransactionSheet({ transaction, transactions, onClose }: Transac
                   {[...pair.netDeltaByShareholder].map(([id, delta]) => (
                     <DeltaFigure
                       key={id}
-                      label={`Left: ${nameOf(id) ?? '—'}`}
+                      label={`Net: ${nameOf(id) ?? '—'}`}
                       value={delta}
                       strong
                     />

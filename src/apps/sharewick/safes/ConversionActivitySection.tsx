@@ -23,7 +23,7 @@ export default function ConversionActivitySection() {
   const { companyId } = useEquity()
   const query = useSafeConversionActivity(companyId)
   return (
-    <div className="flex max-w-4xl flex-col gap-6">
+    <>
       <PendingConversions />
       <Section
         title="Conversion Activity"
@@ -49,7 +49,7 @@ export default function ConversionActivitySection() {
           )}
         </QueryView>
       </Section>
-    </div>
+    </>
   )
 }
 
