@@ -13,6 +13,7 @@ import { useCapTable } from '../captable/useCapTable.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useFigures } from '../parts/useFigures.ts'
 import { ContributionCreditsPanel } from './credits/ContributionCreditsPanel.tsx'
+import { GrantSignatures } from './GrantSignatures.tsx'
 import { GrantTermsList } from './GrantTermsList.tsx'
 import { generateGrantAgreementPdf, sendGrantAgreementEnvelope } from './grantAgreement.ts'
 import { GrantStatus } from './grantColumns.tsx'
@@ -84,7 +85,11 @@ export function GrantDetailSheet({
             {grant.recipient_email && <Fact label="E-mail">{grant.recipient_email}</Fact>}
           </dl>
           <div className="flex w-52 shrink-0 flex-col gap-3">
-            <NextVestCard next={nextVestOf([grant], today)} formatNumber={count} />
+            <NextVestCard
+              next={nextVestOf([grant], today)}
+              formatNumber={count}
+              formatDate={format.formatDate}
+            />
             {!isClosed(grant) && (
               <EquityLevelCard
                 score={computeEquityLevel([grant], today)}
@@ -94,13 +99,14 @@ export function GrantDetailSheet({
             )}
           </div>
         </div>
-        <JourneyMilestones milestones={milestones} />
+        <JourneyMilestones milestones={milestones} formatDate={format.formatDate} />
         <GrantTermsList terms={grant.terms} notes={notes.text} />
         <ContributionCreditsPanel
           grant={grant}
           fullyDilutedBase={fullyDilutedBase}
           formatShares={count}
         />
+        <GrantSignatures grantId={grant.id} />
         <Section title="Vesting schedule">
           <VestingSchedule grant={grant} today={today} />
         </Section>

@@ -2,18 +2,15 @@ import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Input, Textarea } from '#core/ui/Input.tsx'
+import { Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { Select } from '#core/ui/Select.tsx'
 import { currencySymbolFor } from '#lib/currency.ts'
-import { stockAwardTypes } from '#lib/grants/grant.ts'
 import type { GrantTermsInput } from '#lib/notes/grantTerms.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { TermField } from '../parts/TermField.tsx'
 import { ConditionsEditor } from './ConditionsEditor.tsx'
+import { GrantBasics } from './GrantBasics.tsx'
 import type { GrantDraft } from './grantDraft.ts'
-import { statusOptions, typeOptions } from './grantWords.ts'
 import { SubBudgetField } from './SubBudgetField.tsx'
 import { VestingFields } from './VestingFields.tsx'
 
@@ -26,86 +23,23 @@ interface GrantFieldsProps {
 /** All that is agreed about a grant: what it takes to issue one first, the rest on demand. */
 export function GrantFields({ draft, isNew = false, onChange }: GrantFieldsProps) {
   const { settings } = useEquity()
-  const currency = currencySymbolFor(settings.currency)
   const { notes } = draft
   const changeTerms = (change: Partial<GrantTermsInput>) =>
     onChange({ notes: { ...notes, terms: { ...notes.terms, ...change } } })
 
   return (
     <>
-      <div className="grid grid-cols-2 gap-4">
-        <Field label="Recipient" name="recipientName">
-          <Input
-            required
-            value={draft.recipientName}
-            onValueChange={(recipientName) => onChange({ recipientName })}
-          />
-        </Field>
-        <Field label="E-mail" name="recipientEmail" optional>
-          <Input
-            type="email"
-            value={draft.recipientEmail}
-            onValueChange={(recipientEmail) => onChange({ recipientEmail })}
-          />
-        </Field>
-      </div>
-      <div className="grid grid-cols-3 gap-4">
-        <Field label="Shares" name="sharesGranted">
-          <NumericInput
-            required
-            value={draft.sharesGranted}
-            onChange={(sharesGranted) => onChange({ sharesGranted })}
-          />
-        </Field>
-        <Field label="Kind" name="grantType">
-          <Select
-            options={typeOptions}
-            value={draft.grantType}
-            onValueChange={(grantType) => onChange({ grantType })}
-          />
-        </Field>
-        <Field label="Grant date" name="grantDate">
-          <DatePicker
-            required
-            value={draft.grantDate || todayIsoDate()}
-            onValueChange={(day) => onChange({ grantDate: day ?? '' })}
-          />
-        </Field>
-        <TermField term="fair_market_value" label="Value per share on that day" name="grantDateFmv">
-          <NumericInput
-            step="any"
-            prefix={currency}
-            value={draft.grantDateFmv}
-            onChange={(grantDateFmv) => onChange({ grantDateFmv })}
-          />
-        </TermField>
-        {!stockAwardTypes.includes(draft.grantType) && (
-          <TermField term="strike_price" label="Strike price" name="strikePrice">
-            <NumericInput
-              step="any"
-              prefix={currency}
-              value={draft.strikePrice}
-              onChange={(strikePrice) => onChange({ strikePrice })}
-            />
-          </TermField>
-        )}
+      <GrantBasics value={draft} isNew={isNew} onChange={onChange}>
         {!isNew && (
           <Field label="Value per share today" name="currentFmv">
             <NumericInput
               step="any"
-              prefix={currency}
+              prefix={currencySymbolFor(settings.currency)}
               value={draft.currentFmv}
               onChange={(currentFmv) => onChange({ currentFmv })}
             />
           </Field>
         )}
-        <Field label="Status" name="status">
-          <Select
-            options={statusOptions}
-            value={draft.status || 'offered'}
-            onValueChange={(status) => onChange({ status })}
-          />
-        </Field>
         {(draft.status === 'terminated' || draft.terminationDate) && (
           <Field label="Last day at the company" name="terminationDate">
             <DatePicker
@@ -114,7 +48,7 @@ export function GrantFields({ draft, isNew = false, onChange }: GrantFieldsProps
             />
           </Field>
         )}
-      </div>
+      </GrantBasics>
       <VestingFields value={draft} onChange={onChange} />
       <SubBudgetField
         value={notes.terms?.subBudgetId}

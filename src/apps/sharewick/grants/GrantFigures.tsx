@@ -1,11 +1,10 @@
-import { writeDay } from '#core/ui/dayText.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { optionReserveOf } from '#lib/grants/budget.ts'
 import { isClosed } from '#lib/grants/grant.ts'
 import { daysUntilText } from '#lib/grants/journey.ts'
 import { summarizeTerminatedUnvested } from '#lib/grants/leaving.ts'
 import { grantVesting, nextVestOf } from '#lib/grants/vesting.ts'
-import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import type { useGrantBook } from './useGrantBook.ts'
 
@@ -13,7 +12,7 @@ import type { useGrantBook } from './useGrantBook.ts'
 export function GrantFigures({ book }: { book: ReturnType<typeof useGrantBook> }) {
   const { company, format } = useEquity()
   const { grants, usage, policy, today, query } = book
-  if (!query.data) return null
+  if (!query.data) return query.error ? null : <LoadingFigures />
   const count = format.formatNumber
   const year = usage.currentYear
   const running = grants.filter((grant) => !isClosed(grant) && !grant.archived_at)
@@ -28,7 +27,7 @@ export function GrantFigures({ book }: { book: ReturnType<typeof useGrantBook> }
         value={count(usage.poolRemaining)}
         detail={
           left.totalUnvested > 0
-            ? `${count(left.totalUnvested)} more from ${plural(left.grantCount, 'grant')} of leavers`
+            ? `+ ${count(left.totalUnvested)} from leavers`
             : `of ${count(optionReserveOf(company))}`
         }
       />
@@ -45,8 +44,28 @@ export function GrantFigures({ book }: { book: ReturnType<typeof useGrantBook> }
       <Figure
         label="Next to vest"
         value={next ? count(next.shares) : '—'}
-        detail={next ? `${writeDay(next.date)}, ${daysUntilText(today, next.date)}` : 'nothing due'}
+        detail={
+          next
+            ? `${format.formatDate(next.date)}, ${daysUntilText(today, next.date)}`
+            : 'nothing due'
+        }
       />
+    </FigureRow>
+  )
+}
+
+/** Holds the place, so that the table below stays where it is. */
+function LoadingFigures() {
+  return (
+    <FigureRow>
+      {['Left in the pool', 'Granted', 'Vested', 'Next to vest'].map((label) => (
+        <Figure
+          key={label}
+          label={label}
+          value={<Skeleton className="my-1.5 w-24" />}
+          detail={<Skeleton className="my-0.5 w-32" />}
+        />
+      ))}
     </FigureRow>
   )
 }

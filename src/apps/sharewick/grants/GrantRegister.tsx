@@ -51,7 +51,9 @@ type Opened = { as: 'details' | 'edit' | 'leave'; id: string } | { as: 'new' | '
 
 /** Who holds which grants, how far they have vested, and what is left to grant. */
 export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
-  const { companyId, canEdit } = useEquity()
+  const { companyId, canEdit, restriction } = useEquity()
+  // Someone who sees only their own grants would be told a wrong remainder.
+  const seesPool = restriction !== 'employee'
   const { archiveGrant, restoreGrant, deleteGrant } = useGrants(companyId)
   const book = useGrantBook()
   const { grants, today, query } = book
@@ -93,6 +95,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
     id: 'grant.budget',
     label: 'Budget',
     icon: Wallet,
+    available: seesPool,
     run: () => setOpened({ as: 'budget' }),
   }
   useCommands([add, studio, budget])
@@ -140,12 +143,17 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
   const isFiltered = wanted !== '' || grants.length > 0
   return (
     <>
-      <GrantFigures book={book} />
+      {seesPool && <GrantFigures book={book} />}
       <Toolbar>
-        <SearchField label="Search grants" value={search} onValueChange={setSearch} />
+        <SearchField
+          label="Search grants"
+          className="w-52"
+          value={search}
+          onValueChange={setSearch}
+        />
         <Select
           aria-label="Show"
-          className="w-44"
+          className="w-40"
           options={filters}
           value={filter}
           onValueChange={setFilter}

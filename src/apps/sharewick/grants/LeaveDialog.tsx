@@ -5,6 +5,7 @@ import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.t
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import type { Day } from '#lib/day.ts'
+import { grantTypeOf, stockAwardTypes } from '#lib/grants/grant.ts'
 import { postTerminationDeadline } from '#lib/grants/leaving.ts'
 import { grantVesting } from '#lib/grants/vesting.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -52,9 +53,10 @@ export function LeaveDialog({ grant, today, onClose }: LeaveDialogProps) {
           {state && deadline && (
             <p className="text-muted-foreground">
               {count(state.vestedShares)} of {count(grant.shares_granted)} shares are vested by then
-              and can be exercised until {format.formatDate(deadline)}. The other{' '}
-              {count(state.unvestedShares)} never vest, and return to the pool once the grant
-              lapses.
+              {!stockAwardTypes.includes(grantTypeOf(grant)) &&
+                ` and can be exercised until ${format.formatDate(deadline)}`}
+              . The other {count(state.unvestedShares)} never vest, and return to the pool once the
+              grant lapses.
             </p>
           )}
         </DialogBody>

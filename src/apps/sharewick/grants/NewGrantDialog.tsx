@@ -34,7 +34,14 @@ export function NewGrantDialog({ onClose }: { onClose: () => void }) {
   }
 
   return (
-    <Dialog open size="lg" onOpenChange={(open) => !open && onClose()} title="New grant">
+    <Dialog
+      open
+      size="lg"
+      onOpenChange={(open) => !open && onClose()}
+      title="New grant"
+      // Most people type; the box for documents above only helps some.
+      initialFocus={() => document.querySelector<HTMLElement>('[name="recipientName"]')}
+    >
       <Form onSubmit={save}>
         <DialogBody>
           <QuickFillFromDocument onResult={fill} hint="A grant letter or a board resolution." />

@@ -1,7 +1,7 @@
 import { Clock } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
-import { wholeNumber } from '#lib/grants/grant.ts'
+import { grantTypeOf, stockAwardTypes, wholeNumber } from '#lib/grants/grant.ts'
 import { type PostTerminationWindow, postTerminationWindow } from '#lib/grants/leaving.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { grantRecords } from '../records/grants.ts'
@@ -27,6 +27,7 @@ export function PostTerminationExerciseBanner({
   const { urgency, title, deadline, exercisable, unvested } = window
   const color = colors[urgency]
   const count = format.formatNumber
+  const isAward = stockAwardTypes.includes(grantTypeOf(grant))
 
   const lapse = async () => {
     // What was exercised is out of the pool for good.
@@ -50,11 +51,11 @@ export function PostTerminationExerciseBanner({
       <Clock aria-hidden className="mt-0.5 size-4 shrink-0" style={{ color }} />
       <div className="min-w-0 flex-1">
         <p className="font-medium" style={{ color }}>
-          {title}
+          {isAward ? 'No longer at the company' : title}
         </p>
         <p className="text-muted-foreground">
-          Terminated {format.formatDate(grant.termination_date)} • Exercise by{' '}
-          {format.formatDate(deadline)}
+          Terminated {format.formatDate(grant.termination_date)}
+          {!isAward && ` • Exercise by ${format.formatDate(deadline)}`}
         </p>
         {exercisable > 0 && urgency !== 'expired' && (
           <p>

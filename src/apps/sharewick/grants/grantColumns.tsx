@@ -47,14 +47,14 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
       {
         id: 'type',
         header: 'Kind',
-        width: 70,
+        width: 72,
         sort: grantTypeOf,
         cell: (grant) => grantTypes[grantTypeOf(grant)]?.short,
       },
       {
         id: 'status',
         header: 'Status',
-        width: 150,
+        width: 130,
         sort: (grant) => grant.status,
         cell: (grant) => <GrantStatus grant={grant} today={today} />,
       },
@@ -62,7 +62,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
         id: 'granted',
         header: 'Granted',
         align: 'right',
-        width: 110,
+        width: 100,
         sort: (grant) => grant.shares_granted,
         cell: (grant) => format.formatNumber(grant.shares_granted),
         total: (rows) => sum(rows, (grant) => grant.shares_granted),
@@ -71,7 +71,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
         id: 'vested',
         header: 'Vested',
         align: 'right',
-        width: 110,
+        width: 100,
         sort: vestedOf,
         cell: (grant) => format.formatNumber(vestedOf(grant)),
         total: (rows) => sum(rows, vestedOf),
@@ -79,7 +79,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
       {
         id: 'progress',
         header: 'Progress',
-        width: 140,
+        width: 120,
         sort: (grant) => vestedOf(grant) / grant.shares_granted,
         cell: (grant) => {
           const fraction = vestedOf(grant) / grant.shares_granted
@@ -90,7 +90,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
                 color={isClosed(grant) ? 'var(--muted-foreground)' : undefined}
               />
               <span className="w-9 shrink-0 text-right text-muted-foreground text-xs tabular-nums">
-                {Math.floor(fraction * 100)}%
+                {Math.round(fraction * 100)}%
               </span>
             </span>
           )
@@ -99,7 +99,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
       {
         id: 'next',
         header: 'Next vest',
-        width: 120,
+        width: 108,
         sort: (grant) => nextVestEvent(grant, today)?.date,
         cell: (grant) => {
           const next = nextVestEvent(grant, today)
@@ -108,7 +108,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
       },
       {
         id: 'strike',
-        header: 'Strike price',
+        header: 'Strike',
         align: 'right',
         width: 110,
         sort: (grant) => grant.strike_price,
@@ -117,8 +117,8 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
       },
       {
         id: 'date',
-        header: 'Granted on',
-        width: 110,
+        header: 'Date',
+        width: 108,
         sort: (grant) => grant.grant_date,
         cell: (grant) => format.formatDate(grant.grant_date),
       },

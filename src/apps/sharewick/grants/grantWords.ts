@@ -6,7 +6,7 @@ export const grantStatuses: Record<string, { label: string; tone: Tone }> = {
   vesting: { label: 'Vesting', tone: 'primary' },
   fully_vested: { label: 'Fully vested', tone: 'success' },
   exercised: { label: 'Exercised', tone: 'success' },
-  terminated: { label: 'Left the company', tone: 'neutral' },
+  terminated: { label: 'Left', tone: 'neutral' },
   cancelled: { label: 'Cancelled', tone: 'neutral' },
   expired: { label: 'Expired', tone: 'neutral' },
   declined: { label: 'Declined', tone: 'neutral' },

@@ -9,6 +9,7 @@ import {
 } from 'lucide-react'
 import { cn } from '#core/ui/cn.ts'
 import { writeDay } from '#core/ui/dayText.ts'
+import type { Day } from '#lib/day.ts'
 import type { JourneyMilestone } from '#lib/grants/journey.ts'
 
 const icons: Record<string, LucideIcon> = {
@@ -18,8 +19,13 @@ const icons: Record<string, LucideIcon> = {
   first_exercise: ShoppingBag,
 }
 
+interface JourneyMilestonesProps {
+  milestones: JourneyMilestone[]
+  formatDate?: (day: Day) => string
+}
+
 /** The way from a grant to its first exercise, filled as far as the last thing reached. */
-export function JourneyMilestones({ milestones }: { milestones: JourneyMilestone[] }) {
+export function JourneyMilestones({ milestones, formatDate = writeDay }: JourneyMilestonesProps) {
   const last = milestones.findLastIndex(({ achieved }) => achieved)
   const filled = milestones.length > 1 && last > 0 ? last / (milestones.length - 1) : 0
   const half = `${50 / milestones.length}%`
@@ -59,7 +65,7 @@ export function JourneyMilestones({ milestones }: { milestones: JourneyMilestone
                   {achieved && <span className="sr-only"> (reached)</span>}
                 </span>
                 {achieved && date && (
-                  <span className="text-muted-foreground">{writeDay(date)}</span>
+                  <span className="text-muted-foreground">{formatDate(date)}</span>
                 )}
               </li>
             )

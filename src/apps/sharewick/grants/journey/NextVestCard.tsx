@@ -2,6 +2,7 @@ import { PartyPopper } from 'lucide-react'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { writeDay } from '#core/ui/dayText.ts'
+import type { Day } from '#lib/day.ts'
 import { daysUntilText } from '#lib/grants/journey.ts'
 import type { NextVest } from '#lib/grants/vesting.ts'
 import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
@@ -10,11 +11,13 @@ interface NextVestCardProps {
   /** With the number of grants that vest on the day. */
   next: (NextVest & { grants: number }) | undefined
   formatNumber?: (value: number) => string
+  formatDate?: (day: Day) => string
 }
 
 export function NextVestCard({
   next,
   formatNumber = (value) => value.toLocaleString(),
+  formatDate = writeDay,
 }: NextVestCardProps) {
   const when = next && daysUntilText(todayIsoDate(), next.date)
   const isToday = when === 'today'
@@ -41,7 +44,7 @@ export function NextVestCard({
                 <PartyPopper aria-hidden className="size-3.5" />
               </>
             )}
-            {writeDay(next.date)} · {when}
+            {formatDate(next.date)} · {when}
           </p>
           {next.grants > 1 && (
             <p className="text-muted-foreground text-xs">across {next.grants} grants</p>

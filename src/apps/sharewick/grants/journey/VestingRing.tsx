@@ -27,7 +27,7 @@ export function VestingRing({
   return (
     <>
       <svg aria-hidden className="absolute size-0">
-        <linearGradient id={gradient}>
+        <linearGradient id={gradient} x1="1" x2="0">
           <stop offset="0%" stopColor="var(--primary)" />
           <stop offset="100%" stopColor="var(--chart-7)" />
         </linearGradient>

@@ -35,8 +35,9 @@ export function CohortAllocation({ onDone }: { onDone: () => void }) {
   const [members, setMembers] = useState<CohortMember[]>([])
   const [leftOut, setLeftOut] = useState<ReadonlySet<string>>(new Set())
 
-  // What is left is the proposal until somebody types another figure.
-  const budgetText = budget ?? String(budgetLeft(usage, policy, contributionBudgetId))
+  // The policy proposes what it leaves for contributions; without one nobody wants the whole pool.
+  const proposed = policy.enabled ? String(budgetLeft(usage, policy, contributionBudgetId)) : ''
+  const budgetText = budget ?? proposed
   const shares = wholeNumber(budgetText)
   const price = toNumber(fairValue)
   const allocation = allocateCohort(

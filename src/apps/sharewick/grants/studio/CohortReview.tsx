@@ -1,5 +1,6 @@
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import type { CohortAllocation } from '#lib/grants/cohort.ts'
+import { plural } from '#lib/text.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { useFigures } from '../../parts/useFigures.ts'
 
@@ -13,7 +14,7 @@ interface CohortReviewProps {
 export function CohortReview({ allocation, leftOut, onLeaveOut }: CohortReviewProps) {
   const { format } = useEquity()
   const { formatPercent } = useFigures()
-  const chosen = allocation.members.filter(({ id }) => !leftOut.has(id))
+  const chosen = allocation.members.filter(({ id, options }) => options > 0 && !leftOut.has(id))
   const total = chosen.reduce((sum, { options }) => sum + options, 0)
   return (
     <div className="overflow-hidden rounded-lg border bg-card">
@@ -48,7 +49,7 @@ export function CohortReview({ allocation, leftOut, onLeaveOut }: CohortReviewPr
         </tbody>
         <tfoot className="font-medium">
           <tr className="[&>td]:h-9 [&>td]:px-3">
-            <td colSpan={3}>{chosen.length === 1 ? '1 grant' : `${chosen.length} grants`}</td>
+            <td colSpan={3}>{plural(chosen.length, 'grant')}</td>
             <td className="text-right">{format.formatNumber(total)}</td>
             <td />
           </tr>

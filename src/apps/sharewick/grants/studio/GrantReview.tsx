@@ -34,8 +34,8 @@ export function GrantReview({ grant }: { grant: WizardGrant }) {
       sharesPct === undefined ? label : `${label}, for ${sharesPct}% of the grant`,
     ]),
     ...(row.terms?.terms ?? []).map((line) => {
-      const [name = '', value] = line.split(': ')
-      return value ? [name, value] : ['Terms', line]
+      const [, name = 'Terms', value = line] = /^([^:]+): (.+)/.exec(line) ?? []
+      return [name, value]
     }),
   ]
   return (

@@ -1,27 +1,23 @@
 import { useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
-import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Input, Textarea } from '#core/ui/Input.tsx'
-import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Textarea } from '#core/ui/Input.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { computeContributionCredits, creditsByCategory } from '#lib/grants/credits.ts'
-import { stockAwardTypes, wholeNumber } from '#lib/grants/grant.ts'
+import { wholeNumber } from '#lib/grants/grant.ts'
 import { grantingRoles, grantingSchemes } from '#lib/grants/grantingRoles.ts'
 import { priceProblem } from '#lib/grants/newGrants.ts'
 import { roundTo, toNumber } from '#lib/number.ts'
 import { useCapTable } from '../../captable/useCapTable.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
-import { TermField } from '../../parts/TermField.tsx'
 import { grantRecords } from '../../records/grants.ts'
 import { BudgetEffect } from '../BudgetEffect.tsx'
 import { ConditionsEditor } from '../ConditionsEditor.tsx'
 import { CreditLedger } from '../credits/CreditLedger.tsx'
 import { CreditScore } from '../credits/CreditScore.tsx'
-import { statusOptions, typeOptions } from '../grantWords.ts'
+import { GrantBasics } from '../GrantBasics.tsx'
 import { PercentInput } from '../PercentInput.tsx'
 import { SubBudgetField } from '../SubBudgetField.tsx'
 import { useCefConfig } from '../useCefConfig.ts'
@@ -37,10 +33,6 @@ import {
   proposalOf,
   type WizardGrant,
 } from './wizardGrant.ts'
-
-const startStatuses = statusOptions.filter(({ value }) =>
-  ['offered', 'accepted', 'vesting'].includes(value),
-)
 
 /** Issues one grant, starting from what the person will do. */
 export function GrantWizard({ onDone }: { onDone: () => void }) {
@@ -74,10 +66,19 @@ export function GrantWizard({ onDone }: { onDone: () => void }) {
     {
       id: 'recipient',
       label: 'Recipient',
-      content: <RecipientStep {...parts} />,
+      content: (
+        <div className="flex max-w-3xl flex-col gap-4">
+          <GrantBasics isNew value={grant} onChange={set} />
+          <SubBudgetField
+            value={grant.subBudgetId}
+            onChange={(subBudgetId) => set({ subBudgetId })}
+          />
+        </div>
+      ),
       problems: () => ({
         recipientName: grant.recipientName.trim() ? undefined : 'Enter the recipient’s name.',
-        shares: wholeNumber(grant.shares) > 0 ? undefined : 'Enter how many shares are granted.',
+        sharesGranted:
+          wholeNumber(grant.sharesGranted) > 0 ? undefined : 'Enter how many shares are granted.',
         strikePrice: priceProblem(grant.grantType, toNumber(grant.strikePrice)),
       }),
     },
@@ -94,7 +95,7 @@ export function GrantWizard({ onDone }: { onDone: () => void }) {
               onChange={(event) => set({ notes: event.target.value })}
             />
           </Field>
-          <BudgetEffect shares={wholeNumber(grant.shares)} subBudgetId={grant.subBudgetId} />
+          <BudgetEffect shares={wholeNumber(grant.sharesGranted)} subBudgetId={grant.subBudgetId} />
         </>
       ),
     },
@@ -167,77 +168,6 @@ function SchemeStep({ grant, set }: StepProps) {
         </Field>
       )}
     </>
-  )
-}
-
-function RecipientStep({ grant, set }: StepProps) {
-  const { settings } = useEquity()
-  const currency = currencySymbolFor(settings.currency)
-  return (
-    <div className="grid max-w-3xl grid-cols-2 gap-4">
-      <Field label="Name" name="recipientName">
-        <Input
-          value={grant.recipientName}
-          onValueChange={(recipientName) => set({ recipientName })}
-        />
-      </Field>
-      <Field label="E-mail" name="recipientEmail" optional>
-        <Input
-          type="email"
-          value={grant.recipientEmail}
-          onValueChange={(recipientEmail) => set({ recipientEmail })}
-        />
-      </Field>
-      <Field label="Shares" name="shares">
-        <NumericInput value={grant.shares} onChange={(shares) => set({ shares })} />
-      </Field>
-      <Field label="Kind" name="grantType">
-        <Select
-          options={typeOptions}
-          value={grant.grantType}
-          onValueChange={(grantType) => set({ grantType })}
-        />
-      </Field>
-      <TermField term="fair_market_value" label="Fair value per share" name="fairValue">
-        <NumericInput
-          step="any"
-          prefix={currency}
-          value={grant.fairValue}
-          // Options are priced at fair value unless somebody says otherwise.
-          onChange={(fairValue) =>
-            set({
-              fairValue,
-              ...(grant.strikePrice === grant.fairValue && { strikePrice: fairValue }),
-            })
-          }
-        />
-      </TermField>
-      {!stockAwardTypes.includes(grant.grantType) && (
-        <TermField term="strike_price" label="Strike price" name="strikePrice">
-          <NumericInput
-            step="any"
-            prefix={currency}
-            value={grant.strikePrice}
-            onChange={(strikePrice) => set({ strikePrice })}
-          />
-        </TermField>
-      )}
-      <Field label="Grant date" name="grantDate">
-        <DatePicker
-          required
-          value={grant.grantDate}
-          onValueChange={(day) => set({ grantDate: day ?? todayIsoDate() })}
-        />
-      </Field>
-      <Field label="Status" name="status">
-        <Select
-          options={startStatuses}
-          value={grant.status}
-          onValueChange={(status) => set({ status })}
-        />
-      </Field>
-      <SubBudgetField value={grant.subBudgetId} onChange={(subBudgetId) => set({ subBudgetId })} />
-    </div>
   )
 }
 

@@ -78,7 +78,7 @@ export function StepFlow({ title, steps, finishLabel, onFinish, onLeave }: StepF
       >
         {step.content}
       </section>
-      <footer className="sticky bottom-0 z-10 flex justify-end gap-2 border-t bg-background py-3">
+      <footer className="sticky -bottom-6 z-10 -mb-6 flex justify-end gap-2 border-t bg-background py-4">
         <Button variant="ghost" className="mr-auto" onClick={leave}>
           Cancel
         </Button>

@@ -11,23 +11,16 @@ import { writeGrantNotes } from '#lib/notes/grantNotes.ts'
 import type { GrantCondition } from '#lib/notes/grantTerms.ts'
 import { toNumber } from '#lib/number.ts'
 import { newCondition } from '../ConditionsEditor.tsx'
+import type { GrantBasicsForm } from '../GrantBasics.tsx'
 import { type VestingText, vestingText } from '../VestingFields.tsx'
 
 /** What the wizard knows of a grant. */
-export interface WizardGrant extends VestingText {
+export interface WizardGrant extends VestingText, GrantBasicsForm {
   role: GrantingRole
   schemeId: GrantingSchemeId
   /** The part of a hybrid grant that is earned by goals, in percent. */
   performancePct: number
   creditSchemeId: string
-  recipientName: string
-  recipientEmail: string
-  grantDate: Day
-  shares: string
-  grantType: string
-  fairValue: string
-  strikePrice: string
-  status: string
   vests: boolean
   conditions: GrantCondition[]
   credits: LedgerEntry[]
@@ -50,8 +43,8 @@ export const newWizardGrant = (role: GrantingRole, today: Day): WizardGrant => (
   recipientName: '',
   recipientEmail: '',
   grantDate: today,
-  shares: '',
-  fairValue: '',
+  sharesGranted: '',
+  grantDateFmv: '',
   strikePrice: '',
   status: 'offered',
   vests: true,
@@ -81,9 +74,9 @@ export function buildWizardGrant(grant: WizardGrant, companyId: string) {
     recipientName: grant.recipientName,
     recipientEmail: grant.recipientEmail,
     grantDate: grant.grantDate,
-    shares: parseWholeNumberOr(grant.shares, 0),
+    shares: parseWholeNumberOr(grant.sharesGranted, 0),
     grantType: grant.grantType,
-    fairValue: toNumber(grant.fairValue),
+    fairValue: toNumber(grant.grantDateFmv),
     strikePrice: toNumber(grant.strikePrice),
     status: grant.status,
     vesting: grant.vests
