@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { dayOf } from '#lib/day.ts'
 import type { Planned } from '#lib/equity/capTablePlan.ts'
 import type {
   FundingRound,

@@ -20,9 +20,6 @@ import { exerciseStatuses, useExerciseRequests } from './exerciseRequests.ts'
 import { type EstimatedRequest, taxEstimatesCsv } from './taxEstimatesCsv.ts'
 import { useTaxEstimate } from './useTaxEstimate.ts'
 
-const sum = (rows: readonly EstimatedRequest[], of: (row: EstimatedRequest) => number) =>
-  rows.reduce((total, row) => total + of(row), 0)
-
 /** What every requested exercise costs its holder in tax, as far as that can be known. */
 export default function TaxEstimatesView() {
   const { company, companyId, settings, format } = useEquity()
@@ -66,7 +63,6 @@ export default function TaxEstimatesView() {
     width,
     sort: of,
     cell: (row) => format.formatCurrency(of(row)),
-    total: (all) => format.formatCurrency(sum(all, of)),
   })
   const columns: Column<EstimatedRequest>[] = [
     {
@@ -74,7 +70,6 @@ export default function TaxEstimatesView() {
       header: 'Holder',
       sort: ({ grant }) => grant.recipient_name,
       cell: GrantHolder,
-      total: () => 'Total',
     },
     {
       id: 'shares',
