@@ -74,6 +74,8 @@ const liveTables = [
   'sharewick_audit_log',
   'sharewick_safe_conversion_requests',
   'sharewick_board_consents',
+  'sharewick_exercise_requests',
+  'sharewick_valuations',
 ] as const
 
 interface EquityProviderProps {
