@@ -47,9 +47,18 @@ create policy by_admin on public.sharewick_portal_tokens as restrictive to authe
 select app.touches('public.sharewick_investor_portals');
 select app.touches('public.sharewick_portal_tokens');
 
--- ---------------------------------------------------------------- invited investors
+-- ---------------------------------------------------------------- guests
 
--- An investor joins the workspace as a viewer, held to a level in each of its companies.
+-- A guest is in the workspace for single companies: nothing else of it is theirs to see.
+alter table public.workspace_members drop constraint workspace_members_role_check,
+  add constraint workspace_members_role_check check (role in ('owner', 'admin', 'editor', 'viewer', 'guest'));
+alter table public.workspace_invitations drop constraint workspace_invitations_role_check,
+  add constraint workspace_invitations_role_check check (role in ('admin', 'editor', 'viewer', 'guest'));
+
+create or replace function app.role_rank(p_role text) returns int language sql immutable set search_path = '' as $$
+  select case p_role when 'owner' then 4 when 'admin' then 3 when 'editor' then 2 when 'guest' then 0 else 1 end
+$$;
+
 create table public.sharewick_investor_invitations (
   id uuid primary key default gen_random_uuid(),
   company_id uuid not null references public.sharewick_companies (id) on delete cascade,
@@ -68,76 +77,82 @@ select app.link('public.sharewick_investor_invitations', 'shareholder_id', 'publ
 select app.link('public.sharewick_investor_invitations', 'portal_id', 'public.sharewick_investor_portals');
 select app.protect_company('public.sharewick_investor_invitations', 'records');
 select app.touches('public.sharewick_investor_invitations');
--- Written by the functions below alone: an invitation without its level would open everything.
+-- They open a company, so only the functions below write them.
 revoke insert, update, delete on public.sharewick_investor_invitations from authenticated;
 
-create function app.with_access_level(p_access jsonb, p_email text, p_role text) returns jsonb
-language sql stable set search_path = '' as $$
-  select coalesce(p_access, '{}') || jsonb_build_object('people', coalesce(
-    (select jsonb_agg(person) from jsonb_array_elements(
-       case jsonb_typeof(p_access -> 'people') when 'array' then p_access -> 'people' else '[]' end) person
-     where lower(trim(person ->> 'email')) is distinct from p_email), '[]'
-  ) || jsonb_build_array(jsonb_build_object('email', p_email, 'role', p_role, 'addedAt', now())))
+create function app.my_guest_companies() returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(c.id), '{}')
+  from public.workspace_members m
+  join public.sharewick_companies c on c.workspace_id = m.workspace_id
+  join public.sharewick_investor_invitations i on i.company_id = c.id and i.email = (select app.my_email())
+  where m.user_id = auth.uid() and m.role = 'guest'
 $$;
 
-create function app.set_access_level(p_company_id uuid, p_email text, p_role text) returns void
-language sql set search_path = '' as $$
-  insert into public.sharewick_settings as s (company_id, settings)
-  values (p_company_id, jsonb_build_object('access', app.with_access_level('{}', p_email, p_role)))
-  on conflict (company_id) do update set settings = s.settings
-    || jsonb_build_object('access', app.with_access_level(s.settings -> 'access', p_email, p_role))
+create or replace function app.my_member_companies() returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(c.id), '{}') from public.sharewick_companies c
+  where c.workspace_id = any ((select app.my_workspaces())::uuid[])
+    or c.id = any ((select app.my_guest_companies())::uuid[])
 $$;
 
--- Notes the invitation and holds the address to its level. In the workspace's other companies it
--- sees its own rows alone, unless they have given it a level themselves.
+-- As before for members, whom no level restricts; a guest without one sees their own rows alone.
+create or replace function app.my_companies(p_area text, p_write boolean default false) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(c.id), '{}')
+  from public.workspace_members m
+  join public.sharewick_companies c on c.workspace_id = m.workspace_id
+  left join public.sharewick_settings s on s.company_id = c.id
+  where m.user_id = auth.uid()
+    and (not p_write or app.role_rank(m.role) >= 2)
+    and (m.role <> 'guest' or c.id = any ((select app.my_guest_companies())::uuid[]))
+    and (app.role_rank(m.role) >= 3 or app.level_allows(
+      coalesce(
+        app.access_level(s.settings -> 'access', (select app.my_email())),
+        case m.role when 'guest' then 'employee' end
+      ), p_area, p_write))
+$$;
+
+create policy read_as_guest on public.workspaces for select to authenticated
+  using (id = any ((select app.my_workspaces('guest'))::uuid[]));
+create policy read_own on public.workspace_members for select to authenticated
+  using (user_id = (select auth.uid()));
+create policy read_as_guest on public.sharewick_companies for select to authenticated
+  using (id = any ((select app.my_guest_companies())::uuid[]));
+
+-- ---------------------------------------------------------------- inviting investors
+
+-- Notes the invitation, and the level in the company's settings, where the page reads it too.
 create function app.admit_investor(
-  p_company_id uuid, p_email text, p_permission text, p_shareholder_id uuid default null, p_portal_id uuid default null
+  p_company_id uuid, p_email text, p_permission text, p_shareholder_id uuid, p_portal_id uuid
 ) returns void language plpgsql set search_path = '' as $$
+declare
+  v_access jsonb;
+  v_others jsonb;
 begin
   insert into public.sharewick_investor_invitations (company_id, email, permission, shareholder_id, portal_id)
   values (p_company_id, p_email, p_permission, p_shareholder_id, p_portal_id)
   on conflict (company_id, email) do update set
     permission = excluded.permission, shareholder_id = excluded.shareholder_id, portal_id = excluded.portal_id,
     sent_at = excluded.sent_at, expires_at = excluded.expires_at;
-  perform app.set_access_level(p_company_id, p_email,
-    case p_permission when 'cap_table' then 'investor' else 'employee' end);
-  perform app.set_access_level(other.id, p_email, 'employee')
-  from public.sharewick_companies c
-  join public.sharewick_companies other on other.workspace_id = c.workspace_id and other.id <> c.id
-  where c.id = p_company_id and not exists (
-    select from public.sharewick_settings s where s.company_id = other.id and s.settings @> jsonb_build_object(
-      'access', jsonb_build_object('people', jsonb_build_array(jsonb_build_object('email', p_email))))
-  );
-end $$;
 
--- A company that is added later stays closed to the investors of the others.
-create function app.keep_investors_out() returns trigger
-language plpgsql security definer set search_path = '' as $$
-begin
-  perform app.set_access_level(new.id, guest.email, 'employee') from (
-    select distinct i.email from public.sharewick_investor_invitations i
-    join public.sharewick_companies c on c.id = i.company_id
-    where c.workspace_id = new.workspace_id
-  ) guest;
-  return new;
+  insert into public.sharewick_settings (company_id) values (p_company_id) on conflict (company_id) do nothing;
+  select coalesce(settings -> 'access', '{}') into v_access from public.sharewick_settings
+  where company_id = p_company_id for update;
+  select coalesce(jsonb_agg(person), '[]') into v_others
+  from jsonb_array_elements(coalesce(v_access -> 'people', '[]')) person
+  where lower(trim(person ->> 'email')) is distinct from p_email;
+  update public.sharewick_settings set settings = settings || jsonb_build_object(
+    'access', v_access || jsonb_build_object('people', v_others || jsonb_build_object(
+      'email', p_email,
+      'role', case p_permission when 'cap_table' then 'investor' else 'employee' end,
+      'addedAt', now()
+    )))
+  where company_id = p_company_id;
 end $$;
-create trigger keep_investors_out after insert on public.sharewick_companies
-  for each row execute function app.keep_investors_out();
-
--- Whether an address is in the workspace as an investor of one of its companies, and as nothing more.
-create function app.is_investor_in(p_workspace_id uuid, p_email text) returns boolean
-language sql stable set search_path = '' as $$
-  select exists (
-    select from public.workspace_members m join auth.users u on u.id = m.user_id
-    where m.workspace_id = p_workspace_id and m.role = 'viewer' and lower(u.email) = p_email
-  ) and exists (
-    select from public.sharewick_investor_invitations i join public.sharewick_companies c on c.id = i.company_id
-    where c.workspace_id = p_workspace_id and i.email = p_email
-  )
-$$;
 
 -- Invites an investor, or renews the invitation, and gives what the mail says. Without a token the
--- person already has an account in the workspace, from another of its companies.
+-- person is in the workspace already, as a guest of another of its companies.
 create function public.sharewick_invite_investor(
   p_company_id uuid, p_email text, p_permission text, p_shareholder_id uuid default null, p_portal_id uuid default null
 ) returns jsonb language plpgsql security definer set search_path = '' as $$
@@ -150,8 +165,17 @@ begin
     raise exception 'Only workspace admins can invite investors.' using errcode = '42501';
   end if;
   select * into v_company from public.sharewick_companies where id = p_company_id;
-  if not app.is_investor_in(v_company.workspace_id, v_email) then
-    v_letter := public.invite_to_workspace(v_company.workspace_id, v_email, 'viewer');
+  if exists (
+    select from public.workspace_invitations
+    where workspace_id = v_company.workspace_id and email = v_email and accepted_at is null and role <> 'guest'
+  ) then
+    raise exception '% is already invited to this workspace.', v_email using errcode = '23505';
+  end if;
+  if not exists (
+    select from public.workspace_members m join auth.users u on u.id = m.user_id
+    where m.workspace_id = v_company.workspace_id and m.role = 'guest' and lower(u.email) = v_email
+  ) then
+    v_letter := public.invite_to_workspace(v_company.workspace_id, v_email, 'guest');
   end if;
   perform app.admit_investor(p_company_id, v_email, p_permission, p_shareholder_id, p_portal_id);
   return jsonb_build_object(
@@ -162,29 +186,27 @@ begin
 end $$;
 select app.offer('public.sharewick_invite_investor(uuid, text, text, uuid, uuid)', 'authenticated');
 
--- Takes an invitation or an access back. Whom no other company of the workspace lets in leaves it.
+-- Takes an invitation or an access back. A guest of no other company leaves the workspace.
 create function public.sharewick_remove_investor(p_invitation_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_invitation public.sharewick_investor_invitations;
+  v_email text;
   v_workspace uuid;
 begin
-  select * into v_invitation from public.sharewick_investor_invitations
-  where id = p_invitation_id and company_id = any (app.my_managed_companies());
-  if v_invitation.id is null then
+  delete from public.sharewick_investor_invitations i using public.sharewick_companies c
+  where i.id = p_invitation_id and c.id = i.company_id and c.id = any (app.my_managed_companies())
+  returning i.email, c.workspace_id into v_email, v_workspace;
+  if v_email is null then
     raise exception 'This invitation no longer exists, or is not yours to take back.' using errcode = '42501';
   end if;
-  select workspace_id into v_workspace from public.sharewick_companies where id = v_invitation.company_id;
-  delete from public.sharewick_investor_invitations where id = p_invitation_id;
-  perform app.set_access_level(v_invitation.company_id, v_invitation.email, 'employee');
   if exists (
     select from public.sharewick_investor_invitations i join public.sharewick_companies c on c.id = i.company_id
-    where c.workspace_id = v_workspace and i.email = v_invitation.email
+    where c.workspace_id = v_workspace and i.email = v_email
   ) then return; end if;
   delete from public.workspace_invitations
-  where workspace_id = v_workspace and email = v_invitation.email and accepted_at is null;
+  where workspace_id = v_workspace and email = v_email and role = 'guest' and accepted_at is null;
   delete from public.workspace_members m using auth.users u
-  where m.workspace_id = v_workspace and m.role = 'viewer' and u.id = m.user_id and lower(u.email) = v_invitation.email;
+  where m.workspace_id = v_workspace and m.role = 'guest' and u.id = m.user_id and lower(u.email) = v_email;
 end $$;
 select app.offer('public.sharewick_remove_investor(uuid)', 'authenticated');
 
@@ -205,11 +227,14 @@ begin
       and not exists (
         select from public.workspace_members m where m.workspace_id = c.workspace_id and m.user_id = auth.uid())
       and not exists (
+        select from public.workspace_invitations i
+        where i.workspace_id = c.workspace_id and i.email = v_email and i.accepted_at is null and i.role <> 'guest')
+      and not exists (
         select from public.sharewick_investor_invitations i
         where i.company_id = c.id and i.email = v_email and i.expires_at > now())
   loop
     insert into public.workspace_invitations (workspace_id, email, role, invited_by)
-    values (v.workspace_id, v_email, 'viewer', v.created_by)
+    values (v.workspace_id, v_email, 'guest', v.created_by)
     on conflict (workspace_id, email) where accepted_at is null do update set expires_at = excluded.expires_at;
     perform app.admit_investor(v.id, v_email, 'cap_table', null, v.portal_id);
   end loop;

@@ -15,6 +15,7 @@ import { reaches } from '#core/workspaces/workspaces.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { useInvestorPortalSettings } from '../../records/investorPortal.ts'
 import { AllowedDomains } from './AllowedDomains.tsx'
+import type { InviteCandidate } from './collectInvestorInviteCandidates.ts'
 import { InviteInvestorForm } from './InviteInvestorForm.tsx'
 import {
   type InvitedInvestor,
@@ -41,18 +42,32 @@ export default function InvestorAccess() {
   const inviteToCapTable = (email: string, shareholderId: string | null = null) =>
     invite({ email, shareholderId, permission: 'cap_table', portalId: portal?.id ?? null })
 
+  // The lists move when someone changes sides, and a second press would let the next person in.
+  const inviteCandidate = async ({ name, email, shareholderId }: InviteCandidate) => {
+    const agreed = await confirm({
+      title: `Invite ${name}?`,
+      description: `${email} will see who owns ${company.name}.`,
+      confirmLabel: 'Invite',
+    })
+    if (agreed) await inviteToCapTable(email, shareholderId)
+  }
+
   const revoke = async ({ kind, id, label }: RevokeRequest) => {
     const isInvite = kind === 'invite'
+    const domain = label.slice(label.lastIndexOf('@') + 1)
+    const mayReturn = portal?.allowed_domains.includes(domain)
     const agreed = await confirm({
-      title: isInvite ? `Revoke the invitation for ${label}?` : `Take back ${label}'s access?`,
-      description: isInvite
-        ? 'The link in the mail stops working.'
-        : `${company.name} closes to them at once.`,
-      confirmLabel: isInvite ? 'Revoke invite' : 'Take back access',
+      title: isInvite ? `Revoke the invitation for ${label}?` : `Remove the access of ${label}?`,
+      description: mayReturn
+        ? `Whoever has an address at ${domain} can join again as long as that domain is allowed.`
+        : isInvite
+          ? 'The link in the mail stops working.'
+          : `${company.name} closes to them at once.`,
+      confirmLabel: isInvite ? 'Revoke invite' : 'Remove access',
       destructive: true,
     })
     if (!agreed) return
-    await removeInvestor(id, isInvite ? 'Invitation revoked' : 'Access taken back')
+    await removeInvestor(id, isInvite ? 'Invitation revoked' : 'Access removed')
     if (unsent?.email === label) setUnsent(undefined)
   }
 
@@ -64,25 +79,7 @@ export default function InvestorAccess() {
         ) : (
           <Notice>Workspace admins decide which investors may look in.</Notice>
         )}
-        {unsent && (
-          <Notice
-            title={`Hand the link to ${unsent.email} yourself`}
-            actions={
-              <Button
-                variant="outline"
-                size="sm"
-                onClick={async () => {
-                  await navigator.clipboard.writeText(unsent.link)
-                  toast.success('Link copied')
-                }}
-              >
-                <Copy aria-hidden /> Copy link
-              </Button>
-            }
-          >
-            No mail server is set up. The link works for this address only.
-          </Notice>
-        )}
+        {unsent && <UnsentInvitation {...unsent} />}
         <QueryView
           query={access}
           failure="The investors could not be loaded."
@@ -111,7 +108,7 @@ export default function InvestorAccess() {
                           revoke({ kind: 'access', id: invitation.id, label: invitation.email })
                         }
                       >
-                        Take back
+                        Remove access
                       </Button>
                     )}
                   </li>
@@ -128,17 +125,17 @@ export default function InvestorAccess() {
                 )}
               </People>
               <People title="On the cap table, not invited" people={candidates}>
-                {({ email, name, source, shareholderId }) => (
-                  <li key={email} className="flex items-center gap-3 px-4 py-2.5">
-                    <Avatar name={name} />
-                    <Person name={name} email={email} />
-                    {source === 'safe' && <Badge tone="outline">SAFE</Badge>}
+                {(candidate) => (
+                  <li key={candidate.email} className="flex items-center gap-3 px-4 py-2.5">
+                    <Avatar name={candidate.name} />
+                    <Person name={candidate.name} email={candidate.email} />
+                    {candidate.source === 'safe' && <Badge tone="outline">SAFE</Badge>}
                     {isAdmin && (
                       <Button
                         variant="outline"
                         size="sm"
-                        aria-label={`Invite ${name}`}
-                        onClick={() => inviteToCapTable(email, shareholderId)}
+                        aria-label={`Invite ${candidate.name}`}
+                        onClick={() => inviteCandidate(candidate)}
                       >
                         Invite
                       </Button>
@@ -155,13 +152,41 @@ export default function InvestorAccess() {
   )
 }
 
+/** Stays in view, since the person who was invited may stand far down the list. */
+function UnsentInvitation({ email, link }: { email: string; link: string }) {
+  return (
+    <div className="sticky top-0 z-10 rounded-md bg-background">
+      <Notice
+        title={`Hand the link to ${email} yourself`}
+        actions={
+          <Button
+            variant="outline"
+            size="sm"
+            onClick={async () => {
+              await navigator.clipboard.writeText(link)
+              toast.success('Link copied')
+            }}
+          >
+            <Copy aria-hidden /> Copy link
+          </Button>
+        }
+      >
+        No mail server is set up. The link works for this address only.
+      </Notice>
+    </div>
+  )
+}
+
 interface PeopleProps<Item> {
   title: string
   people: readonly Item[]
   children: (person: Item) => ReactNode
 }
 
+const firstShown = 50
+
 function People<Item>({ title, people, children }: PeopleProps<Item>) {
+  const [showsAll, setShowsAll] = useState(false)
   if (people.length === 0) return null
   return (
     <Section
@@ -172,8 +197,15 @@ function People<Item>({ title, people, children }: PeopleProps<Item>) {
       }
     >
       <Card className="p-0">
-        <ul className="divide-y">{people.map(children)}</ul>
+        <ul className="divide-y">
+          {(showsAll ? people : people.slice(0, firstShown)).map(children)}
+        </ul>
       </Card>
+      {!showsAll && people.length > firstShown && (
+        <Button variant="ghost" size="sm" onClick={() => setShowsAll(true)}>
+          Show all {people.length}
+        </Button>
+      )}
     </Section>
   )
 }

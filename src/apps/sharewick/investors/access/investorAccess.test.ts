@@ -98,9 +98,20 @@ it('lets an invited investor into one company, until the access is taken back', 
     link: expect.stringContaining('/auth?invitation='),
   })
   expect(await join(ivy)).toBe(1)
-  // A company that is added afterwards is as closed to her as its sister.
-  await addHolders(await backend.company(ann, workspaceId, 'Westwind'))
   expect(await seenBy(ivy)).toEqual([companyId])
+  expect((await ivy.client.from('sharewick_companies').select('name')).data).toEqual([
+    { name: 'Northwind' },
+  ])
+  // Nothing else of the workspace is hers to see, its files included.
+  const department = { workspace_id: workspaceId, name: 'Sales' }
+  await ann.client.from('crewden_departments').insert(department)
+  expect((await ivy.client.from('crewden_departments').select()).data).toEqual([])
+  expect((await ivy.client.from('workspace_members').select('user_id')).data).toEqual([
+    { user_id: ivy.id },
+  ])
+  const file = { action: 'get', workspaceId, app: 'sharewick', key: 'a.pdf' }
+  const { error } = await ivy.client.functions.invoke('s3-presign', { body: file })
+  expect(error.context.status).toBe(403)
 
   // The sister company lets her in without another account or link.
   expect((await invite(ann, ivy.email, sisterId)).data.link).toMatch(/\/sharewick$/)

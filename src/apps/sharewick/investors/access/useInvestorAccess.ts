@@ -22,7 +22,7 @@ export function useInvestorAccess(companyId: string) {
       pending: invitations.rows.filter(({ email }) => !memberByEmail.has(email)),
       admitted: invitations.rows.flatMap((invitation) => {
         const member = memberByEmail.get(invitation.email)
-        return member ? [{ invitation, member }] : []
+        return member?.workspaceRole === 'guest' ? [{ invitation, member }] : []
       }),
       candidates: collectInvestorInviteCandidates({
         shareholders: shareholders.filter(({ archived_at }) => !archived_at),
