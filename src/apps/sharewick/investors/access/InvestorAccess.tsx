@@ -1,13 +1,11 @@
-import { Copy, UserRoundPlus } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { UserRoundPlus } from 'lucide-react'
+import { useState } from 'react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { Card } from '#core/ui/Card.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
@@ -24,6 +22,8 @@ import {
   removeInvestor,
 } from './investorInvitations.ts'
 import { PendingInvitationRow, type RevokeRequest } from './PendingInvitationRow.tsx'
+import { People, Person } from './People.tsx'
+import { UnsentInvitation } from './UnsentInvitation.tsx'
 import { useInvestorAccess } from './useInvestorAccess.ts'
 
 export default function InvestorAccess() {
@@ -46,7 +46,7 @@ export default function InvestorAccess() {
   const inviteCandidate = async ({ name, email, shareholderId }: InviteCandidate) => {
     const agreed = await confirm({
       title: `Invite ${name}?`,
-      description: `${email} will see who owns ${company.name}.`,
+      description: `The cap table opens to ${email}.`,
       confirmLabel: 'Invite',
     })
     if (agreed) await inviteToCapTable(email, shareholderId)
@@ -148,73 +148,6 @@ export default function InvestorAccess() {
         </QueryView>
       </div>
       <AllowedDomains companyId={companyId} isAdmin={isAdmin} />
-    </div>
-  )
-}
-
-/** Stays in view, since the person who was invited may stand far down the list. */
-function UnsentInvitation({ email, link }: { email: string; link: string }) {
-  return (
-    <div className="sticky top-0 z-10 rounded-md bg-background">
-      <Notice
-        title={`Hand the link to ${email} yourself`}
-        actions={
-          <Button
-            variant="outline"
-            size="sm"
-            onClick={async () => {
-              await navigator.clipboard.writeText(link)
-              toast.success('Link copied')
-            }}
-          >
-            <Copy aria-hidden /> Copy link
-          </Button>
-        }
-      >
-        No mail server is set up. The link works for this address only.
-      </Notice>
-    </div>
-  )
-}
-
-interface PeopleProps<Item> {
-  title: string
-  people: readonly Item[]
-  children: (person: Item) => ReactNode
-}
-
-const firstShown = 50
-
-function People<Item>({ title, people, children }: PeopleProps<Item>) {
-  const [showsAll, setShowsAll] = useState(false)
-  if (people.length === 0) return null
-  return (
-    <Section
-      title={
-        <>
-          {title} <span className="ml-1 font-normal text-muted-foreground">{people.length}</span>
-        </>
-      }
-    >
-      <Card className="p-0">
-        <ul className="divide-y">
-          {(showsAll ? people : people.slice(0, firstShown)).map(children)}
-        </ul>
-      </Card>
-      {!showsAll && people.length > firstShown && (
-        <Button variant="ghost" size="sm" onClick={() => setShowsAll(true)}>
-          Show all {people.length}
-        </Button>
-      )}
-    </Section>
-  )
-}
-
-function Person({ name, email }: { name?: string; email: string }) {
-  return (
-    <div className="min-w-0 flex-1">
-      <p className="truncate font-medium">{name || email}</p>
-      {name && <p className="truncate text-muted-foreground text-xs">{email}</p>}
     </div>
   )
 }

@@ -36,7 +36,9 @@ export function PendingInvitationRow({
     <li className="group flex items-center gap-3 px-4 py-2.5">
       <Mail aria-hidden className="size-4 shrink-0 text-muted-foreground" />
       <div className="min-w-0 flex-1">
-        <p className="truncate font-medium">{email}</p>
+        <p className="truncate font-medium" title={email}>
+          {email}
+        </p>
         <p className={isExpired ? 'text-warning text-xs' : 'text-muted-foreground text-xs'}>
           {isExpired ? 'Expired' : `Sent ${sent_at ? timeAgo(sent_at, now) : 'recently'}`}
         </p>

@@ -52,7 +52,8 @@ export function Followers({ query, pendingCount, onApprove, onDecline }: Followe
                     <div className="min-w-0 flex-1">
                       <p className="truncate font-medium">{name || email}</p>
                       <p className="truncate text-muted-foreground text-xs">
-                        {name && `${email}, `}asked {timeAgo(requested_at, new Date())}
+                        {name && `${email}, `}
+                        {timeAgo(requested_at, new Date())}
                       </p>
                     </div>
                     {decided ? (
