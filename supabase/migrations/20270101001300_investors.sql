@@ -285,7 +285,9 @@ create table public.sharewick_company_followers (
 create index on public.sharewick_company_followers (company_id, requested_at desc, id);
 create index on public.sharewick_company_followers (user_id);
 select app.protect_company('public.sharewick_company_followers', 'records');
-revoke insert on public.sharewick_company_followers from authenticated;
+-- People ask for themselves; the company only decides.
+revoke insert, update on public.sharewick_company_followers from authenticated;
+grant update (status, decided_at, decided_by) on public.sharewick_company_followers to authenticated;
 
 -- All that strangers may read of a company, and only once it has published it.
 create function public.sharewick_public_profile(p_slug text)

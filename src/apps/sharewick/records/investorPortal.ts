@@ -1,5 +1,4 @@
-import type { NewRow, Row } from '#core/data/client.ts'
-import { supabase } from '#core/data/client.ts'
+import { type NewRow, type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'

@@ -14,7 +14,7 @@ const profileRecords = defineRecords({
   order: [['created_at', 'asc']],
 })
 
-export const followerRecords = defineRecords({
+const followerRecords = defineRecords({
   table: 'sharewick_company_followers',
   key: 'sharewick-company-followers',
   scope: 'company_id',
