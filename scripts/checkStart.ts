@@ -46,7 +46,10 @@ try {
   console.log(`Started and answering after ${((performance.now() - started) / 1000).toFixed(1)} s`)
 } finally {
   // Everything that it started ends with it.
-  if (product.pid) process.kill(-product.pid, 'SIGINT')
-  await new Promise((ended) => product.once('close', ended))
+  if (product.exitCode === null && product.pid) {
+    const ended = new Promise((done) => product.once('close', done))
+    process.kill(-product.pid, 'SIGINT')
+    await ended
+  }
   await rm(home, { recursive: true, force: true })
 }

@@ -3,6 +3,7 @@
  * lists the rows as they will stand, each with the version it was worked out from (`seen`), so
  * that the database can refuse it when someone else was faster.
  */
+import type { Day } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { PeopleIndex, type Person } from './holders.ts'
 import type { EquityTransaction, ShareClass, Shareholder, Stored } from './records.ts'
@@ -28,6 +29,9 @@ export interface ShareClassWrite extends Write {
   authorized_shares: number
   issued_shares: number
   conversion_price: number | null
+  /** Only for a new class. */
+  original_issue_price?: number
+  price_per_share?: number
 }
 
 export interface SafeWrite extends Write {
@@ -50,6 +54,7 @@ export interface RoundWrite extends Write {
   post_money_valuation: number
   share_class_id: string | null
   pool_target_share_class_id: string | null
+  round_date?: Day | null
 }
 
 export type NewTransaction = Omit<EquityTransaction, 'id' | 'created_at'> & {

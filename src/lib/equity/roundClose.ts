@@ -1,3 +1,4 @@
+import type { Day } from '#lib/day.ts'
 import { costOf } from '#lib/fraction.ts'
 import { toNumber } from '#lib/number.ts'
 import { computeAntiDilution, weightedAverageBases } from './antiDilution.ts'
@@ -56,6 +57,8 @@ export interface RoundCloseRequest {
   round_terms: ClosingTerms
   /** The class that the new money and the conversions go into. */
   share_class_id: string | null
+  /** Names a class that comes into being with the close, in place of an existing one. */
+  new_class_name?: string
 }
 
 /** The new money as entered in the dialog. */
@@ -64,6 +67,7 @@ export interface NewMoney {
   pricePerShare: Numeric
   shares: Numeric
   shareClassId: string | null
+  newClassName?: string
 }
 
 export function roundCloseRequest(
@@ -104,6 +108,7 @@ export function roundCloseRequest(
       post_money_valuation: preMoney > 0 ? preMoney + raised : toNumber(round.post_money_valuation),
     },
     share_class_id: newMoney.shareClassId,
+    new_class_name: newMoney.newClassName?.trim() || undefined,
   }
 }
 
@@ -113,6 +118,8 @@ export interface RoundCloseRecords extends Holdings {
   grants: readonly OptionGrant[]
   warrants: readonly Warrant[]
   optionPoolAuthorized?: Numeric
+  /** Dates a round that was planned without a day. */
+  today?: Day
 }
 
 export interface RoundClosePlan extends CapTablePlan {
@@ -134,7 +141,9 @@ export function planRoundClose(
   if (round.status === 'closed') return { problem: `${round.name} is already closed.` }
 
   const draft = new CapTableDraft(records, newId)
-  const shareClassId = request.share_class_id ?? round.share_class_id ?? null
+  const shareClassId = request.new_class_name
+    ? addRoundClass(draft, request, request.new_class_name)
+    : (request.share_class_id ?? round.share_class_id ?? null)
   if (shareClassId && !draft.shareClass(shareClassId)) {
     return { problem: 'The share class of this round is no longer on record.' }
   }
@@ -210,6 +219,7 @@ export function planRoundClose(
     ...terms,
     share_class_id: shareClassId,
     pool_target_share_class_id: pool,
+    round_date: round.round_date ?? records.today ?? null,
   }
   const rounds = records.rounds.map((row) => (row === round ? { ...round, ...closed } : row))
   return {
@@ -222,6 +232,23 @@ export function planRoundClose(
       },
     },
   }
+}
+
+/** The class that a round sells, authorized for exactly what the round issues. */
+function addRoundClass(
+  draft: CapTableDraft,
+  { safe_decisions: decisions, round_terms: terms }: RoundCloseRequest,
+  name: string,
+): string {
+  return draft.addClass({
+    name,
+    class_type: 'preferred',
+    authorized_shares: decisions.reduce((sum, { shares }) => sum + shares, terms.shares_issued),
+    issued_shares: 0,
+    price_per_share: terms.price_per_share,
+    original_issue_price: terms.price_per_share,
+    conversion_price: terms.price_per_share,
+  }).id
 }
 
 /** Lowers the conversion prices that the new money undercuts. */

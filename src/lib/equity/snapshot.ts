@@ -1,3 +1,4 @@
+import type { Day } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import type { FundingRound, OptionGrant, Shareholder } from './records.ts'
 
@@ -36,3 +37,7 @@ export function snapshotData(
     })),
   }
 }
+
+/** The company's own form for the names of snapshots that are taken by themselves. */
+export const snapshotLabel = (format: string, event: string, day: Day): string =>
+  format.replaceAll('{event}', event).replaceAll('{date}', day)

@@ -3,8 +3,6 @@ import { dayOf } from '#lib/day.ts'
 import type { Planned } from '#lib/equity/capTablePlan.ts'
 import type {
   EquityTransaction,
-  FundingRound,
-  OptionGrant,
   SafeInstrument,
   ShareClass,
   Shareholder,
@@ -12,7 +10,6 @@ import type {
   Warrant,
 } from '#lib/equity/records.ts'
 import { planReversal } from '#lib/equity/reverseTransaction.ts'
-import { planRoundClose } from '#lib/equity/roundClose.ts'
 import { planTransfer } from '#lib/equity/transferShares.ts'
 import { planWarrantExercise } from '#lib/equity/warrants.ts'
 import { requireCompany } from '../_shared/access.ts'
@@ -23,6 +20,7 @@ import { readBody } from '../_shared/readBody.ts'
 import { readCompanyRows } from '../_shared/readCompanyRows.ts'
 import { Refusal } from '../_shared/reply.ts'
 import { writePlan } from '../_shared/writePlan.ts'
+import { changeRound, conversionDecision, type RoundChange, roundClose } from './changeRound.ts'
 
 const id = z.uuid()
 const day = z.iso.date()
@@ -50,50 +48,24 @@ const warrantExercise = z.object({
   shares: count,
   date: day.optional(),
 })
-const roundClose = z.object({
-  type: z.literal('round_close'),
-  request: z.object({
-    round_id: id,
-    needs_approval: z.boolean(),
-    safe_decisions: z.array(
-      z.object({
-        safe_id: id,
-        shares: count,
-        price_per_share: amount,
-        shareholder_name: z.string(),
-        shareholder_email: z.string().nullable(),
-      }),
-    ),
-    new_investor: z
-      .object({
-        name: z.string(),
-        shares: count,
-        price_per_share: amount,
-        invested_amount: amount,
-        type: z.literal('vc'),
-        share_class_id: id.nullable(),
-      })
-      .nullable(),
-    round_terms: z.object({
-      raised_amount: amount,
-      price_per_share: amount,
-      shares_issued: count,
-      post_money_valuation: amount,
-    }),
-    share_class_id: id.nullable(),
-  }),
-})
 const body = z.object({
   companyId: id,
-  change: z.discriminatedUnion('type', [transfer, reversal, warrantExercise, roundClose]),
+  change: z.discriminatedUnion('type', [
+    transfer,
+    reversal,
+    warrantExercise,
+    roundClose,
+    conversionDecision,
+  ]),
 })
 
 export type CapTableChange = z.infer<typeof body>['change']
+type Movement = Exclude<CapTableChange, RoundChange>
 
 const newId = () => crypto.randomUUID()
 
 /** Works a change out from the rows as the caller sees them. */
-async function plan(change: CapTableChange, db: Client, companyId: string): Promise<Planned> {
+async function plan(change: Movement, db: Client, companyId: string): Promise<Planned> {
   const rows = <Row>(name: string) => readCompanyRows<Row>(db, `sharewick_${name}`, companyId)
   const [shareholders, shareClasses] = await Promise.all([
     rows<Stored<Shareholder>>('shareholders'),
@@ -105,7 +77,14 @@ async function plan(change: CapTableChange, db: Client, companyId: string): Prom
     case 'transfer':
       return planTransfer(change, holdings, { today, newId })
     case 'reversal': {
-      const transactions = await rows<EquityTransaction>('transactions')
+      // The entry and what has been taken back of it, not a ledger of thousands.
+      const { data: transactions, error } = await db
+        .from('sharewick_transactions')
+        .select()
+        .eq('company_id', companyId)
+        .or(`id.eq.${change.transactionId},reversed_transaction_id.eq.${change.transactionId}`)
+        .overrideTypes<EquityTransaction[], { merge: false }>()
+      if (error) throw error
       const transaction = transactions.find(({ id }) => id === change.transactionId)
       if (!transaction) return { problem: 'This transaction is no longer on record.' }
       const [safes, warrants] = await Promise.all([
@@ -129,25 +108,6 @@ async function plan(change: CapTableChange, db: Client, companyId: string): Prom
         newId,
       })
     }
-    case 'round_close': {
-      const [rounds, safes, grants, warrants] = await Promise.all([
-        rows<Stored<FundingRound>>('funding_rounds'),
-        rows<Stored<SafeInstrument>>('safes'),
-        rows<OptionGrant>('option_grants'),
-        rows<Warrant>('warrants'),
-      ])
-      const { data: company } = await db
-        .from('sharewick_companies')
-        .select('option_pool_authorized')
-        .eq('id', companyId)
-        .single()
-      const optionPoolAuthorized = company?.option_pool_authorized
-      return planRoundClose(
-        change.request,
-        { ...holdings, rounds, safes, grants, warrants, optionPoolAuthorized },
-        newId,
-      )
-    }
   }
 }
 
@@ -156,6 +116,9 @@ const changeCapTable: FunctionHandler = async (request, host) => {
   const person = await caller(request, host)
   const { companyId, change } = await readBody(request, body)
   await requireCompany(person, companyId, 'ownership', true)
+  if (change.type === 'round_close' || change.type === 'conversion_decision') {
+    return Response.json(await changeRound(change, { host, person, companyId }))
+  }
   const planned = await plan(change, person.db, companyId)
   if (!planned.plan) throw new Refusal(422, 'not_possible', planned.problem)
   await writePlan(host, person, companyId, planned.plan)

@@ -1,9 +1,7 @@
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
@@ -39,79 +37,63 @@ export function DirectorDialog({ onClose }: { onClose: () => void }) {
       email: email || null,
       committee: committee || null,
     })
-    onClose()
   }
 
   return (
-    <Dialog open onOpenChange={(open) => !open && onClose()} title="Add director">
-      <Form onSubmit={save}>
-        <DialogBody className="grid grid-cols-2 gap-4">
-          <Field label="Name" name="director_name">
-            <Input
-              required
-              value={form.director_name}
-              onValueChange={(director_name) => set({ director_name })}
-            />
-          </Field>
-          <Field label="Role" name="role">
-            <Select
-              options={boardRoles}
-              value={form.role}
-              onValueChange={(role) => set({ role })}
-            />
-          </Field>
-          <Field
-            label="Appointed by"
-            name="appointed_by"
-            optional
-            help="Whose interests the seat stands for."
-          >
-            <Input
-              value={form.appointed_by}
-              onValueChange={(appointed_by) => set({ appointed_by })}
-            />
-          </Field>
-          <Field label="E-mail" name="email" optional>
-            <Input type="email" value={form.email} onValueChange={(email) => set({ email })} />
-          </Field>
-          <Field label="Since" name="appointed_date" optional>
-            <DatePicker
-              value={form.appointed_date}
-              onValueChange={(appointed_date) => set({ appointed_date })}
-            />
-          </Field>
-          <Field label="Term ends" name="term_end_date" optional>
-            <DatePicker
-              value={form.term_end_date}
-              onValueChange={(term_end_date) => set({ term_end_date })}
-            />
-          </Field>
-          <Field label="Committee" name="committee">
-            <Select
-              options={[
-                { value: '', label: 'None' },
-                ...committees.map((name) => ({ value: name, label: name })),
-              ]}
-              value={form.committee}
-              onValueChange={(committee) => set({ committee })}
-            />
-          </Field>
-          <Field
-            label="Independent"
-            name="is_independent"
-            help="No tie to the company or its investors."
-          >
-            <Switch
-              checked={form.is_independent}
-              onCheckedChange={(is_independent) => set({ is_independent })}
-            />
-          </Field>
-        </DialogBody>
-        <DialogFooter>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">Add director</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+    <FormDialog title="Add director" onSubmit={save} onClose={onClose}>
+      <Field label="Name" name="director_name">
+        <Input
+          required
+          value={form.director_name}
+          onValueChange={(director_name) => set({ director_name })}
+        />
+      </Field>
+      <Field label="Role" name="role">
+        <Select options={boardRoles} value={form.role} onValueChange={(role) => set({ role })} />
+      </Field>
+      <Field
+        label="Appointed by"
+        name="appointed_by"
+        optional
+        help="Whose interests the seat stands for."
+      >
+        <Input value={form.appointed_by} onValueChange={(appointed_by) => set({ appointed_by })} />
+      </Field>
+      <Field label="E-mail" name="email" optional>
+        <Input type="email" value={form.email} onValueChange={(email) => set({ email })} />
+      </Field>
+      <Field label="Since" name="appointed_date" optional>
+        <DatePicker
+          value={form.appointed_date}
+          onValueChange={(appointed_date) => set({ appointed_date })}
+        />
+      </Field>
+      <Field label="Term ends" name="term_end_date" optional>
+        <DatePicker
+          value={form.term_end_date}
+          onValueChange={(term_end_date) => set({ term_end_date })}
+        />
+      </Field>
+      <Field label="Committee" name="committee">
+        <Select
+          options={[
+            { value: '', label: 'None' },
+            ...committees.map((name) => ({ value: name, label: name })),
+          ]}
+          value={form.committee}
+          onValueChange={(committee) => set({ committee })}
+        />
+      </Field>
+      <Field
+        label="Independent"
+        name="is_independent"
+        help="No tie to the company or its investors."
+      >
+        <Switch
+          checked={form.is_independent}
+          onCheckedChange={(is_independent) => set({ is_independent })}
+        />
+      </Field>
+    </FormDialog>
   )
 }

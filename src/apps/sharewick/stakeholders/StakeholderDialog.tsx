@@ -1,9 +1,7 @@
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -72,96 +70,87 @@ export function StakeholderDialog({
     }
     if (holder) await updateShareholder({ id: holder.id, ...values })
     else await addShareholder({ company_id: companyId, ...values })
-    onClose()
   }
 
   return (
-    <Dialog
-      open
-      onOpenChange={(open) => !open && onClose()}
+    <FormDialog
       title={holder ? 'Edit stakeholder' : 'Add stakeholder'}
+      submitLabel={holder ? 'Save' : 'Add stakeholder'}
+      onSubmit={save}
+      onClose={onClose}
     >
-      <Form onSubmit={save}>
-        <DialogBody className="grid grid-cols-2 gap-4">
-          <div className="col-span-2">
-            <SegmentedControl
-              label="Kind"
-              options={[...kinds]}
-              value={form.kind}
-              onValueChange={(kind) => set({ kind })}
+      <div className="col-span-2">
+        <SegmentedControl
+          label="Kind"
+          options={[...kinds]}
+          value={form.kind}
+          onValueChange={(kind) => set({ kind })}
+        />
+      </div>
+      <Field label="Name" name="name">
+        <Input required value={form.name} onValueChange={(name) => set({ name })} />
+      </Field>
+      <Field label="E-mail" name="email" optional help="Lets the holder see their own shares.">
+        <Input type="email" value={form.email} onValueChange={(email) => set({ email })} />
+      </Field>
+      <Field label="Type" name="type">
+        <Select
+          options={holderTypeOptions}
+          value={form.type}
+          onValueChange={(type) => set({ type })}
+        />
+      </Field>
+      <Field label="Share class" name="share_class_id">
+        <Select
+          options={[
+            { value: '', label: 'Unassigned' },
+            ...shareClasses
+              .filter(
+                (shareClass) => !shareClass.archived_at || shareClass.id === form.share_class_id,
+              )
+              .map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+          value={form.share_class_id}
+          onValueChange={(share_class_id) => set({ share_class_id })}
+        />
+      </Field>
+      <Field
+        label="Shares"
+        name="shares"
+        help={holder && 'Record a sale or buy-back in the ledger instead.'}
+      >
+        <NumericInput value={form.shares} onChange={(shares) => set({ shares })} />
+      </Field>
+      <Field label="Invested" name="invested_amount" optional>
+        <NumericInput
+          step="0.01"
+          prefix={settings.currency}
+          value={form.invested_amount}
+          onChange={(invested_amount) => set({ invested_amount })}
+        />
+      </Field>
+      <fieldset className="col-span-2">
+        <legend className="mb-1.5 font-medium">Also is</legend>
+        <div className="grid grid-cols-3 gap-x-4 gap-y-1.5">
+          {roleOptions.map(({ value, label }) => (
+            <Checkbox
+              key={value}
+              label={label}
+              checked={form.roles.includes(value)}
+              onCheckedChange={(checked) =>
+                set({
+                  roles: checked
+                    ? [...form.roles, value]
+                    : form.roles.filter((role) => role !== value),
+                })
+              }
             />
-          </div>
-          <Field label="Name" name="name">
-            <Input required value={form.name} onValueChange={(name) => set({ name })} />
-          </Field>
-          <Field label="E-mail" name="email" optional help="Lets the holder see their own shares.">
-            <Input type="email" value={form.email} onValueChange={(email) => set({ email })} />
-          </Field>
-          <Field label="Type" name="type">
-            <Select
-              options={holderTypeOptions}
-              value={form.type}
-              onValueChange={(type) => set({ type })}
-            />
-          </Field>
-          <Field label="Share class" name="share_class_id">
-            <Select
-              options={[
-                { value: '', label: 'Unassigned' },
-                ...shareClasses
-                  .filter(
-                    (shareClass) =>
-                      !shareClass.archived_at || shareClass.id === form.share_class_id,
-                  )
-                  .map(({ id, name }) => ({ value: id, label: name })),
-              ]}
-              value={form.share_class_id}
-              onValueChange={(share_class_id) => set({ share_class_id })}
-            />
-          </Field>
-          <Field
-            label="Shares"
-            name="shares"
-            help={holder && 'Record a sale or buy-back in the ledger instead.'}
-          >
-            <NumericInput value={form.shares} onChange={(shares) => set({ shares })} />
-          </Field>
-          <Field label="Invested" name="invested_amount" optional>
-            <NumericInput
-              step="0.01"
-              prefix={settings.currency}
-              value={form.invested_amount}
-              onChange={(invested_amount) => set({ invested_amount })}
-            />
-          </Field>
-          <fieldset className="col-span-2">
-            <legend className="mb-1.5 font-medium">Also is</legend>
-            <div className="grid grid-cols-3 gap-x-4 gap-y-1.5">
-              {roleOptions.map(({ value, label }) => (
-                <Checkbox
-                  key={value}
-                  label={label}
-                  checked={form.roles.includes(value)}
-                  onCheckedChange={(checked) =>
-                    set({
-                      roles: checked
-                        ? [...form.roles, value]
-                        : form.roles.filter((role) => role !== value),
-                    })
-                  }
-                />
-              ))}
-            </div>
-          </fieldset>
-          <Field label="Notes" name="notes" optional className="col-span-2">
-            <Textarea value={form.notes} onChange={(event) => set({ notes: event.target.value })} />
-          </Field>
-        </DialogBody>
-        <DialogFooter>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">{holder ? 'Save' : 'Add stakeholder'}</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+          ))}
+        </div>
+      </fieldset>
+      <Field label="Notes" name="notes" optional className="col-span-2">
+        <Textarea value={form.notes} onChange={(event) => set({ notes: event.target.value })} />
+      </Field>
+    </FormDialog>
   )
 }

@@ -1,9 +1,8 @@
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
+import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -54,117 +53,112 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
     if (!values) throw new Error(problem)
     if (warrant) await updateWarrant({ id: warrant.id, ...values })
     else await addWarrant({ company_id: companyId, ...values })
-    onClose()
   }
 
   return (
-    <Dialog
-      open
-      onOpenChange={(open) => !open && onClose()}
+    <FormDialog
       title={warrant ? 'Edit warrant' : 'Add warrant'}
+      submitLabel={warrant ? 'Save' : 'Add warrant'}
+      onSubmit={save}
+      onClose={onClose}
     >
-      <Form onSubmit={save}>
-        <DialogBody className="grid grid-cols-2 gap-4">
-          <Field label="Holder" name="holder_name">
-            <Input
-              required
-              value={form.holder_name}
-              onValueChange={(holder_name) => set({ holder_name })}
-            />
-          </Field>
-          <Field label="E-mail" name="holder_email" optional>
-            <Input
-              type="email"
-              value={form.holder_email}
-              onValueChange={(holder_email) => set({ holder_email })}
-            />
-          </Field>
-          <Field label="Shares" name="shares">
-            <NumericInput required value={form.shares} onChange={(shares) => set({ shares })} />
-          </Field>
-          <Field label="Strike price" name="strike_price">
-            <NumericInput
-              required
-              step="0.0001"
-              prefix={settings.currency}
-              value={form.strike_price}
-              onChange={(strike_price) => set({ strike_price })}
-            />
-          </Field>
-          <Field label="Issue date" name="issue_date">
-            <DatePicker
-              required
-              value={form.issue_date}
-              onValueChange={(day) => set({ issue_date: day ?? todayIsoDate() })}
-            />
-          </Field>
-          <Field label="Expires" name="expiration_date" optional>
-            <DatePicker
-              value={form.expiration_date || null}
-              onValueChange={(day) => set({ expiration_date: day ?? '' })}
-            />
-          </Field>
-          <Field label="Share class" name="share_class_id">
-            <Select
-              options={named(shareClasses)}
-              value={form.share_class_id ?? ''}
-              onValueChange={(id) => set({ share_class_id: id || null })}
-            />
-          </Field>
-          <Field label="Exercise" name="exercise_type">
-            <Select
-              options={exerciseTypes}
-              value={form.exercise_type}
-              onValueChange={(exercise_type) => set({ exercise_type })}
-            />
-          </Field>
-          <Field
-            label="Shareholder"
-            name="holder_shareholder_id"
-            help="Whose holding an exercise adds to."
-          >
-            <Select
-              options={named(shareholders)}
-              value={form.holder_shareholder_id ?? ''}
-              onValueChange={(id) => set({ holder_shareholder_id: id || null })}
-            />
-          </Field>
-          <Field label="Round" name="linked_round_id">
-            <Select
-              options={named(rounds)}
-              value={form.linked_round_id ?? ''}
-              onValueChange={(id) => set({ linked_round_id: id || null })}
-            />
-          </Field>
-          <Field label="Exercised shares" name="shares_exercised" optional>
-            <NumericInput
-              value={form.shares_exercised}
-              onChange={(shares_exercised) => set({ shares_exercised })}
-            />
-          </Field>
-          <Field
-            label="Status"
-            name="status"
-            help="Follows the exercised shares unless expired or cancelled."
-          >
-            <Select
-              options={Object.entries(warrantStatuses).map(([value, { label }]) => ({
-                value,
-                label,
-              }))}
-              value={form.status}
-              onValueChange={(status) => set({ status })}
-            />
-          </Field>
-          <Field label="Notes" name="notes" optional className="col-span-2">
-            <Textarea value={form.notes} onChange={(event) => set({ notes: event.target.value })} />
-          </Field>
-        </DialogBody>
-        <DialogFooter>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">{warrant ? 'Save' : 'Add warrant'}</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+      <Field label="Holder" name="holder_name">
+        <Input
+          required
+          value={form.holder_name}
+          onValueChange={(holder_name) => set({ holder_name })}
+        />
+      </Field>
+      <Field label="E-mail" name="holder_email" optional>
+        <Input
+          type="email"
+          value={form.holder_email}
+          onValueChange={(holder_email) => set({ holder_email })}
+        />
+      </Field>
+      <Field label="Shares" name="shares">
+        <NumericInput required value={form.shares} onChange={(shares) => set({ shares })} />
+      </Field>
+      <Field label="Strike price" name="strike_price">
+        <NumericInput
+          required
+          step="0.0001"
+          prefix={settings.currency}
+          value={form.strike_price}
+          onChange={(strike_price) => set({ strike_price })}
+        />
+      </Field>
+      <Field label="Issue date" name="issue_date">
+        <DatePicker
+          required
+          value={form.issue_date}
+          onValueChange={(day) => set({ issue_date: day ?? todayIsoDate() })}
+        />
+      </Field>
+      <Field label="Expires" name="expiration_date" optional>
+        <DatePicker
+          value={form.expiration_date || null}
+          onValueChange={(day) => set({ expiration_date: day ?? '' })}
+        />
+      </Field>
+      <Field label="Share class" name="share_class_id">
+        <Select
+          options={named(shareClasses)}
+          value={form.share_class_id ?? ''}
+          onValueChange={(id) => set({ share_class_id: id || null })}
+        />
+      </Field>
+      <Field label="Exercise" name="exercise_type">
+        <Select
+          options={exerciseTypes}
+          value={form.exercise_type}
+          onValueChange={(exercise_type) => set({ exercise_type })}
+        />
+      </Field>
+      <Field
+        label="Shareholder"
+        name="holder_shareholder_id"
+        help="Whose holding an exercise adds to."
+      >
+        <Combobox
+          options={[
+            { value: '', text: 'None' },
+            ...shareholders.map(({ id, name }) => ({ value: id, text: name })),
+          ]}
+          value={form.holder_shareholder_id ?? ''}
+          onValueChange={(id) => set({ holder_shareholder_id: id || null })}
+        />
+      </Field>
+      <Field label="Round" name="linked_round_id">
+        <Select
+          options={named(rounds)}
+          value={form.linked_round_id ?? ''}
+          onValueChange={(id) => set({ linked_round_id: id || null })}
+        />
+      </Field>
+      <Field label="Exercised shares" name="shares_exercised" optional>
+        <NumericInput
+          value={form.shares_exercised}
+          onChange={(shares_exercised) => set({ shares_exercised })}
+        />
+      </Field>
+      <Field
+        label="Status"
+        name="status"
+        help="Follows the exercised shares unless expired or cancelled."
+      >
+        <Select
+          options={Object.entries(warrantStatuses).map(([value, { label }]) => ({
+            value,
+            label,
+          }))}
+          value={form.status}
+          onValueChange={(status) => set({ status })}
+        />
+      </Field>
+      <Field label="Notes" name="notes" optional className="col-span-2">
+        <Textarea value={form.notes} onChange={(event) => set({ notes: event.target.value })} />
+      </Field>
+    </FormDialog>
   )
 }

@@ -1,4 +1,4 @@
-import { type JsonObject, readFilled, readObject } from '#lib/read.ts'
+import { type JsonObject, readFilled, readList, readObject } from '#lib/read.ts'
 
 const sections = {
   company: {
@@ -44,6 +44,14 @@ const sections = {
   },
 } as const
 
+/** One line of a list of holders. */
+const rosterEntry = {
+  ...sections.shareholder,
+  shares_held: 'number',
+  share_class: 'text',
+  invested_amount: 'number',
+} as const
+
 type Section<Fields> = {
   [field in keyof Fields]?: Fields[field] extends 'number' ? number : string
 }
@@ -58,6 +66,8 @@ export type ExtractionResult = {
   confidence?: string
   notes?: string
   shares_held?: number
+  /** Only of a document that was read as a list of holders. */
+  shareholders?: Section<typeof rosterEntry>[]
 }
 
 /** Numbers may come as people write them: "10,000,000" or "$0.0001". */
@@ -90,5 +100,11 @@ export function readExtractionResult(value: unknown): ExtractionResult {
     round: readSection(answer.round, sections.round),
     grant: readSection(answer.grant, sections.grant),
     shareholder: readSection(answer.shareholder, sections.shareholder),
+    shareholders:
+      answer.shareholders === undefined
+        ? undefined
+        : readList(answer.shareholders)
+            .map((entry) => readSection(entry, rosterEntry))
+            .filter((entry) => entry !== undefined),
   }
 }

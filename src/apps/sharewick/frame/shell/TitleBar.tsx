@@ -22,6 +22,8 @@ const dragClass = '[-webkit-app-region:drag] [&_:is(a,button,input)]:[-webkit-ap
 const isMac = desktopBridge()?.platform === 'darwin'
 
 export function TitleBar({ title, sidebar, search, children }: TitleBarProps) {
+  // The left end is as wide as the sidebar below it.
+  const isAboveSidebar = sidebar?.isOpen !== false
   return (
     <header
       className={cn('flex h-11 shrink-0 select-none items-center border-b bg-card', dragClass)}
@@ -30,11 +32,11 @@ export function TitleBar({ title, sidebar, search, children }: TitleBarProps) {
         className={cn(
           'flex shrink-0 items-center gap-2',
           isMac ? 'pl-20' : 'pl-4',
-          sidebar?.isOpen !== false ? 'w-58' : 'pr-3',
+          isAboveSidebar && 'w-58',
         )}
       >
         <ProductMark className="size-5" />
-        {sidebar?.isOpen !== false && <span className="flex-1 font-semibold">Sharewick</span>}
+        {isAboveSidebar && <span className="flex-1 font-semibold">Sharewick</span>}
         {sidebar && (
           <IconButton
             icon={PanelLeft}
@@ -46,7 +48,12 @@ export function TitleBar({ title, sidebar, search, children }: TitleBarProps) {
           />
         )}
       </div>
-      <div className="grid min-w-0 flex-1 grid-cols-[minmax(0,1fr)_minmax(0,20rem)_minmax(0,1fr)] items-center gap-4 pr-2 pl-6">
+      <div
+        className={cn(
+          'grid min-w-0 flex-1 grid-cols-[minmax(0,1fr)_minmax(0,20rem)_minmax(0,1fr)] items-center gap-4 pr-2',
+          isAboveSidebar ? 'pl-6' : 'pl-1',
+        )}
+      >
         <div className="flex min-w-0 items-center gap-1">{title}</div>
         <div>{search}</div>
         <div className="flex items-center justify-end gap-1">{children}</div>

@@ -1,0 +1,78 @@
+import { Plus, Users, X } from 'lucide-react'
+import { Button } from '#core/ui/Button.tsx'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { useBoardSeats } from '../records/boardSeats.ts'
+import type { Signer } from './boardConsents.ts'
+
+interface SignerListProps {
+  signers: Signer[]
+  onChange: (signers: Signer[]) => void
+}
+
+/** Who is asked to sign, and who has. */
+export function SignerList({ signers, onChange }: SignerListProps) {
+  const { companyId } = useEquity()
+  const { seats } = useBoardSeats(companyId)
+  const missing = seats
+    .filter(({ role }) => role !== 'observer')
+    .filter(({ director_name }) => !signers.some(({ name }) => name === director_name))
+  const change = (position: number, values: Partial<Signer>) =>
+    onChange(signers.map((signer, i) => (i === position ? { ...signer, ...values } : signer)))
+
+  return (
+    <fieldset className="col-span-2 flex flex-col gap-2">
+      <legend className="mb-1.5 font-medium">Signers</legend>
+      {signers.map((signer, position) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: signers have no id, and names change while they are typed.
+        <div key={position} className="flex items-center gap-3">
+          <Input
+            aria-label="Name of the signer"
+            value={signer.name}
+            onValueChange={(name) => change(position, { name })}
+          />
+          <Checkbox
+            label="Signed"
+            checked={signer.signed_at !== null}
+            onCheckedChange={(signed) =>
+              change(position, { signed_at: signed ? new Date().toISOString() : null })
+            }
+          />
+          <IconButton
+            icon={X}
+            label={`Remove ${signer.name || 'signer'}`}
+            size="icon-sm"
+            onClick={() => onChange(signers.filter((_, i) => i !== position))}
+          />
+        </div>
+      ))}
+      <div className="flex gap-2">
+        <Button
+          variant="outline"
+          size="sm"
+          onClick={() => onChange([...signers, { name: '', signed_at: null }])}
+        >
+          <Plus aria-hidden />
+          Add signer
+        </Button>
+        {missing.length > 0 && (
+          <Button
+            variant="ghost"
+            size="sm"
+            onClick={() =>
+              onChange([
+                ...signers,
+                ...missing.map(({ director_name: name }) => ({ name, signed_at: null })),
+              ])
+            }
+          >
+            <Users aria-hidden />
+            Add the board
+          </Button>
+        )}
+      </div>
+    </fieldset>
+  )
+}

@@ -1,0 +1,5 @@
+import type { EquityView } from '../views.ts'
+
+export default [
+  { at: 'board/consents', load: () => import('./BoardConsentsView.tsx') },
+] satisfies EquityView[]

@@ -1,0 +1,104 @@
+import { ClipboardPaste, ScanText, X } from 'lucide-react'
+import { type ReactNode, useRef, useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Textarea } from '#core/ui/Input.tsx'
+import type { ExtractionResult } from '../frame/extraction/extractionResult.ts'
+import { useIdentityExtraction } from './useIdentityExtraction.ts'
+
+const example = `Grant: 40,000 options to Maya Chen at 0.45, 48 months with a 12-month cliff
+Round: Series A, 5,000,000 at 20,000,000 pre-money, led by Harbor Ventures`
+
+interface QuickFillFromDocumentProps {
+  /** Takes over what the form still lacks. */
+  onResult: (result: ExtractionResult) => void
+  label?: ReactNode
+  hint?: ReactNode
+  className?: string
+}
+
+/** Reads a scanned or pasted document for the form around it. */
+export function QuickFillFromDocument({
+  onResult,
+  label = 'Quick fill from a document',
+  hint,
+  className,
+}: QuickFillFromDocumentProps) {
+  const { isExtracting, extractFromFile, extractFromText, ACCEPT } = useIdentityExtraction()
+  const [pasting, setPasting] = useState(false)
+  const [text, setText] = useState('')
+  const picker = useRef<HTMLInputElement>(null)
+
+  const scan = async (file: File | undefined) => {
+    const result = file && (await extractFromFile(file))
+    if (result) onResult(result)
+  }
+
+  const extractPasted = async () => {
+    const result = await extractFromText(text)
+    if (!result) return
+    onResult(result)
+    setText('')
+    setPasting(false)
+  }
+
+  return (
+    <section className={cn('rounded-md border border-dashed px-3 py-2', className)}>
+      <div className="flex items-center gap-2">
+        <div className="min-w-0 flex-1">
+          <p className="font-medium">{label}</p>
+          {hint && <p className="text-muted-foreground text-xs">{hint}</p>}
+        </div>
+        <Button
+          variant="outline"
+          size="sm"
+          busy={isExtracting && !pasting}
+          disabled={isExtracting}
+          onClick={() => picker.current?.click()}
+        >
+          <ScanText aria-hidden />
+          Scan
+        </Button>
+        <Button
+          variant="outline"
+          size="sm"
+          disabled={isExtracting}
+          aria-expanded={pasting}
+          onClick={() => setPasting(true)}
+        >
+          <ClipboardPaste aria-hidden />
+          Paste
+        </Button>
+        <input
+          ref={picker}
+          type="file"
+          hidden
+          accept={ACCEPT}
+          onChange={(event) => {
+            void scan(event.target.files?.[0])
+            // The same file may be chosen again.
+            event.target.value = ''
+          }}
+        />
+      </div>
+      {pasting && (
+        <div className="flex animate-appear flex-col gap-2 pt-2">
+          <Textarea
+            autoFocus
+            aria-label="Pasted text"
+            placeholder={example}
+            value={text}
+            onChange={(event) => setText(event.target.value)}
+          />
+          <div className="flex justify-end gap-1">
+            <IconButton icon={X} label="Close" size="icon-sm" onClick={() => setPasting(false)} />
+            <Button size="sm" disabled={isExtracting || !text.trim()} onClick={extractPasted}>
+              Extract
+            </Button>
+          </div>
+        </div>
+      )}
+    </section>
+  )
+}

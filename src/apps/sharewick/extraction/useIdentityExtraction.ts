@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { callFunction } from '#core/data/functions.ts'
+import { toast } from '#core/ui/toast.tsx'
+import {
+  type ExtractionResult,
+  readExtractionResult,
+} from '../frame/extraction/extractionResult.ts'
+
+/** The files that can be read: documents and pictures of them. */
+const ACCEPT = '.pdf,.png,.jpg,.jpeg,.webp'
+
+const mostBytes = 10 * 1024 * 1024
+
+/** The bytes of a file in Base64, as the browser writes them. */
+const toBase64 = (file: File) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '')
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(file)
+  })
+
+const typeOf = ({ type, name }: File) =>
+  type || (/\.pdf$/i.test(name) ? 'application/pdf' : 'image/jpeg')
+
+/** Reads company, round, grant and holder out of a document. A failure has told the user already. */
+export function useIdentityExtraction() {
+  const [running, setRunning] = useState(0)
+
+  const extract = async (body: () => object | Promise<object>) => {
+    setRunning((count) => count + 1)
+    try {
+      const result = readExtractionResult(
+        await callFunction('sharewick-extract-identity', await body()),
+      )
+      if (result.error) throw new Error(result.error)
+      return result
+    } catch (error) {
+      toast.error((error instanceof Error && error.message) || 'Extraction failed')
+    } finally {
+      setRunning((count) => count - 1)
+    }
+  }
+
+  const fromFile = async (file: File, mode?: 'roster'): Promise<ExtractionResult | undefined> => {
+    if (file.size > mostBytes) {
+      toast.error(`${file.name} is larger than 10 MB.`)
+      return
+    }
+    return extract(async () => ({
+      fileBase64: await toBase64(file),
+      mimeType: typeOf(file),
+      fileName: file.name,
+      mode,
+    }))
+  }
+
+  const fromText = async (text: string, mode?: 'roster'): Promise<ExtractionResult | undefined> => {
+    if (!text.trim()) {
+      toast.error('Paste something first.')
+      return
+    }
+    return extract(() => ({ text: text.trim(), mode }))
+  }
+
+  return {
+    isExtracting: running > 0,
+    extractFromFile: (file: File) => fromFile(file),
+    extractRosterFromFile: (file: File) => fromFile(file, 'roster'),
+    extractFromText: (text: string) => fromText(text),
+    extractRosterFromText: (text: string) => fromText(text, 'roster'),
+    ACCEPT,
+  }
+}

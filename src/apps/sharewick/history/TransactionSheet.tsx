@@ -1,0 +1,110 @@
+import { useQuery } from '@tanstack/react-query'
+import { Fragment } from 'react'
+import { tableQuery } from '#core/data/queries.ts'
+import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
+import { classifyTransactionReversals } from '#lib/equity/reversals.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { transactionLook } from '../parts/transactionTypes.ts'
+import { useFigures } from '../parts/useFigures.ts'
+import { readActors } from '../records/actors.ts'
+import type { EquityTransaction } from '../records/transactions.ts'
+import { DeltaFigure } from './DeltaFigure.tsx'
+import { TransactionDeltaPanel } from './TransactionDeltaPanel.tsx'
+import { useNames } from './useNames.ts'
+
+interface TransactionSheetProps {
+  transaction: EquityTransaction
+  /** The ledger, for what takes the transaction back. */
+  transactions: readonly EquityTransaction[]
+  onClose: () => void
+}
+
+/** All that is on record of a transaction, with what is left of it after its reversals. */
+export function TransactionSheet({ transaction, transactions, onClose }: TransactionSheetProps) {
+  const { format } = useEquity()
+  const { formatPrice } = useFigures()
+  const { nameOf, partiesOf } = useNames()
+  const { performed_by: performer } = transaction
+  const { data: actors = [] } = useQuery(
+    tableQuery({
+      key: ['sharewick-actor', performer],
+      tables: ['profiles'],
+      enabled: performer !== null,
+      read: (signal) => readActors([performer], signal),
+    }),
+  )
+  const originalId = transaction.reversed_transaction_id ?? transaction.id
+  const [pair] = classifyTransactionReversals(
+    transactions.filter(
+      ({ id, reversed_transaction_id: target }) => id === originalId || target === originalId,
+    ),
+  )
+  const { label } = transactionLook(transaction.transaction_type)
+
+  const facts = [
+    ['Holder', partiesOf(transaction)],
+    ['Share class', nameOf(transaction.share_class_id)],
+    ['Round', nameOf(transaction.round_id)],
+    ['Price per share', transaction.price_per_share && formatPrice(transaction.price_per_share)],
+    ['Amount', transaction.total_amount && format.formatCurrency(transaction.total_amount)],
+    ['Description', transaction.description],
+    ['Recorded by', actors[0]?.display_name ?? actors[0]?.email],
+  ].filter(([, value]) => value)
+
+  return (
+    <Sheet
+      open
+      onOpenChange={(open) => !open && onClose()}
+      title={`${label} of ${format.formatNumber(transaction.shares)} shares`}
+      description={format.formatDate(transaction.created_at)}
+    >
+      <DialogBody className="pb-5">
+        <dl className="grid grid-cols-[auto_1fr] gap-x-6 gap-y-1.5">
+          {facts.map(([name, value]) => (
+            <Fragment key={name}>
+              <dt className="text-muted-foreground">{name}</dt>
+              <dd className="min-w-0 break-words text-right tabular-nums">{value}</dd>
+            </Fragment>
+          ))}
+        </dl>
+        {pair && (
+          <>
+            <TransactionDeltaPanel
+              title="Original"
+              transactions={[pair.original]}
+              placeholder=""
+              classDelta={pair.originalShareClassDelta}
+              deltas={pair.originalDeltaByShareholder}
+              nameOf={nameOf}
+              highlighted={transaction.id === pair.original.id}
+            />
+            {pair.reversals.length > 0 && (
+              <>
+                <TransactionDeltaPanel
+                  title="Taken back"
+                  transactions={pair.reversals}
+                  placeholder="Not reversed"
+                  classDelta={pair.reversalShareClassDelta}
+                  deltas={pair.reversalDeltaByShareholder}
+                  nameOf={nameOf}
+                  highlighted={transaction.id !== pair.original.id}
+                />
+                <div className="grid grid-cols-2 gap-3">
+                  {[...pair.netDeltaByShareholder].map(([id, delta]) => (
+                    <DeltaFigure
+                      key={id}
+                      label={`Net: ${nameOf(id) ?? '—'}`}
+                      value={delta}
+                      strong
+                    />
+                  ))}
+                </div>
+              </>
+            )}
+            <p className="text-muted-foreground">{pair.reason}</p>
+          </>
+        )}
+      </DialogBody>
+    </Sheet>
+  )
+}

@@ -1,0 +1,177 @@
+import { useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Form } from '#core/ui/Form.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { ListSkeleton } from '#core/ui/Skeleton.tsx'
+import { currencySymbolFor } from '#lib/currency.ts'
+import type { RoundCloseRequest } from '#lib/equity/roundClose.ts'
+import { toNumber } from '#lib/number.ts'
+import { type Capital, useCapTable } from '../captable/useCapTable.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { isConvertibleRound } from '../frame/notes/tagLines.ts'
+import { TermField } from '../parts/TermField.tsx'
+import { type CapTableAnswer, changeCapTable } from '../records/changeCapTable.ts'
+import type { FundingRound } from '../records/rounds.ts'
+import { ClosingEffect } from './ClosingEffect.tsx'
+import { ConversionList } from './ConversionList.tsx'
+import {
+  type ClosingForm,
+  closingForm,
+  newClass,
+  proposeClosing,
+  requestOf,
+} from './closingProposal.ts'
+import { useLastClosing } from './closings.ts'
+
+interface CloseRoundDialogProps {
+  round: FundingRound
+  onClose: () => void
+  /** Told when the round is closed, or sent for approval. */
+  onDone: (answer: CapTableAnswer) => void
+}
+
+/** Turns a round into shares: its new money, and the SAFEs and notes that convert with it. */
+export function CloseRoundDialog(props: CloseRoundDialogProps) {
+  const { round, onClose } = props
+  const { companyId } = useEquity()
+  const capital = useCapTable()
+  const { last, query } = useLastClosing(companyId, round.id)
+  const data = query.data && capital.data
+  return (
+    <Dialog
+      open
+      size="lg"
+      onOpenChange={(open) => !open && onClose()}
+      title={`Close ${round.name}`}
+      description={
+        isConvertibleRound(round.notes)
+          ? 'Its SAFEs and notes stay outstanding until a priced round converts them.'
+          : 'The new shares, the conversions and the final terms are written together.'
+      }
+    >
+      <QueryView
+        query={{ ...capital, data, error: query.error ?? capital.error }}
+        loading={<ListSkeleton showAvatar={false} className="px-5 pb-5" />}
+        failure="The cap table could not be loaded."
+      >
+        {(ready) => <ClosingFields {...props} capital={ready} last={last} />}
+      </QueryView>
+    </Dialog>
+  )
+}
+
+interface ClosingFieldsProps extends CloseRoundDialogProps {
+  capital: Capital
+  last: RoundCloseRequest | undefined
+}
+
+function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsProps) {
+  const { companyId, settings } = useEquity()
+  const [form, setForm] = useState(() => closingForm(round, capital, last))
+  const set = (change: Partial<ClosingForm>) => setForm((before) => ({ ...before, ...change }))
+  const proposal = proposeClosing(form, round, capital, todayIsoDate())
+  const converting = proposal.lines.some((line) => line.converts)
+  const needsApproval = form.needsApproval && converting
+  const issuesShares = converting || toNumber(proposal.shares) > 0
+  const currency = currencySymbolFor(settings.currency)
+
+  const close = async () => {
+    const request = requestOf(form, proposal, round)
+    if (request.safe_decisions.some(({ shares }) => !(shares > 0))) {
+      throw new Error('Enter the shares of every SAFE that converts, or leave it outstanding.')
+    }
+    onDone(await changeCapTable(companyId, { type: 'round_close', request }))
+    onClose()
+  }
+
+  return (
+    <Form onSubmit={close}>
+      <DialogBody className="gap-5">
+        {last && <Notice>These are the figures that were entered last.</Notice>}
+        <div className="grid grid-cols-3 gap-4">
+          <Field label="Amount raised" name="raised">
+            <NumericInput
+              required
+              step="any"
+              prefix={currency}
+              value={form.raised}
+              onChange={(raised) => set({ raised })}
+            />
+          </Field>
+          {!isConvertibleRound(round.notes) && (
+            <>
+              <TermField term="price_per_share" label="Price per share" name="price">
+                <NumericInput
+                  step="any"
+                  prefix={currency}
+                  value={proposal.price}
+                  onChange={(price) => set({ price })}
+                />
+              </TermField>
+              <Field label="New shares" name="shares">
+                <NumericInput value={proposal.shares} onChange={(shares) => set({ shares })} />
+              </Field>
+            </>
+          )}
+          {issuesShares && (
+            <>
+              <Field label="Share class" name="classId">
+                <Select
+                  options={[
+                    { value: newClass, label: 'A new class' },
+                    ...capital.shareClasses
+                      .filter(
+                        ({ class_type, archived_at }) =>
+                          class_type !== 'option_pool' && !archived_at,
+                      )
+                      .map(({ id, name }) => ({ value: id, label: name })),
+                  ]}
+                  value={form.classId}
+                  onValueChange={(classId) => set({ classId })}
+                />
+              </Field>
+              {form.classId === newClass && (
+                <Field label="Name of the new class" name="className" className="col-span-2">
+                  <Input
+                    required
+                    value={form.className}
+                    onValueChange={(className) => set({ className })}
+                  />
+                </Field>
+              )}
+            </>
+          )}
+        </div>
+        {proposal.problem && <Notice tone="warning">{proposal.problem}</Notice>}
+        {proposal.lines.length > 0 && (
+          <ConversionList
+            lines={proposal.lines}
+            entered={form.safes}
+            onChange={(safes) => set({ safes })}
+          />
+        )}
+        <ClosingEffect round={round} capital={capital} proposal={proposal} />
+        {converting && (
+          <Checkbox
+            label="Ask for approval first"
+            description="A workspace admin approves each conversion. The round then closes with these figures."
+            checked={form.needsApproval}
+            onCheckedChange={(checked) => set({ needsApproval: checked })}
+          />
+        )}
+      </DialogBody>
+      <DialogFooter>
+        <DialogClose>Cancel</DialogClose>
+        <Button type="submit">{needsApproval ? 'Send for approval' : 'Close round'}</Button>
+      </DialogFooter>
+    </Form>
+  )
+}

@@ -1,0 +1,50 @@
+import type { Capital } from '../captable/useCapTable.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { useFigures } from '../parts/useFigures.ts'
+import type { FundingRound } from '../records/rounds.ts'
+import { BeforeAfterTile } from './BeforeAfterTile.tsx'
+import type { ClosingProposal } from './closingProposal.ts'
+
+interface ClosingEffectProps {
+  round: FundingRound
+  capital: Capital
+  proposal: ClosingProposal
+}
+
+/** What the round does to those who are there already. */
+export function ClosingEffect({ round, capital, proposal }: ClosingEffectProps) {
+  const { format } = useEquity()
+  const { formatPercent } = useFigures()
+  const { sharesBefore, sharesAfter } = proposal
+  if (sharesAfter === sharesBefore) return null
+  const groups = [
+    { key: 'founders', label: 'Founders', added: 0 },
+    { key: 'pool', label: 'Free option pool', added: round.pool_increase_shares },
+  ]
+  return (
+    <div className="grid grid-cols-3 gap-3">
+      <BeforeAfterTile
+        label="Fully diluted shares"
+        before={format.formatNumber(sharesBefore)}
+        after={format.formatNumber(sharesAfter)}
+        delta={`+${format.formatNumber(sharesAfter - sharesBefore)}`}
+      />
+      {groups.map(({ key, label, added }) => {
+        const group = capital.table.groups.find((each) => each.key === key)
+        const held = group?.subtotal.totalSecurities ?? 0
+        if (held + added === 0) return null
+        const before = sharesBefore > 0 ? (held / sharesBefore) * 100 : 0
+        const after = ((held + added) / sharesAfter) * 100
+        return (
+          <BeforeAfterTile
+            key={key}
+            label={label}
+            before={formatPercent(before)}
+            after={formatPercent(after)}
+            delta={`${after < before ? '−' : '+'}${Math.abs(after - before).toFixed(2)} pp`}
+          />
+        )
+      })}
+    </div>
+  )
+}

@@ -1,0 +1,160 @@
+import {
+  Archive,
+  ArchiveRestore,
+  CircleCheckBig,
+  Landmark,
+  Pencil,
+  Plus,
+  Trash2,
+} from 'lucide-react'
+import { useState } from 'react'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { confirm } from '#core/ui/confirm.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import { plural } from '#lib/text.ts'
+import { RoundsTable } from '../captable/RoundsTable.tsx'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import type { CapTableAnswer } from '../records/changeCapTable.ts'
+import { type FundingRound, useRounds } from '../records/rounds.ts'
+import { CloseRoundDialog } from './CloseRoundDialog.tsx'
+import { OpenRound } from './OpenRound.tsx'
+import { RoundDialog } from './RoundDialog.tsx'
+
+/** The company's rounds, from the first plan to the closed one. */
+export default function Rounds() {
+  const { companyId, canEdit, format, navigate } = useEquity()
+  const { rounds, query, archiveRound, restoreRound, deleteRound } = useRounds(companyId)
+  const [edited, setEdited] = useState<FundingRound | 'new'>()
+  const [closing, setClosing] = useState<FundingRound>()
+  const [shown, setShown] = useState<'current' | 'archived'>('current')
+  const hasArchived = rounds.some((round) => round.archived_at)
+  const archived = hasArchived && shown === 'archived'
+
+  const add: Command = {
+    id: 'round.add',
+    label: 'Plan a round',
+    icon: Plus,
+    shortcut: 'r',
+    group: 'Cap table',
+    available: canEdit,
+    run: () => setEdited('new'),
+  }
+  useCommands([add])
+
+  const tellClosed = (round: FundingRound, answer: CapTableAnswer) => {
+    if (!answer.closed) {
+      toast.success(`${round.name} waits for approval`, {
+        action: { label: 'Conversions', onClick: () => navigate('instruments/activity') },
+      })
+      return
+    }
+    const issued = `${format.formatNumber(answer.shares_issued ?? 0)} shares issued`
+    const converted = answer.safes_converted ?? 0
+    toast.success(`${round.name} is closed`, {
+      description: converted > 0 ? `${issued}, ${plural(converted, 'SAFE')} converted` : issued,
+      action: { label: 'Ledger', onClick: () => navigate('history/ledger') },
+    })
+  }
+
+  const close = (round: FundingRound): Command => ({
+    id: `round.close.${round.id}`,
+    label: `Close ${round.name}`,
+    icon: CircleCheckBig,
+    available: canEdit && round.status !== 'closed' && !round.archived_at,
+    run: () => setClosing(round),
+  })
+
+  const commandsOf = (round: FundingRound): Command[] => [
+    close(round),
+    {
+      id: `round.edit.${round.id}`,
+      label: 'Edit terms',
+      icon: Pencil,
+      available: canEdit,
+      run: () => setEdited(round),
+    },
+    round.archived_at
+      ? {
+          id: `round.restore.${round.id}`,
+          label: 'Restore round',
+          icon: ArchiveRestore,
+          available: canEdit,
+          run: () => restoreRound(round.id),
+        }
+      : {
+          id: `round.archive.${round.id}`,
+          label: 'Archive round',
+          icon: Archive,
+          available: canEdit,
+          run: () => archiveRound(round.id),
+        },
+    {
+      id: `round.delete.${round.id}`,
+      label: 'Delete round',
+      icon: Trash2,
+      destructive: true,
+      // The shares that a closed round issued point to it.
+      available: canEdit && round.status !== 'closed',
+      run: async () => {
+        const title = `Delete ${round.name}?`
+        if (await confirm({ title, confirmLabel: 'Delete', destructive: true }))
+          await deleteRound(round.id)
+      },
+    },
+  ]
+
+  return (
+    <>
+      <Toolbar>
+        {hasArchived && (
+          <SegmentedControl
+            label="Rounds"
+            options={[
+              { value: 'current', label: 'Current' },
+              { value: 'archived', label: 'Archived' },
+            ]}
+            value={shown}
+            onValueChange={setShown}
+          />
+        )}
+        <CommandButton command={add} variant="default" size="sm" className="ml-auto" />
+      </Toolbar>
+      {rounds
+        .filter((round) => ['open', 'closing'].includes(round.status) && !round.archived_at)
+        .map((round) => (
+          <OpenRound key={round.id} round={round} close={close(round)} />
+        ))}
+      <RoundsTable
+        rounds={query.data?.filter((round) => Boolean(round.archived_at) === archived)}
+        query={query}
+        onOpen={(round) => canEdit && setEdited(round)}
+        rowCommands={commandsOf}
+        empty={
+          <EmptyState
+            icon={Landmark}
+            title="No rounds yet"
+            description="Plan one to see what it sells and what the SAFEs turn into."
+            {...(canEdit && { actionLabel: 'Plan a round', onAction: () => setEdited('new') })}
+          />
+        }
+      />
+      {edited && (
+        <RoundDialog
+          round={edited === 'new' ? undefined : edited}
+          onClose={() => setEdited(undefined)}
+        />
+      )}
+      {closing && (
+        <CloseRoundDialog
+          round={closing}
+          onClose={() => setClosing(undefined)}
+          onDone={(answer) => tellClosed(closing, answer)}
+        />
+      )}
+    </>
+  )
+}

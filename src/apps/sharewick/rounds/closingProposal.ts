@@ -1,0 +1,182 @@
+import type { Day } from '#lib/day.ts'
+import { convertAtRound, isOutstanding, type PriceSource } from '#lib/equity/conversion.ts'
+import { type RoundCloseRequest, roundCloseRequest } from '#lib/equity/roundClose.ts'
+import { roundTo, toNumber, wholeShares } from '#lib/number.ts'
+import type { Capital } from '../captable/useCapTable.ts'
+import { isConvertibleRound } from '../frame/notes/tagLines.ts'
+import type { FundingRound } from '../records/rounds.ts'
+import type { SafeInstrument } from '../records/safes.ts'
+
+/** What was entered. A figure that was not follows from the terms of the round and the SAFEs. */
+export interface ClosingForm {
+  raised: string
+  price?: string
+  shares?: string
+  /** A class, or the one that comes into being with the close. */
+  classId: string
+  className: string
+  safes: Record<string, { converts?: boolean; shares?: string; price?: string }>
+  needsApproval: boolean
+}
+
+export const newClass = '__new__'
+
+export interface ConversionLine {
+  safe: SafeInstrument
+  /** With a note's interest. */
+  amount: number
+  source?: PriceSource
+  converts: boolean
+  shares: string
+  price: string
+}
+
+export interface ClosingProposal {
+  price: string
+  shares: string
+  lines: ConversionLine[]
+  /** Why the terms give no figures. */
+  problem?: string
+  sharesBefore: number
+  sharesAfter: number
+}
+
+/** The form as a round opens it, or as it was last entered. */
+export function closingForm(
+  round: FundingRound,
+  { shareClasses, safes }: Pick<Capital, 'shareClasses' | 'safes'>,
+  last?: RoundCloseRequest,
+): ClosingForm {
+  const className = last?.new_class_name ?? `${round.name} Preferred`
+  const classId = last ? last.share_class_id : round.share_class_id
+  const isOpen = shareClasses.some(({ id, archived_at }) => id === classId && !archived_at)
+  const form: ClosingForm = {
+    raised: String(last?.round_terms.raised_amount ?? (round.raised_amount || '')),
+    classId: classId && isOpen ? classId : newClass,
+    className,
+    safes: {},
+    needsApproval: last !== undefined,
+  }
+  if (!last)
+    return round.price_per_share > 0 ? { ...form, price: String(round.price_per_share) } : form
+  return {
+    ...form,
+    price: String(last.round_terms.price_per_share),
+    shares: String(last.round_terms.shares_issued),
+    safes: Object.fromEntries(
+      safes.map(({ id }) => {
+        const decision = last.safe_decisions.find(({ safe_id }) => safe_id === id)
+        return [
+          id,
+          decision
+            ? {
+                converts: true,
+                shares: String(decision.shares),
+                price: String(decision.price_per_share),
+              }
+            : { converts: false },
+        ]
+      }),
+    ),
+  }
+}
+
+/** A price as it is agreed: four decimals, or more where they would be zeros. */
+function quotedPrice(price: number): number {
+  const zeros = price > 0 && price < 0.1 ? -Math.floor(Math.log10(price)) - 1 : 0
+  return roundTo(price, 4 + zeros)
+}
+
+/** What closing the round gives everyone, worked out from the terms and what was entered. */
+export function proposeClosing(
+  form: ClosingForm,
+  round: FundingRound,
+  { table, safes }: Pick<Capital, 'table' | 'safes'>,
+  today: Day,
+): ClosingProposal {
+  const sharesBefore = table.fullyDilutedShares
+  const raised = toNumber(form.raised)
+  const pool = round.pool_increase_shares
+  if (isConvertibleRound(round.notes)) {
+    const sharesAfter = sharesBefore + pool
+    return { price: '', shares: '', lines: [], sharesBefore, sharesAfter }
+  }
+
+  const outstanding = safes.filter(isOutstanding)
+  const converts = (safe: SafeInstrument) =>
+    form.safes[safe.id]?.converts ?? !(toNumber(safe.qualified_financing_threshold) > raised)
+  const converting = outstanding.filter(converts)
+  const convertAt = (pricePerShare: number) =>
+    convertAtRound(converting, {
+      sharesBefore,
+      pricePerShare,
+      preMoney: round.pre_money_valuation,
+      poolIncrease: round.pool_timing === 'post_money' ? 0 : pool,
+      asOf: round.round_date ?? today,
+    })
+  // Everything else is worked out from the price that people see, so that they can check it.
+  const agreed = toNumber(form.price)
+  const price = agreed > 0 ? agreed : quotedPrice(convertAt(0)?.pricePerShare ?? 0)
+  const conversion = price > 0 ? convertAt(price) : undefined
+
+  const byId = new Map(conversion?.conversions.map((line) => [line.id, line]))
+  const lines = outstanding.map((safe): ConversionLine => {
+    const proposed = byId.get(safe.id)
+    const entered = form.safes[safe.id]
+    return {
+      safe,
+      amount: proposed?.amount ?? safe.investment_amount,
+      source: proposed?.priceSource,
+      converts: converts(safe),
+      shares: entered?.shares ?? proposed?.shares.toString() ?? '',
+      price: entered?.price ?? (proposed ? String(quotedPrice(proposed.pricePerShare)) : ''),
+    }
+  })
+  const shares = form.shares ?? String(wholeShares(raised, price) || '')
+  const converted = lines.reduce(
+    (sum, line) => sum + (line.converts ? toNumber(line.shares) : 0),
+    0,
+  )
+  return {
+    price: form.price ?? (price > 0 ? String(price) : ''),
+    shares,
+    lines,
+    problem: conversion ? undefined : problemOf(sharesBefore, price || round.pre_money_valuation),
+    sharesBefore,
+    sharesAfter: sharesBefore + pool + converted + toNumber(shares),
+  }
+}
+
+function problemOf(sharesBefore: number, worth: number): string {
+  if (!(sharesBefore > 0)) return 'Add the founders’ shares first: prices follow from them.'
+  return worth > 0
+    ? 'The SAFEs promise the whole company. Check their caps.'
+    : 'Enter the price per share, or the pre-money valuation in the terms of the round.'
+}
+
+/** The request behind the form, as its figures stand on the screen. */
+export function requestOf(
+  form: ClosingForm,
+  { price, shares, lines }: ClosingProposal,
+  round: FundingRound,
+): RoundCloseRequest {
+  const decisions = lines
+    .filter((line) => line.converts)
+    .map((line) => ({
+      safe_id: line.safe.id,
+      shares: toNumber(line.shares),
+      price_per_share: toNumber(line.price),
+      shareholder_name: line.safe.investor_name,
+      shareholder_email: line.safe.investor_email,
+    }))
+  const issues = decisions.length > 0 || toNumber(shares) > 0
+  const isNew = issues && form.classId === newClass
+  const newMoney = {
+    raisedAmount: form.raised,
+    pricePerShare: price,
+    shares,
+    shareClassId: issues && !isNew ? form.classId : null,
+    newClassName: isNew ? form.className : undefined,
+  }
+  return roundCloseRequest(round, decisions, newMoney, form.needsApproval)
+}

@@ -1,0 +1,3 @@
+import type { EquityView } from '../views.ts'
+
+export default [{ at: 'rounds', load: () => import('./Rounds.tsx') }] satisfies EquityView[]

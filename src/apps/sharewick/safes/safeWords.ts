@@ -1,0 +1,23 @@
+import type { Tone } from '#core/ui/Badge.tsx'
+import type { SafeInstrument } from '../records/safes.ts'
+
+export const safeStatuses: Record<string, { label: string; tone: Tone }> = {
+  outstanding: { label: 'Outstanding', tone: 'primary' },
+  converted: { label: 'Converted', tone: 'success' },
+}
+
+export const instrumentLabel = ({
+  instrument_type: type,
+}: Pick<SafeInstrument, 'instrument_type'>) => (type === 'note' ? 'Note' : 'SAFE')
+
+/** "cap $8,000,000 post-money, 20% discount": what decides at which price it converts. */
+export function safeTerms(safe: SafeInstrument, money: (amount: number) => string): string {
+  const terms = [
+    safe.valuation_cap &&
+      `cap ${money(safe.valuation_cap)} ${safe.cap_type === 'pre_money' ? 'pre' : 'post'}-money`,
+    safe.discount_percent && `${safe.discount_percent}% discount`,
+    safe.interest_rate && `${safe.interest_rate}% interest`,
+    safe.is_mfn && 'most favored nation',
+  ].filter(Boolean)
+  return terms.join(', ') || 'no cap, no discount'
+}

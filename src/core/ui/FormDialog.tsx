@@ -1,0 +1,57 @@
+import type { ReactNode } from 'react'
+import { Button } from './Button.tsx'
+import { cn } from './cn.ts'
+import { Dialog, DialogBody, DialogClose, DialogFooter } from './Dialog.tsx'
+import { Form, type FormErrors } from './Form.tsx'
+
+interface FormDialogProps {
+  title: string
+  description?: ReactNode
+  size?: 'sm' | 'md' | 'lg'
+  /** The verb of the button that saves; the title where there is none. */
+  submitLabel?: string
+  /** Saves what was typed, or returns what is wrong with it. The dialog closes when it was saved. */
+  // biome-ignore lint/suspicious/noConfusingVoidType: most handlers have no mistakes to return.
+  onSubmit: () => Promise<void | FormErrors> | FormErrors
+  onClose: () => void
+  /** Fields stand in two columns; `col-span-2` takes both. */
+  className?: string
+  children: ReactNode
+}
+
+/** A record's form in a dialog. It is rendered while it is open. */
+export function FormDialog({
+  title,
+  description,
+  size,
+  submitLabel = title,
+  onSubmit,
+  onClose,
+  className,
+  children,
+}: FormDialogProps) {
+  const submit = async () => {
+    const mistakes = await onSubmit()
+    if (Object.values(mistakes ?? {}).some(Boolean)) return mistakes
+    onClose()
+  }
+  return (
+    <Dialog
+      open
+      onOpenChange={(open) => !open && onClose()}
+      title={title}
+      description={description}
+      size={size}
+    >
+      <Form onSubmit={submit}>
+        <DialogBody className={cn('grid grid-cols-2 items-start gap-4', className)}>
+          {children}
+        </DialogBody>
+        <DialogFooter>
+          <DialogClose>Cancel</DialogClose>
+          <Button type="submit">{submitLabel}</Button>
+        </DialogFooter>
+      </Form>
+    </Dialog>
+  )
+}

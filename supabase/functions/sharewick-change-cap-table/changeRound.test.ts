@@ -1,0 +1,176 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+/** The owner, an editor, a viewer, and the owner of another workspace. */
+let people: Record<'ann' | 'ed' | 'vic' | 'sam', TestUser>
+let workspaceId: string
+let companyId: string
+let roundId: string
+let safes: { id: string; investor_name: string }[]
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  const [ann, ed, vic, sam] = await Promise.all(['ann', 'ed', 'vic', 'sam'].map(backend.user))
+  people = { ann: ann!, ed: ed!, vic: vic!, sam: sam! }
+  workspaceId = await backend.workspace(people.ann, [
+    [people.ed, 'editor'],
+    [people.vic, 'viewer'],
+  ])
+  await backend.workspace(people.sam)
+})
+afterAll(() => backend.close())
+
+beforeEach(async () => {
+  companyId = await backend.company(people.ann, workspaceId)
+  const db = people.ann.client
+  const own = { company_id: companyId }
+  await db.from('sharewick_shareholders').insert({ ...own, name: 'Maya Chen', shares: 8_500_000 })
+  const round = await db
+    .from('sharewick_funding_rounds')
+    .insert({ ...own, name: 'Series A', status: 'open', pre_money_valuation: 20_000_000 })
+    .select()
+    .single()
+  roundId = round.data!.id
+  const added = await db
+    .from('sharewick_safes')
+    .insert([
+      { ...own, investor_name: 'Harbor Ventures', investment_amount: 1_000_000 },
+      { ...own, investor_name: 'Lena Ortiz', investment_amount: 500_000 },
+    ])
+    .select()
+    .order('investor_name')
+  safes = added.data!
+})
+
+async function change(person: TestUser, what: object) {
+  const { data, error } = await person.client.functions.invoke('sharewick-change-cap-table', {
+    body: { companyId, change: what },
+  })
+  return error ? ((await error.context.json()) as { error: string }) : data
+}
+
+/** Two conversions into 1,000,000 and 500,000 shares, and 2,500,000 new ones for 5,000,000. */
+const closing = (needsApproval: boolean) => ({
+  type: 'round_close',
+  request: {
+    round_id: roundId,
+    needs_approval: needsApproval,
+    safe_decisions: safes.map((safe, i) => ({
+      safe_id: safe.id,
+      shares: [1_000_000, 500_000][i],
+      price_per_share: 1,
+      shareholder_name: safe.investor_name,
+      shareholder_email: null,
+    })),
+    new_investor: {
+      name: 'Northwind Capital',
+      shares: 2_500_000,
+      price_per_share: 2,
+      invested_amount: 5_000_000,
+      type: 'vc',
+      share_class_id: null,
+    },
+    round_terms: {
+      raised_amount: 5_000_000,
+      price_per_share: 2,
+      shares_issued: 2_500_000,
+      post_money_valuation: 25_000_000,
+    },
+    share_class_id: null,
+    new_class_name: 'Series A Preferred',
+  },
+})
+
+const read = async (table: 'funding_rounds' | 'safes' | 'share_classes' | 'snapshots') =>
+  (await people.ann.client.from(`sharewick_${table}`).select().eq('company_id', companyId)).data
+const requests = async () =>
+  (
+    await people.ann.client
+      .from('sharewick_safe_conversion_requests')
+      .select()
+      .eq('company_id', companyId)
+      .order('shareholder_name')
+  ).data!
+
+const closed = {
+  closed: true,
+  shares_issued: 4_000_000,
+  safes_converted: 2,
+  snapshot_id: expect.any(String),
+}
+
+it('closes at once into a new class, in one go', async () => {
+  expect(await change(people.ed, closing(false))).toMatchObject(closed)
+  expect(await read('share_classes')).toMatchObject([
+    { name: 'Series A Preferred', authorized_shares: 4_000_000, issued_shares: 4_000_000 },
+  ])
+  expect(await read('safes')).toMatchObject([
+    { status: 'converted', converted_at: expect.any(String) },
+    { status: 'converted' },
+  ])
+  expect(await requests()).toMatchObject([
+    { status: 'approved', requested_by: people.ed.id, decided_by: people.ed.id },
+    { status: 'approved' },
+  ])
+})
+
+it('waits until an admin has approved every conversion, and closes as it was entered', async () => {
+  expect(await change(people.vic, closing(true))).toMatchObject({ error: 'forbidden' })
+  expect(await change(people.sam, closing(true))).toMatchObject({ error: 'forbidden' })
+  expect(await change(people.ed, closing(true))).toMatchObject({ closed: false, shares_issued: 0 })
+  expect(await read('funding_rounds')).toMatchObject([{ status: 'closing', raised_amount: 0 }])
+
+  const [first, second] = await requests()
+  const decide = (person: TestUser, request: { id: string }, approve = true) =>
+    change(person, {
+      type: 'conversion_decision',
+      closingId: first!.closing_id,
+      requestIds: [request.id],
+      approve,
+      reason: 'Terms checked',
+    })
+  for (const person of [people.ed, people.vic, people.sam]) {
+    expect(await decide(person, first!)).toMatchObject({ error: 'forbidden' })
+  }
+  expect(await decide(people.ann, first!)).toMatchObject({ closed: false })
+  expect(await decide(people.ann, first!)).toMatchObject({ error: 'not_possible' })
+  expect(await decide(people.ann, second!)).toMatchObject(closed)
+  expect(await read('funding_rounds')).toMatchObject([
+    { status: 'closed', raised_amount: 5_000_000, post_money_valuation: 25_000_000 },
+  ])
+  expect((await requests())[1]).toMatchObject({
+    status: 'approved',
+    requested_by: people.ed.id,
+    decided_by: people.ann.id,
+    decision_reason: 'Terms checked',
+  })
+})
+
+it('opens the round again when a conversion is declined, and keeps what was entered', async () => {
+  await change(people.ed, closing(true))
+  const [first] = await requests()
+  await change(people.ann, {
+    type: 'conversion_decision',
+    closingId: first!.closing_id,
+    requestIds: [first!.id],
+    approve: false,
+  })
+  expect((await requests()).map(({ status }) => status)).toEqual(['declined', 'withdrawn'])
+  expect(await read('funding_rounds')).toMatchObject([{ status: 'open' }])
+  const { data } = await people.ed.client
+    .from('sharewick_round_closings')
+    .select()
+    .eq('round_id', roundId)
+    .single()
+  expect(data?.request).toMatchObject({ round_terms: { raised_amount: 5_000_000 } })
+})
+
+it('takes no snapshot when the company wants none', async () => {
+  await people.ann.client.rpc('sharewick_merge_settings', {
+    p_company_id: companyId,
+    p_patch: { snapshots: { autoOnRoundClose: false } },
+  })
+  expect(await change(people.ann, closing(false))).toMatchObject({ snapshot_id: null })
+  expect(await read('snapshots')).toEqual([])
+})

@@ -1,0 +1,168 @@
+import { z } from 'zod'
+import { dayOf } from '#lib/day.ts'
+import type { Planned } from '#lib/equity/capTablePlan.ts'
+import type {
+  FundingRound,
+  OptionGrant,
+  SafeInstrument,
+  ShareClass,
+  Shareholder,
+  Stored,
+  Warrant,
+} from '#lib/equity/records.ts'
+import {
+  type ClosingPlan,
+  type ClosingRecords,
+  type ConversionRequest,
+  planClosing,
+  planConversionDecision,
+  type RoundClosing,
+} from '#lib/equity/roundApproval.ts'
+import { snapshotLabel } from '#lib/equity/snapshot.ts'
+import { readBoolean, readObject, readText } from '#lib/read.ts'
+import { requireWorkspaceRole } from '../_shared/access.ts'
+import type { Caller } from '../_shared/caller.ts'
+import type { Client } from '../_shared/clients.ts'
+import type { FunctionHost } from '../_shared/host.ts'
+import { readCompanyRows } from '../_shared/readCompanyRows.ts'
+import { Refusal } from '../_shared/reply.ts'
+import { writePlan } from '../_shared/writePlan.ts'
+
+const id = z.uuid()
+const count = z.number().int().nonnegative()
+const amount = z.number().nonnegative()
+
+export const roundClose = z.object({
+  type: z.literal('round_close'),
+  request: z.object({
+    round_id: id,
+    needs_approval: z.boolean(),
+    safe_decisions: z.array(
+      z.object({
+        safe_id: id,
+        shares: count,
+        price_per_share: amount,
+        shareholder_name: z.string(),
+        shareholder_email: z.string().nullable(),
+      }),
+    ),
+    new_investor: z
+      .object({
+        name: z.string(),
+        shares: count,
+        price_per_share: amount,
+        invested_amount: amount,
+        type: z.literal('vc'),
+        share_class_id: id.nullable(),
+      })
+      .nullable(),
+    round_terms: z.object({
+      raised_amount: amount,
+      price_per_share: amount,
+      shares_issued: count,
+      post_money_valuation: amount,
+    }),
+    share_class_id: id.nullable(),
+    new_class_name: z.string().optional(),
+  }),
+})
+
+export const conversionDecision = z.object({
+  type: z.literal('conversion_decision'),
+  closingId: id,
+  requestIds: z.array(id).min(1),
+  approve: z.boolean(),
+  reason: z.string().optional(),
+})
+
+export type RoundChange = z.infer<typeof roundClose> | z.infer<typeof conversionDecision>
+
+const newId = () => crypto.randomUUID()
+
+async function readRecords(db: Client, companyId: string): Promise<ClosingRecords> {
+  const rows = <Row>(name: string) => readCompanyRows<Row>(db, `sharewick_${name}`, companyId)
+  const [shareholders, shareClasses, rounds, safes, grants, warrants, conversionRequests, company] =
+    await Promise.all([
+      rows<Stored<Shareholder>>('shareholders'),
+      rows<Stored<ShareClass>>('share_classes'),
+      rows<Stored<FundingRound>>('funding_rounds'),
+      rows<Stored<SafeInstrument>>('safes'),
+      rows<OptionGrant>('option_grants'),
+      rows<Warrant>('warrants'),
+      rows<Stored<ConversionRequest>>('safe_conversion_requests'),
+      db.from('sharewick_companies').select('option_pool_authorized').eq('id', companyId).single(),
+    ])
+  if (company.error) throw company.error
+  return {
+    shareholders,
+    shareClasses,
+    rounds,
+    safes,
+    grants,
+    warrants,
+    conversionRequests,
+    optionPoolAuthorized: company.data.option_pool_authorized,
+    today: dayOf(new Date()),
+  }
+}
+
+/** Only those who manage the workspace approve what others ask for. */
+async function planDecision(
+  change: z.infer<typeof conversionDecision>,
+  person: Caller,
+  companyId: string,
+): Promise<Planned<ClosingPlan>> {
+  const { data, error } = await person.db
+    .from('sharewick_round_closings')
+    .select('id, round_id, request, company:sharewick_companies(workspace_id)')
+    .eq('company_id', companyId)
+    .eq('id', change.closingId)
+    .maybeSingle<RoundClosing & { company: { workspace_id: string } }>()
+  if (error) throw error
+  if (!data) return { problem: 'This round is no longer on record.' }
+  await requireWorkspaceRole(person, data.company.workspace_id, 'admin')
+  return planConversionDecision(change, data, await readRecords(person.db, companyId), newId)
+}
+
+/** The snapshot as the company's settings want it, or none. */
+async function settleSnapshot(
+  snapshot: ClosingPlan['snapshot'],
+  db: Client,
+  companyId: string,
+): Promise<(NonNullable<ClosingPlan['snapshot']> & { id: string }) | undefined> {
+  const { data, error } = await db
+    .from('sharewick_settings')
+    .select('settings')
+    .eq('company_id', companyId)
+    .maybeSingle()
+  if (error) throw error
+  const { autoOnRoundClose, labelFormat } = readObject(readObject(data?.settings).snapshots)
+  if (!snapshot || !readBoolean(autoOnRoundClose, true)) return undefined
+  const format = readText(labelFormat, '{event}, {date}')
+  const label = snapshotLabel(format, snapshot.label, dayOf(new Date()))
+  return { ...snapshot, id: newId(), label }
+}
+
+/** Closes a round, now or once its conversions are approved, and says what came of it. */
+export async function changeRound(
+  change: RoundChange,
+  { host, person, companyId }: { host: FunctionHost; person: Caller; companyId: string },
+) {
+  const { plan, problem } =
+    change.type === 'round_close'
+      ? planClosing(change.request, await readRecords(person.db, companyId), newId)
+      : await planDecision(change, person, companyId)
+  if (!plan) throw new Refusal(422, 'not_possible', problem)
+
+  const snapshot = await settleSnapshot(plan.snapshot, person.db, companyId)
+  const written = { ...plan, snapshot }
+  await writePlan(host, person, companyId, written, 'sharewick_write_closing')
+  const transactions = plan.transactions ?? []
+  return {
+    transactions: transactions.length,
+    closed: plan.rounds.some(({ status }) => status === 'closed'),
+    snapshot_id: snapshot?.id ?? null,
+    shares_issued: transactions.reduce((sum, { shares }) => sum + shares, 0),
+    safes_converted: plan.safes?.length ?? 0,
+  }
+}
