@@ -32,16 +32,20 @@ select app.touches('public.sharewick_settings');
 -- ---------------------------------------------------------------- who may do what in a company
 
 -- The level that the company's "access" setting gives an address: the person's own entry,
--- else the rule for the address's domain, else the default. Null means no restriction.
+-- else the rule for the address's domain, else the default. Null means no restriction. Of several
+-- entries the last one counts, and only a person by name can have full access.
 create function app.access_level(p_access jsonb, p_email text) returns text
 language sql immutable set search_path = '' as $$
   select coalesce(
-    (select p ->> 'role' from jsonb_array_elements(
-       case jsonb_typeof(p_access -> 'people') when 'array' then p_access -> 'people' else '[]' end) p
-     where lower(trim(p ->> 'email')) = p_email limit 1),
-    (select r ->> 'role' from jsonb_array_elements(
-       case jsonb_typeof(p_access -> 'domainRules') when 'array' then p_access -> 'domainRules' else '[]' end) r
-     where lower(trim(r ->> 'domain')) = split_part(p_email, '@', 2) limit 1),
+    (select value ->> 'role' from jsonb_array_elements(
+       case jsonb_typeof(p_access -> 'people') when 'array' then p_access -> 'people' else '[]' end)
+       with ordinality
+     where lower(trim(value ->> 'email')) = p_email order by ordinality desc limit 1),
+    (select value ->> 'role' from jsonb_array_elements(
+       case jsonb_typeof(p_access -> 'domainRules') when 'array' then p_access -> 'domainRules' else '[]' end)
+       with ordinality
+     where lower(trim(value ->> 'domain')) = split_part(p_email, '@', 2) and value ->> 'role' <> 'admin'
+     order by ordinality desc limit 1),
     p_access ->> 'defaultRole'
   )
 $$;
@@ -155,6 +159,29 @@ begin
   return v_row;
 end $$;
 select app.offer('public.sharewick_merge_settings(uuid, jsonb)', 'authenticated');
+
+-- Levels hang on addresses, and people can change theirs: the level they were held to moves along.
+create function app.follow_access_level() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.sharewick_settings s set settings = jsonb_set(s.settings, '{access,people}', (
+    select coalesce(jsonb_agg(value) filter (where lower(trim(value ->> 'email')) not in (lower(old.email), lower(new.email))), '[]')
+      || jsonb_build_object('email', lower(new.email), 'role', held.level)
+    from jsonb_array_elements(
+      case jsonb_typeof(s.settings #> '{access,people}') when 'array' then s.settings #> '{access,people}' else '[]' end)
+  ))
+  from (
+    select s.id, app.access_level(s.settings -> 'access', lower(old.email)) as level
+    from public.workspace_members m
+    join public.sharewick_companies c on c.workspace_id = m.workspace_id
+    join public.sharewick_settings s on s.company_id = c.id
+    where m.user_id = new.id
+  ) held
+  where s.id = held.id and held.level is not null;
+  return new;
+end $$;
+create trigger follow_access_level after update of email on auth.users
+  for each row when (old.email is distinct from new.email) execute function app.follow_access_level();
 
 -- ---------------------------------------------------------------- records
 
