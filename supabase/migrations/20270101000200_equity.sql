@@ -543,7 +543,20 @@ create index on public.sharewick_shareholders (company_id, shares desc, id);
 
 -- ---------------------------------------------------------------- classes and holdings agree
 
--- A class has issued what its holders hold. Whoever changes a holding, the class follows.
+-- A class has issued what its holders hold, whatever is written there.
+create function app.shares_held(p_class uuid) returns bigint language sql stable set search_path = '' as $$
+  select coalesce(sum(shares), 0)::bigint from public.sharewick_shareholders
+  where share_class_id = p_class and archived_at is null
+$$;
+create function app.count_issued() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  new.issued_shares := app.shares_held(new.id);
+  return new;
+end $$;
+create trigger count_issued before insert or update of issued_shares on public.sharewick_share_classes
+  for each row execute function app.count_issued();
+
+-- Whoever changes a holding, the class follows.
 create function app.follow_holdings() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_classes uuid[];
@@ -556,14 +569,10 @@ begin
     select array_agg(distinct id) into v_classes
     from (select share_class_id from after_change union select share_class_id from before_change) c (id);
   end if;
-  update public.sharewick_share_classes c set issued_shares = held.shares
-  from (
-    select affected.id, coalesce((
-      select sum(h.shares) from public.sharewick_shareholders h
-      where h.share_class_id = affected.id and h.archived_at is null), 0) as shares
-    from unnest(v_classes) as affected (id)
-  ) held
-  where c.id = held.id and c.issued_shares <> held.shares;
+  -- Someone who changes other holdings of the class at the same time is waited for, and counted.
+  perform from public.sharewick_share_classes where id = any (v_classes) order by id for update;
+  update public.sharewick_share_classes set issued_shares = app.shares_held(id)
+  where id = any (v_classes) and issued_shares <> app.shares_held(id);
   return null;
 end $$;
 create trigger follow_added after insert on public.sharewick_shareholders
