@@ -120,6 +120,17 @@ create policy change_by_level on public.sharewick_companies as restrictive for u
   using (id = any ((select app.my_companies('ownership', true))::uuid[]));
 create policy remove_by_admin on public.sharewick_companies as restrictive for delete to authenticated
   using (id = any ((select app.my_managed_companies())::uuid[]));
+-- A company stays in its workspace, or an editor could carry it off to one of their own. When it
+-- was created is not for people to say either: the log of changes begins there.
+revoke insert, update on public.sharewick_companies from authenticated;
+grant update (
+  name, jurisdiction, incorporation_date, authorized_shares, option_pool_authorized, par_value,
+  ledgra_company_id, ledgra_sbc_expense_account_id, ledgra_apic_account_id
+) on public.sharewick_companies to authenticated;
+grant insert (
+  id, workspace_id, created_by, name, jurisdiction, incorporation_date, authorized_shares, option_pool_authorized,
+  par_value, ledgra_company_id, ledgra_sbc_expense_account_id, ledgra_apic_account_id
+) on public.sharewick_companies to authenticated;
 
 -- Settings are read by members and written through sharewick_merge_settings alone.
 select app.lock_table('public.sharewick_settings');
@@ -536,8 +547,27 @@ begin
   end loop;
 end $$;
 
-revoke update, delete on public.sharewick_audit_log from authenticated;
+-- Pages count exactly up to here. Of a larger holding, shares would get lost on the way, and "NaN" is
+-- no amount at all.
+do $$
+declare v record;
+begin
+  for v in
+    select c.oid::regclass as name, a.attname as number from pg_class c join pg_attribute a on a.attrelid = c.oid
+    where c.relnamespace = 'public'::regnamespace and c.relname like 'sharewick\_%' and c.relkind = 'r'
+      and a.atttypid in ('bigint'::regtype, 'numeric'::regtype)
+  loop
+    execute format('alter table %s add check (abs(%I) <= 9007199254740991)', v.name, v.number);
+  end loop;
+end $$;
+
+-- Entries are made now and in one's own name.
+revoke insert, update, delete on public.sharewick_audit_log from authenticated;
+grant insert (company_id, entity_type, entity_id, action, summary, before_data, after_data, changed_fields, performed_by)
+  on public.sharewick_audit_log to authenticated;
 create policy as_oneself on public.sharewick_audit_log as restrictive for insert to authenticated
+  with check (performed_by = (select auth.uid()));
+create policy as_oneself on public.sharewick_transactions as restrictive for insert to authenticated
   with check (performed_by = (select auth.uid()));
 create index on public.sharewick_shareholders (company_id, shares desc, id);
 

@@ -18,5 +18,8 @@ export async function writePlan(
     p_plan: plan,
   })
   if (error?.code === 'PT409') throw new Refusal(409, 'changed_meanwhile', error.message)
+  if (error?.code === '23514') {
+    throw new Refusal(422, 'not_possible', 'These numbers are larger than can be recorded.')
+  }
   if (error) throw error
 }
