@@ -112,12 +112,12 @@ export function accountRoutes(context: BackendContext): Hono {
   })
 
   app.post('/token', async (c) => {
-    const grants: Record<string, (c: Context) => Promise<Response>> = {
-      password: signIn,
-      refresh_token: refresh,
-      pkce: exchangeCode,
-    }
-    const grant = grants[c.req.query('grant_type') ?? '']
+    const grants = new Map([
+      ['password', signIn],
+      ['refresh_token', refresh],
+      ['pkce', exchangeCode],
+    ])
+    const grant = grants.get(c.req.query('grant_type') ?? '')
     if (!grant) throw new AuthError(400, 'validation_failed', 'This way to sign in is not offered.')
     return grant(c)
   })

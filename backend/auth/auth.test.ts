@@ -93,6 +93,10 @@ it('refuses with codes that the client library knows', async () => {
     [await auth.signUp({ email: 'new@example.com', password: 'short' }), 'weak_password'],
     [await auth.signUp({ email: 'nobody', password }), 'validation_failed'],
     [
+      await auth.signUp({ email: 'zero@example.com', password, options: { data: { a: '\0' } } }),
+      'validation_failed',
+    ],
+    [
       await auth.signInWithPassword({ email: 'known@example.com', password: 'wrong one' }),
       'invalid_credentials',
     ],
