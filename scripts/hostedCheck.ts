@@ -107,16 +107,14 @@ const holdings = `
 /** A server has many connections, unlike the embedded host: two people change the same at once. */
 const atOnce = (folder: string) => `
   create extension dblink;
-  create function pg_temp.at_once(p_first text, p_second text) returns text language plpgsql as $$
-  declare v_answer text;
+  create function pg_temp.at_once(p_first text, p_second text) returns void language plpgsql as $$
   begin
     perform dblink_connect(name, 'host=${folder} dbname=postgres user=admin') from unnest(array['a', 'b']) name;
     perform dblink_exec('a', 'begin'), dblink_exec('a', p_first);
     perform dblink_send_query('b', p_second), pg_sleep(0.3);
     perform dblink_exec('a', 'commit');
-    select status into v_answer from dblink_get_result('b', false) as t (status text);
+    perform from dblink_get_result('b', false) as t (status text);
     perform dblink_disconnect(name) from unnest(array['a', 'b']) name;
-    return v_answer;
   end $$;
 
   select pg_temp.at_once(
