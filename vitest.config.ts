@@ -27,8 +27,9 @@ export default defineConfig({
           globalSetup: 'tests/ground/serveBuiltPage.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          // Each file drives a browser of its own; a few at a time leave it room.
+          // Each file drives a browser of its own; a few at a time, after the others, leave it room.
           maxWorkers: 4,
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -36,6 +36,10 @@ export function registerApps(apps: readonly SuiteApp[]): void {
 
 export const suiteApps = (): readonly SuiteApp[] => registered
 
+/** Runs something in a quiet moment of the page. */
+export const whenIdle: (work: () => void) => void =
+  globalThis.requestIdleCallback ?? ((work) => setTimeout(work, 0))
+
 const requested = new Set<string>()
 
 /** Loads an app's module in a quiet moment, so that opening it is immediate. Never fails. */
@@ -43,8 +47,6 @@ export function prefetchAppModule(id: string): void {
   const app = registered.find((candidate) => candidate.id === id)
   if (!app || requested.has(id)) return
   requested.add(id)
-  const whenIdle =
-    globalThis.requestIdleCallback ?? ((callback: () => void) => setTimeout(callback, 0))
   whenIdle(() => {
     app.load().catch(() => requested.delete(id))
   })

@@ -8,8 +8,9 @@ import {
 } from 'react'
 import { AppCard } from './AppCard.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
+import { AppMenu } from './AppMenu.tsx'
 import type { LauncherApp } from './launcherApps.ts'
-import { cardWidth, useMoves } from './launcherLook.ts'
+import { cardWidth, stagger, useMoves } from './launcherLook.ts'
 import { useColumns } from './useColumns.ts'
 import { useLauncherGridNavigation } from './useLauncherGridNavigation.ts'
 
@@ -20,14 +21,15 @@ export interface GridHandle {
   enter: () => void
 }
 
-/** True while the cards come in; what a search brings back later is simply there. */
-function useEntrance(): boolean {
-  const [entering, setEntering] = useState(true)
+/** True while the first cards come in; what a search brings back later is simply there. */
+function useEntrance(apps: LauncherApp[], step: number): boolean {
+  const [coming, setComing] = useState<LauncherApp[] | undefined>(apps)
+  const duration = apps.length * step + 300
   useEffect(() => {
-    const timer = setTimeout(() => setEntering(false), 1000)
+    const timer = setTimeout(() => setComing(undefined), duration)
     return () => clearTimeout(timer)
-  }, [])
-  return entering
+  }, [duration])
+  return coming === apps
 }
 
 interface AppGridProps {
@@ -43,22 +45,28 @@ export function AppGrid({ ref, onExitTop, onEscape, onNewFolder }: AppGridProps)
   const [menuFor, setMenuFor] = useState<string>()
   const columns = useColumns(element, cardWidth[config.cardStyle.size], gap)
   const moves = useMoves(config)
-  const entering = useEntrance()
+  const entering = useEntrance(apps, stagger[config.animationConfig.staggerSpeed])
   const pick = (index: number) => {
     const app = apps[index]
     if (app) launch(app.id)
   }
-  const { gridProps, rowProps, getCellProps, activateKeyboardIndex, focusedIndex } =
-    useLauncherGridNavigation({
-      itemCount: apps.length,
-      columns,
-      enabled: true,
-      onSelect: pick,
-      onExitTop,
-      onEscape,
-    })
+  const {
+    gridProps,
+    rowProps,
+    getCellProps,
+    activateKeyboardIndex,
+    focusedIndex,
+    isKeyboardActive,
+  } = useLauncherGridNavigation({
+    itemCount: apps.length,
+    columns,
+    enabled: true,
+    onSelect: pick,
+    onExitTop,
+    onEscape,
+  })
   const enter = () => {
-    element?.focus()
+    element?.focus({ preventScroll: true })
     activateKeyboardIndex(0)
   }
   useImperativeHandle(ref, () => ({ enter }))
@@ -98,13 +106,19 @@ export function AppGrid({ ref, onExitTop, onEscape, onNewFolder }: AppGridProps)
                 position={index}
                 moves={moves}
                 enters={moves && entering}
-                isFirstHit={index === 0 && focusedIndex < 0 && view.search.trim() !== ''}
+                isFirstHit={index === 0 && !isKeyboardActive && view.search.trim() !== ''}
                 cellProps={getCellProps(index)}
                 onPick={() => pick(index)}
-                open={menuFor === app.id}
-                onOpenChange={(open) => setMenuFor(open ? app.id : undefined)}
-                onNewFolder={onNewFolder}
-              />
+              >
+                {(index === focusedIndex || menuFor === app.id) && (
+                  <AppMenu
+                    app={app}
+                    open={menuFor === app.id}
+                    onOpenChange={(open) => setMenuFor(open ? app.id : undefined)}
+                    onNewFolder={onNewFolder}
+                  />
+                )}
+              </AppCard>
             )
           })}
         </div>

@@ -1,3 +1,4 @@
+import { LayoutGrid } from 'lucide-react'
 import {
   createContext,
   lazy,
@@ -10,8 +11,9 @@ import {
   useState,
 } from 'react'
 import { useNavigate } from 'react-router'
-import { suiteApps } from '#core/apps/suiteApps.ts'
+import { suiteApps, whenIdle } from '#core/apps/suiteApps.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { useCommands } from '#core/ui/commands.ts'
 import { useAppOrder, useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
 import { recordLaunch } from './arrange.ts'
 import { buildCatalogue, type Catalogue, type LauncherApp } from './launcherApps.ts'
@@ -22,11 +24,12 @@ import { type LauncherView, selectLauncherApps } from './selectLauncherApps.ts'
 import { useLauncherPreferences } from './useLauncherPreferences.ts'
 import { type SyncStatus, useSwitcherPreferencesSync } from './useSwitcherPreferencesSync.ts'
 
-const LauncherOverlay = lazy(() => import('./LauncherOverlay.tsx'))
+const loadOverlay = () => import('./LauncherOverlay.tsx')
+const LauncherOverlay = lazy(loadOverlay)
 
 export interface AppLauncherState extends Operations, LauncherPreferences {
   isOpen: boolean
-  /** Shows the launcher over the page. Does nothing where there is only one app. */
+  /** Shows the launcher over the page. */
   openLauncher: () => void
   closeLauncher: () => void
   /** Opens an app and counts it. */
@@ -100,6 +103,10 @@ const startView: LauncherView = {
   search: '',
 }
 
+/** What the launcher changes of its view when it opens. */
+export const openingView = (keepView: boolean): Partial<LauncherView> =>
+  keepView ? { search: '' } : startView
+
 /** The launcher's state for the whole page, and the launcher itself, which any screen can open. */
 export function AppLauncherProvider({ children }: { children: ReactNode }) {
   const { user } = useAuth()
@@ -111,6 +118,10 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
   const isOpen = open === true
   const lists = useAppLists(preferences, view)
 
+  const changeView = useCallback(
+    (next: Partial<LauncherView>) => setView((now) => ({ ...now, ...next })),
+    [],
+  )
   const onMerge = useCallback((merged: LauncherPreferences) => change(() => merged), [change])
   const { scheduleSync, syncNow, syncStatus, lastSyncedAt } = useSwitcherPreferencesSync({
     enabled: preferences.cloudSyncEnabled === true,
@@ -123,16 +134,13 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
   const hasChoice = lists.catalogue.all.length > 1 && Boolean(user)
   const actions = useMemo(() => {
     const play = createSoundPlayer(feedbackConfig)
-    const changeView = (next: Partial<LauncherView>) => setView((now) => ({ ...now, ...next }))
     return {
       ...bindOperations(change),
-      changeView,
       openLauncher: () => {
-        if (!hasChoice) return
         // Where the launcher is already on the page, a second one would only hide it.
         const search = document.querySelector<HTMLElement>('[data-launcher] input')
         if (search) return search.focus()
-        changeView(behaviorConfig.keepView ? { search: '' } : startView)
+        changeView(openingView(behaviorConfig.keepView))
         setOpen(true)
         play('open')
       },
@@ -146,26 +154,30 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
         change((current) => recordLaunch(current, appId, Date.now()))
         play('select')
         tap(feedbackConfig)
-        setOpen(false)
+        setOpen((now) => now && false)
         navigate(app.route)
       },
       toggleCloudSync: () =>
         change((current) => ({ ...current, cloudSyncEnabled: !current.cloudSyncEnabled })),
     }
-  }, [change, navigate, feedbackConfig, behaviorConfig, hasChoice])
+  }, [change, changeView, navigate, feedbackConfig, behaviorConfig])
 
-  const { openLauncher, closeLauncher } = actions
+  // The overlay is at hand when its shortcut is pressed, but never in the way of the first screen.
   useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
-      const pressed = (event.metaKey || event.ctrlKey) && !event.shiftKey && !event.altKey
-      if (!pressed || event.key.toLowerCase() !== 'j' || !hasChoice) return
-      event.preventDefault()
-      if (isOpen) closeLauncher()
-      else openLauncher()
-    }
-    window.addEventListener('keydown', onKeyDown)
-    return () => window.removeEventListener('keydown', onKeyDown)
-  }, [hasChoice, isOpen, openLauncher, closeLauncher])
+    if (hasChoice) whenIdle(() => loadOverlay().catch(() => {}))
+  }, [hasChoice])
+
+  useCommands([
+    {
+      id: 'launcher.open',
+      label: 'Open another app',
+      icon: LayoutGrid,
+      shortcut: '⌘J',
+      group: 'Apps',
+      available: hasChoice,
+      run: actions.openLauncher,
+    },
+  ])
 
   const state = useMemo(
     () => ({
@@ -173,12 +185,13 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
       ...lists,
       ...actions,
       view,
+      changeView,
       isOpen,
       syncNow,
       syncStatus,
       lastSyncedAt,
     }),
-    [preferences, lists, actions, view, isOpen, syncNow, syncStatus, lastSyncedAt],
+    [preferences, lists, actions, view, changeView, isOpen, syncNow, syncStatus, lastSyncedAt],
   )
   return (
     <AppLauncherContext value={state}>

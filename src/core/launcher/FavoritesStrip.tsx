@@ -120,7 +120,7 @@ export function FavoritesStrip({
       onDragEnd={drop}
     >
       <SortableContext items={ids} strategy={horizontalListSortingStrategy}>
-        <ul aria-label="Favourites" className="flex gap-2 overflow-x-auto px-2 py-1">
+        <ul aria-label="Favorites" className="-mx-2 flex gap-2 overflow-x-auto px-2 py-1">
           {favorites.map((app) => (
             <FavoriteChip
               key={app.id}

@@ -1,16 +1,17 @@
 import { useEffect, useRef } from 'react'
-import { useAppLauncher } from './AppLauncherProvider.tsx'
+import { openingView, useAppLauncher } from './AppLauncherProvider.tsx'
 import { HomeBar } from './HomeBar.tsx'
 import { LauncherPanel } from './LauncherPanel.tsx'
 
 /** The suite's first screen. */
 export default function LauncherHome() {
-  const { changeView } = useAppLauncher()
+  const { changeView, config } = useAppLauncher()
+  const { keepView } = config.behaviorConfig
   const search = useRef<HTMLInputElement>(null)
   useEffect(() => {
-    changeView({ search: '' })
+    changeView(openingView(keepView))
     search.current?.focus()
-  }, [changeView])
+  }, [changeView, keepView])
   return (
     <div className="flex h-dvh flex-col">
       <HomeBar />

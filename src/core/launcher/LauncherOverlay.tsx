@@ -23,7 +23,7 @@ export default function LauncherOverlay() {
           initialFocus={search}
           style={{ transitionDuration: moves ? '180ms' : '0s' }}
           className={cn(
-            'fixed inset-0 z-50 overflow-y-auto pt-16 pb-8 outline-none transition-all ease-out data-ending-style:opacity-0 data-starting-style:opacity-0',
+            'fixed inset-0 z-50 overflow-y-auto pt-16 pb-8 outline-none transition-[opacity,scale,translate,transform,filter,clip-path] ease-out data-ending-style:opacity-0 data-starting-style:opacity-0',
             moves && transition?.className,
           )}
         >

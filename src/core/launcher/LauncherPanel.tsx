@@ -1,10 +1,12 @@
+import { Tabs as BaseTabs } from '@base-ui/react/tabs'
 import { X } from 'lucide-react'
 import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { prefetchAppModule } from '#core/apps/suiteApps.ts'
 import { Button } from '#core/ui/Button.tsx'
+import { cn } from '#core/ui/cn.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
-import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
+import { Tabs } from '#core/ui/Tabs.tsx'
 import { AppGrid, type GridHandle } from './AppGrid.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
 import { FavoritesStrip } from './FavoritesStrip.tsx'
@@ -50,13 +52,19 @@ export function LauncherPanel({ searchRef, onClose }: LauncherPanelProps) {
   const collection = allCollections(launcher.collections).find(({ id }) => id === view.collectionId)
   const toSearch = () => searchRef.current?.focus()
 
+  // The last folder may go while its tab is open.
+  const tabIsGone = !tabs.some(({ value }) => value === view.tab)
+  useEffect(() => {
+    if (tabIsGone) changeView({ tab: 'all', folderId: undefined })
+  }, [tabIsGone, changeView])
+
   const firstHit = searching ? visibleApps[0]?.id : undefined
   useEffect(() => {
     if (firstHit) prefetchAppModule(firstHit)
   }, [firstHit])
 
   const onSearchKey = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return
+    if (event.target !== searchRef.current || event.nativeEvent.isComposing) return
     if (event.key === 'ArrowDown') grid.current?.enter()
     else if (event.key === 'Enter' && firstHit) launch(firstHit)
     else return
@@ -86,7 +94,10 @@ export function LauncherPanel({ searchRef, onClose }: LauncherPanelProps) {
     <div
       data-launcher
       onKeyDown={(event) => startsSearch(event) && toSearch()}
-      className="mx-auto flex w-full max-w-5xl flex-col gap-4 px-8"
+      className={cn(
+        'mx-auto flex w-full flex-col gap-4 px-8',
+        launcher.catalogue.all.length > 8 ? 'max-w-5xl' : 'max-w-3xl',
+      )}
     >
       <div className="flex items-center gap-2">
         {/* biome-ignore lint/a11y/noStaticElementInteractions: keys of the field inside. */}
@@ -129,10 +140,11 @@ export function LauncherPanel({ searchRef, onClose }: LauncherPanelProps) {
           value={view.tab}
           onValueChange={(tab) => changeView({ tab, folderId: undefined })}
         >
-          <TabPanel value={view.tab} className="flex flex-col gap-4">
+          {/* The grid inside takes the keyboard itself. */}
+          <BaseTabs.Panel value={view.tab} tabIndex={-1} className="flex flex-col gap-4 pt-4">
             {view.tab === 'folders' && <FolderBar onEdit={setGroup} />}
             {apps}
-          </TabPanel>
+          </BaseTabs.Panel>
         </Tabs>
       ) : (
         apps

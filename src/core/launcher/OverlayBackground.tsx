@@ -28,11 +28,13 @@ export const backgroundStyles: Record<LauncherConfig['backgroundConfig']['style'
 
 /** Stands between the page and the launcher. */
 export function OverlayBackground({ settings }: { settings: LauncherConfig['backgroundConfig'] }) {
+  // Blurring a whole window is work, and wasted where nothing shines through.
+  const seeThrough = settings.style === 'blur-only' || settings.overlayOpacity < 100
   return (
     <Dialog.Backdrop
       className={cn(
         'fixed inset-0 z-50 transition-opacity duration-150 data-ending-style:opacity-0 data-starting-style:opacity-0',
-        blur[settings.backdropBlur],
+        seeThrough && blur[settings.backdropBlur],
       )}
     >
       <div

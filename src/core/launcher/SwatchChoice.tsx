@@ -29,7 +29,7 @@ export function ColorChoice({ options, value, onChange }: SwatchChoiceProps) {
       aria-label="Color"
       value={value}
       onValueChange={onChange}
-      className="flex flex-wrap gap-2"
+      className="flex flex-wrap gap-1.5"
     >
       {options.map((color) => (
         <Radio.Root
@@ -50,7 +50,7 @@ export function IconChoice({ options, value, onChange }: SwatchChoiceProps) {
       aria-label="Icon"
       value={value}
       onValueChange={onChange}
-      className="flex flex-wrap gap-2"
+      className="flex flex-wrap gap-1.5"
     >
       {options.map((icon) => (
         <Radio.Root

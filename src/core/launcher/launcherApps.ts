@@ -28,16 +28,21 @@ const toLauncherApp = ({ id, title, description, keywords = [], category }: Suit
   keywords: [...keywords, category],
 })
 
-/** The apps that exist, in the suite's order; apps for administrators are shown to no one else. */
+/**
+ * The apps that exist, in the suite's order; those without a place in it follow, settings last.
+ * Apps for administrators are shown to no one else.
+ */
 export function buildCatalogue(
   apps: readonly SuiteApp[],
   order: readonly string[],
   isSuperAdmin: boolean,
 ): Catalogue {
-  const place = new Map(order.map((id, i) => [id, i]))
+  const places = new Map(order.map((id, i) => [id, i]))
+  const placeOf = ({ id, category }: SuiteApp) =>
+    places.get(id) ?? order.length + (category === 'Settings' ? 1 : 0)
   const offered = apps
     .filter((app) => isSuperAdmin || app.launcherTab !== 'superadmin')
-    .sort((a, b) => (place.get(a.id) ?? order.length) - (place.get(b.id) ?? order.length))
+    .sort((a, b) => placeOf(a) - placeOf(b))
   const behind = (tab: SuiteApp['launcherTab']) =>
     offered.filter(({ launcherTab = 'core' }) => launcherTab === tab).map(toLauncherApp)
   return {

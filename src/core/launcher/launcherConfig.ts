@@ -63,7 +63,7 @@ export const defaultConfig: LauncherConfig = {
   },
   backgroundConfig: {
     style: 'solid',
-    overlayOpacity: 95,
+    overlayOpacity: 100,
     backdropBlur: 'medium',
     accentGlow: false,
   },

@@ -33,7 +33,7 @@ export const transitionStyles: {
   {
     id: 'flip',
     name: 'Flip',
-    description: 'Tilts towards you',
+    description: 'Tilts toward you',
     className:
       'data-ending-style:[transform:perspective(1200px)_rotateX(-14deg)] data-starting-style:[transform:perspective(1200px)_rotateX(-14deg)]',
   },
@@ -93,7 +93,7 @@ const glow =
 export function cardClass(config: LauncherConfig, moves: boolean): string {
   const { accessibilityConfig, animationConfig, backgroundConfig, cardStyle } = config
   return cn(
-    'flex w-full cursor-default items-center gap-3 rounded-lg border bg-card text-left focus-visible:outline-none',
+    'group relative flex min-w-0 cursor-default select-none items-center gap-3 rounded-lg border bg-card transition-[translate,scale,rotate,box-shadow,border-color]',
     { compact: 'p-2', normal: 'p-3', large: 'flex-col p-4 text-center' }[cardStyle.size],
     hover[moves ? animationConfig.hoverIntensity : 'subtle'],
     backgroundConfig.accentGlow && glow,

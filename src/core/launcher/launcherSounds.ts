@@ -16,6 +16,8 @@ let speaker: AudioContext | undefined
 export function createSoundPlayer(settings: LauncherConfig['feedbackConfig']) {
   return (sound: LauncherSound): void => {
     if (!settings.soundEnabled || settings.soundVolume <= 0) return
+    // A page is mute until it was first used; what it played till then would all sound at once.
+    if (!navigator.userActivation?.hasBeenActive) return
     speaker ??= new AudioContext()
     void speaker.resume()
     const { from, to, seconds, gain } = tones[sound]

@@ -9,13 +9,18 @@ const united = <T extends { id: string }>(first: T[], second: T[]): T[] => [
 
 /** The cloud copy with the apps that were opened here since. */
 function withLaterUse(cloud: Preferences, local: Preferences): Preferences {
-  const known = cloud.analytics.appUsage
+  const { appUsage: known, firstLaunchDate } = cloud.analytics
   const later = Object.entries(local.analytics.appUsage).filter(
     ([id, { lastUsed }]) => lastUsed > (known[id]?.lastUsed ?? 0),
   )
   if (later.length === 0) return cloud
-  const appUsage = { ...known, ...Object.fromEntries(later) }
-  return { ...cloud, analytics: { ...cloud.analytics, appUsage } }
+  return {
+    ...cloud,
+    analytics: {
+      firstLaunchDate: firstLaunchDate || local.analytics.firstLaunchDate,
+      appUsage: { ...known, ...Object.fromEntries(later) },
+    },
+  }
 }
 
 /**

@@ -91,7 +91,8 @@ export function useLauncherGridNavigation({
         if (!enabled || itemCount === 0) return
         // Other controls in the grid, such as a cell's menu, have keys of their own.
         const { target, currentTarget } = event
-        if (target !== currentTarget && !(target as Element).closest('[role=gridcell]')) return
+        if (target !== currentTarget && (target as Element).getAttribute('role') !== 'gridcell')
+          return
         if (!handle(event.key)) return
         event.preventDefault()
         event.stopPropagation()

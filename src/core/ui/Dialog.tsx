@@ -113,12 +113,18 @@ export function Sheet({ size = 'sm', className, ...props }: DialogProps) {
   )
 }
 
-/** The part between title and buttons; it scrolls when the window is low. */
+/**
+ * The part between title and buttons; it scrolls when the window is low, and leaves room below a
+ * field that gets the focus for what is wrong with it.
+ */
 export function DialogBody({ className, ...props }: ComponentProps<'div'>) {
   return (
     <div
       {...props}
-      className={cn('flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-5 py-1', className)}
+      className={cn(
+        'flex min-h-0 flex-1 scroll-pb-12 flex-col gap-4 overflow-y-auto px-5 py-1',
+        className,
+      )}
     />
   )
 }

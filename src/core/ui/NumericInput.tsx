@@ -1,5 +1,5 @@
 import { Field } from '@base-ui/react/field'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from './cn.ts'
 import { controlBoxClass, controlClass } from './controlClass.ts'
 import { cleanNumber, groupThousands } from './numericText.ts'
@@ -40,12 +40,19 @@ export function NumericInput({
   ...props
 }: NumericInputProps) {
   const [focused, setFocused] = useState(false)
+  const field = useRef<HTMLInputElement>(null)
+  // The plain number replaces the grouped one, which ends the selection that Tab made. Without it,
+  // a new figure would be typed behind the old one. A click still sets its own caret afterwards.
+  useLayoutEffect(() => {
+    if (focused) field.current?.select()
+  }, [focused])
   const decimals = noFormat || (step !== undefined && step !== '1')
   const boxed = prefix !== undefined || suffix !== undefined
 
   const input = (
     <Field.Control
       {...props}
+      ref={field}
       value={value}
       onValueChange={(text) => onChange(cleanNumber(text, { decimals, negative: allowNegative }))}
       onFocus={() => setFocused(true)}

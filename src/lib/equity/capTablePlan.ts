@@ -3,6 +3,7 @@
  * lists the rows as they will stand, each with the version it was worked out from (`seen`), so
  * that the database can refuse it when someone else was faster.
  */
+import type { Day } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { PeopleIndex, type Person } from './holders.ts'
 import type { EquityTransaction, ShareClass, Shareholder, Stored } from './records.ts'
@@ -45,6 +46,13 @@ export interface WarrantWrite extends Write {
   shares_exercised: number
 }
 
+export interface GrantWrite extends Write {
+  status: string
+  shares_exercised: number
+  exercised_date: string | null
+  shareholder_id: string | null
+}
+
 export interface RoundWrite extends Write {
   status: string
   raised_amount: number
@@ -53,6 +61,7 @@ export interface RoundWrite extends Write {
   post_money_valuation: number
   share_class_id: string | null
   pool_target_share_class_id: string | null
+  round_date?: Day | null
 }
 
 export type NewTransaction = Omit<EquityTransaction, 'id' | 'created_at'> & {
@@ -67,6 +76,7 @@ export interface CapTablePlan {
   transactions: NewTransaction[]
   safes: SafeWrite[]
   warrants: WarrantWrite[]
+  grants: GrantWrite[]
   rounds: RoundWrite[]
 }
 
@@ -174,6 +184,7 @@ export class CapTableDraft {
       transactions: [],
       safes: [],
       warrants: [],
+      grants: [],
       rounds: [],
       ...rest,
     }

@@ -1,3 +1,4 @@
+import type { Day } from '#lib/day.ts'
 import { costOf } from '#lib/fraction.ts'
 import { toNumber } from '#lib/number.ts'
 import { computeAntiDilution, weightedAverageBases } from './antiDilution.ts'
@@ -117,6 +118,8 @@ export interface RoundCloseRecords extends Holdings {
   grants: readonly OptionGrant[]
   warrants: readonly Warrant[]
   optionPoolAuthorized?: Numeric
+  /** Dates a round that was planned without a day. */
+  today?: Day
 }
 
 export interface RoundClosePlan extends CapTablePlan {
@@ -216,6 +219,7 @@ export function planRoundClose(
     ...terms,
     share_class_id: shareClassId,
     pool_target_share_class_id: pool,
+    round_date: round.round_date ?? records.today ?? null,
   }
   const rounds = records.rounds.map((row) => (row === round ? { ...round, ...closed } : row))
   return {

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { ShareClasses } from '../classes/ShareClasses.tsx'
+import { SubTabBar } from '../frame/shell/SubTabBar.tsx'
 import type { Basis } from './capTableView.ts'
 import { FullyDilutedCapTableView } from './FullyDilutedCapTableView.tsx'
 import { HoldingSheet } from './HoldingSheet.tsx'
@@ -8,21 +8,21 @@ import { Overview } from './Overview.tsx'
 import { useCapTable } from './useCapTable.ts'
 
 const parts = [
-  { value: 'overview', label: 'Overview' },
-  { value: 'holders', label: 'Holders' },
-  { value: 'classes', label: 'Share classes' },
-] as const
-type Part = (typeof parts)[number]['value']
+  { slug: 'overview', label: 'Overview' },
+  { slug: 'holders', label: 'Holders' },
+  { slug: 'classes', label: 'Share classes' },
+]
 
+/** Who owns the company: at a glance, holder by holder, and by which kinds of shares. */
 export default function CapTable() {
-  const [part, setPart] = useState<Part>('overview')
+  const [part, setPart] = useState('overview')
   const [basis, setBasis] = useState<Basis>('diluted')
   const [openId, setOpenId] = useState<string>()
   const capital = useCapTable(basis === 'converted')
   const shared = { capital, basis, onBasisChange: setBasis, onOpen: setOpenId }
   return (
     <>
-      <SegmentedControl label="Part" options={[...parts]} value={part} onValueChange={setPart} />
+      <SubTabBar subTabs={parts} activeSlug={part} onSelect={setPart} />
       {part === 'overview' && <Overview {...shared} />}
       {part === 'holders' && <FullyDilutedCapTableView {...shared} />}
       {part === 'classes' && <ShareClasses />}

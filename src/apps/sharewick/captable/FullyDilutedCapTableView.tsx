@@ -8,10 +8,10 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import { Switch } from '#core/ui/Switch.tsx'
 import { sliceColor } from '../charts/sliceColor.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useFigures } from '../parts/useFigures.ts'
+import { AsConvertedSwitch } from './AsConvertedSwitch.tsx'
 import type { CapTableViewProps } from './capTableView.ts'
 import { exportFullyDilutedCsv } from './exportFullyDilutedCsv.ts'
 import { fullyDilutedRowCells, groupedLines, holderLine } from './fullyDilutedRowCells.tsx'
@@ -59,7 +59,8 @@ export function FullyDilutedCapTableView({
     label: 'Export CSV',
     icon: Download,
     group: 'Cap table',
-    available: table !== undefined,
+    // The file names fully diluted figures, which issued shares alone don't give.
+    available: table !== undefined && !issuedOnly,
     run: () => table && exportFullyDilutedCsv(table, company.name),
   }
   useCommands([exportTable])
@@ -85,14 +86,12 @@ export function FullyDilutedCapTableView({
             { value: 'list', label: 'List' },
           ]}
         />
-        {!issuedOnly && (
-          <Switch
-            label="SAFEs as converted"
-            checked={basis === 'converted'}
-            onCheckedChange={(converted) => onBasisChange(converted ? 'converted' : 'diluted')}
-          />
-        )}
-        <CommandButton command={exportTable} size="sm" className="ml-auto" />
+        <AsConvertedSwitch
+          capital={capital.data}
+          checked={basis === 'converted'}
+          onCheckedChange={(converted) => onBasisChange(converted ? 'converted' : 'diluted')}
+        />
+        {!issuedOnly && <CommandButton command={exportTable} size="sm" className="ml-auto" />}
       </Toolbar>
       {basis === 'converted' && capital.data && <UncountedSafes capital={capital.data} />}
       {parts && parts.length > 0 && (

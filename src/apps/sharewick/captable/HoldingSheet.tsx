@@ -28,7 +28,7 @@ interface HoldingSheetProps {
 export function HoldingSheet({ rowId, capital, onClose }: HoldingSheetProps) {
   const { format, navigate } = useEquity()
   const { formatPercent, formatPrice } = useFigures()
-  const { table, shareholders, shareClasses, grants, warrants, safes } = capital
+  const { table, shareholders, shareClasses, grants, warrants, safes, issuedOnly } = capital
   const row = table.groups.flatMap(({ rows }) => rows).find(({ id }) => id === rowId)
   if (!row) return null
   const isOwn = ({ id }: { id: string }) => table.rowIdOf(id) === row.id
@@ -79,7 +79,9 @@ export function HoldingSheet({ rowId, capital, onClose }: HoldingSheetProps) {
     >
       <DialogBody>
         <FigureRow>
-          <Figure label="Fully diluted" value={formatPercent(row.fullyDilutedPct)} />
+          {!issuedOnly && (
+            <Figure label="Fully diluted" value={formatPercent(row.fullyDilutedPct)} />
+          )}
           <Figure label="Ownership" value={formatPercent(row.ownershipPct)} />
           <Figure label="Votes" value={formatPercent(row.votingPct)} />
         </FigureRow>

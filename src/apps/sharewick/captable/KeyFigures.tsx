@@ -1,6 +1,5 @@
 import { Banknote, ChartPie, Landmark, Users } from 'lucide-react'
 import { KpiCard } from '#core/ui/KpiCard.tsx'
-import { toNumber } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { isConvertibleRound } from '../frame/notes/tagLines.ts'
@@ -8,45 +7,80 @@ import { useFigures } from '../parts/useFigures.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import type { Capital } from './useCapTable.ts'
 
-/** The four figures that people ask for first. Rounds come oldest first. */
-export function KeyFigures({ capital, rounds }: { capital: Capital; rounds: FundingRound[] }) {
+interface KeyFiguresProps {
+  capital: Capital
+  /** Oldest first; without them only the shares are shown. */
+  rounds: FundingRound[] | undefined
+}
+
+/** The figures that people ask for first. */
+export function KeyFigures({ capital, rounds }: KeyFiguresProps) {
   const { format } = useEquity()
-  const { shortenMoney } = useFigures()
-  const { table } = capital
+  const { table, issuedOnly } = capital
+  const { formatPercent } = useFigures()
+  const { formatNumber } = format
+  const founders = table.groups.find(({ key }) => key === 'founders')
   const holders = table.groups
     .flatMap(({ rows }) => rows)
-    .filter(({ shareholderId }) => shareholderId)
-  const closed = rounds.filter(({ status }) => status === 'closed')
-  const raised = closed.reduce((sum, round) => sum + toNumber(round.raised_amount), 0)
-  const valuations = closed
-    .filter((round) => !isConvertibleRound(round.notes) && round.post_money_valuation > 0)
-    .map(({ post_money_valuation: value }) => value)
-  const [before, latest = 0] = [valuations.at(-2), valuations.at(-1)]
+    .filter(({ outstandingShares }) => outstandingShares > 0)
   return (
-    <div className="grid grid-cols-4 gap-3">
+    <div className="grid auto-cols-fr grid-flow-col gap-3">
       <KpiCard
-        label="Fully diluted"
+        label={issuedOnly ? 'Issued shares' : 'Fully diluted'}
         value={table.fullyDilutedShares}
-        formattedValue={format.formatNumber(table.fullyDilutedShares)}
+        formattedValue={formatNumber(table.fullyDilutedShares)}
+        exact
         icon={ChartPie}
-        subtitle={`${format.formatNumber(table.issuedShares)} issued`}
-      />
-      <KpiCard label="Holders" value={holders.length} icon={Users} subtitle="with shares" />
-      <KpiCard
-        label="Raised"
-        value={raised}
-        formattedValue={shortenMoney(raised)}
-        icon={Banknote}
-        subtitle={`in ${plural(closed.length, 'closed round')}`}
+        subtitle={issuedOnly ? undefined : `${formatNumber(table.issuedShares)} issued`}
       />
       <KpiCard
-        label="Post-money"
-        value={latest}
-        formattedValue={shortenMoney(latest)}
-        icon={Landmark}
-        trend={before ? { value: (latest / before - 1) * 100 } : undefined}
-        sparkData={valuations}
+        label={`${format.term('shareholder')}s`}
+        value={holders.length}
+        formattedValue={formatNumber(holders.length)}
+        exact
+        icon={Users}
+        subtitle={founders && `Founders hold ${formatPercent(founders.subtotal.fullyDilutedPct)}`}
       />
+      {rounds && <RoundFigures rounds={rounds} />}
     </div>
+  )
+}
+
+function RoundFigures({ rounds }: { rounds: FundingRound[] }) {
+  const { format } = useEquity()
+  const { shortenMoney } = useFigures()
+  const closed = rounds.filter(({ status }) => status === 'closed')
+  const raised = closed.reduce((sum, round) => sum + round.raised_amount, 0)
+  const valuations = closed
+    .filter((round) => round.post_money_valuation > 0 && !isConvertibleRound(round.notes))
+    .map((round) => round.post_money_valuation)
+  const latest = valuations.at(-1) ?? 0
+  const before = valuations.at(-2)
+  return (
+    <>
+      <div title={format.formatCurrency(raised)}>
+        <KpiCard
+          label="Raised"
+          value={raised}
+          formattedValue={shortenMoney(raised)}
+          exact
+          icon={Banknote}
+          subtitle={`in ${plural(closed.length, 'closed round')}`}
+          emptyHint="No round has closed yet"
+        />
+      </div>
+      <div title={format.formatCurrency(latest)}>
+        <KpiCard
+          label="Post-money"
+          value={latest}
+          formattedValue={shortenMoney(latest)}
+          exact
+          icon={Landmark}
+          trend={before ? { value: (latest / before - 1) * 100 } : undefined}
+          sparkData={valuations}
+          emptyHint="No priced round yet"
+        />
+      </div>
+    </>
   )
 }

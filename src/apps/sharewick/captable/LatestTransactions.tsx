@@ -1,10 +1,14 @@
-import { ArrowLeftRight } from 'lucide-react'
+import { ArrowLeftRight, ArrowRight } from 'lucide-react'
 import { useMemo } from 'react'
 import { defineRecords } from '#core/data/records.ts'
+import { Button } from '#core/ui/Button.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import type { FundingRound } from '../records/rounds.ts'
 import { TransactionRow } from './TransactionRow.tsx'
+import type { Capital } from './useCapTable.ts'
 
 /** The newest few, without reading a ledger of thousands. */
 const latestTransactions = defineRecords({
@@ -16,39 +20,49 @@ const latestTransactions = defineRecords({
 })
 
 interface LatestTransactionsProps {
-  /** Holders, rounds and classes, for their names. */
-  named: readonly { id: string; name: string }[]
+  capital: Capital
+  rounds?: FundingRound[]
 }
 
-export function LatestTransactions({ named }: LatestTransactionsProps) {
+export function LatestTransactions({ capital, rounds = [] }: LatestTransactionsProps) {
   const { companyId, navigate } = useEquity()
   const { query } = latestTransactions.useList(companyId)
-  const names = useMemo(() => new Map(named.map(({ id, name }) => [id, name])), [named])
+  const { shareholders, shareClasses } = capital
+  const names = useMemo(
+    () => new Map([...shareholders, ...shareClasses, ...rounds].map(({ id, name }) => [id, name])),
+    [shareholders, shareClasses, rounds],
+  )
+  const openLedger = () => navigate('history/ledger')
   return (
-    <QueryView
-      query={query}
-      failure="The latest transactions could not be loaded."
-      empty={
-        <EmptyHint
-          icon={ArrowLeftRight}
-          title="No shares have moved yet"
-          hint="Issuances, sales and exercises will be listed here."
-        />
+    <Section
+      title="Latest transactions"
+      actions={
+        <Button variant="ghost" size="sm" onClick={openLedger}>
+          Ledger <ArrowRight />
+        </Button>
       }
     >
-      {(transactions) => (
-        <ul className="divide-y overflow-hidden rounded-lg border bg-card">
-          {transactions.map((transaction) => (
-            <li key={transaction.id}>
-              <TransactionRow
-                transaction={transaction}
-                names={names}
-                onOpen={() => navigate('history/ledger')}
-              />
-            </li>
-          ))}
-        </ul>
-      )}
-    </QueryView>
+      <QueryView
+        query={query}
+        failure="The latest transactions could not be loaded."
+        empty={
+          <EmptyHint
+            icon={ArrowLeftRight}
+            title="No shares have moved yet"
+            hint="Issuances, sales and exercises will be listed here."
+          />
+        }
+      >
+        {(transactions) => (
+          <ul className="divide-y overflow-hidden rounded-lg border bg-card">
+            {transactions.map((transaction) => (
+              <li key={transaction.id}>
+                <TransactionRow transaction={transaction} names={names} onOpen={openLedger} />
+              </li>
+            ))}
+          </ul>
+        )}
+      </QueryView>
+    </Section>
   )
 }

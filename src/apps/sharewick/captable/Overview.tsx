@@ -1,85 +1,69 @@
-import { ArrowRight, Layers } from 'lucide-react'
-import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
-import { EmptyHint } from '#core/ui/EmptyState.tsx'
-import { Section } from '#core/ui/Page.tsx'
+import { ChartPie } from 'lucide-react'
+import { useMemo } from 'react'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import { GroupingControl } from '../charts/GroupingControl.tsx'
-import { OwnershipChart } from '../charts/OwnershipChart.tsx'
-import { dilutedSlices, type Grouping, issuedSlices } from '../charts/slices.ts'
+import { capTableProblems } from '#lib/equity/capTableProblems.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useRounds } from '../records/rounds.ts'
 import type { CapTableViewProps } from './capTableView.ts'
 import { KeyFigures } from './KeyFigures.tsx'
 import { LatestTransactions } from './LatestTransactions.tsx'
-import { RoundsTable } from './RoundsTable.tsx'
-import { RoundsTimeline } from './RoundsTimeline.tsx'
+import { OverviewSkeleton } from './OverviewSkeleton.tsx'
+import { OwnershipSection } from './OwnershipSection.tsx'
+import { RoundsSection } from './RoundsSection.tsx'
+import { type Capital, hasNoHolders } from './useCapTable.ts'
 
-export function Overview({ capital, basis, onBasisChange, onOpen }: CapTableViewProps) {
-  const { companyId, navigate } = useEquity()
-  const { rounds, query } = useRounds(companyId)
-  const [groupBy, setGroupBy] = useState<Grouping>('holder')
-  const diluted = basis !== 'issued'
-  const story = rounds.filter((round) => !round.archived_at).toReversed()
+/** Who owns the company, how it got there, and what moved last. */
+export function Overview(props: CapTableViewProps) {
+  const { companyId, canEdit, navigate } = useEquity()
+  const rounds = useRounds(companyId).query
+  // Oldest first; a round without a date is still to come.
+  const story = useMemo(
+    () => rounds.data?.filter((round) => !round.archived_at).toReversed(),
+    [rounds.data],
+  )
+  const isSettled = story !== undefined || rounds.error !== null
   return (
-    <QueryView query={capital} failure="The cap table could not be loaded.">
-      {(data) => (
+    <QueryView
+      query={{ ...props.capital, data: isSettled ? props.capital.data : undefined }}
+      loading={<OverviewSkeleton />}
+      failure="The cap table could not be loaded."
+      isEmpty={hasNoHolders}
+      empty={
+        <EmptyState
+          icon={ChartPie}
+          title="Who owns the company?"
+          description="Add the founders with their shares. Percentages, charts and rounds follow from there."
+          {...(canEdit && {
+            actionLabel: 'Add the founders',
+            onAction: () => navigate('stakeholders'),
+          })}
+        />
+      }
+    >
+      {(capital) => (
         <>
-          <KeyFigures capital={data} rounds={story} />
-          <Section
-            title="Ownership"
-            actions={
-              <>
-                <GroupingControl value={groupBy} onValueChange={setGroupBy} />
-                <SegmentedControl
-                  label="Counted"
-                  value={basis}
-                  onValueChange={onBasisChange}
-                  options={[
-                    { value: 'issued', label: 'Issued' },
-                    { value: 'diluted', label: 'Fully diluted' },
-                    { value: 'converted', label: 'With SAFEs' },
-                  ]}
-                />
-              </>
-            }
-          >
-            <OwnershipChart
-              label={diluted ? 'fully diluted' : 'issued'}
-              unit={diluted ? 'securities' : 'shares'}
-              total={diluted ? data.table.fullyDilutedShares : data.table.issuedShares}
-              slices={(diluted ? dilutedSlices : issuedSlices)(data, groupBy)}
-              onOpen={onOpen}
-            />
-          </Section>
-          <Section title="Rounds">
-            <RoundsTimeline rounds={story} onOpen={() => navigate('rounds')} />
-            <RoundsTable
-              rounds={query.data && story}
-              query={query}
-              onOpen={() => navigate('rounds')}
-              empty={
-                <EmptyHint
-                  icon={Layers}
-                  title="No rounds yet"
-                  hint="How the company was financed."
-                />
-              }
-            />
-          </Section>
-          <Section
-            title="Latest transactions"
-            actions={
-              <Button variant="ghost" size="sm" onClick={() => navigate('history/ledger')}>
-                Ledger <ArrowRight />
-              </Button>
-            }
-          >
-            <LatestTransactions named={[...data.shareholders, ...data.shareClasses, ...rounds]} />
-          </Section>
+          <Problems capital={capital} />
+          <KeyFigures capital={capital} rounds={story} />
+          <OwnershipSection {...props} capital={capital} />
+          <RoundsSection rounds={story} query={rounds} />
+          <LatestTransactions capital={capital} rounds={story} />
         </>
       )}
     </QueryView>
+  )
+}
+
+/** Figures that contradict each other are said before anyone relies on them. */
+function Problems({ capital }: { capital: Capital }) {
+  const problems = useMemo(() => capTableProblems(capital), [capital])
+  if (problems.length === 0) return null
+  return (
+    <Notice tone="warning" title="Issued and held shares differ">
+      {problems.map(({ shareClassId, message }) => (
+        <p key={shareClassId}>{message}</p>
+      ))}
+    </Notice>
   )
 }

@@ -48,7 +48,7 @@ export function RoundsTable({ rounds, query, onOpen, rowCommands, empty }: Round
         id: 'raised',
         header: 'Raised',
         align: 'right',
-        width: 130,
+        width: 145,
         sort: (round) => round.raised_amount,
         cell: (round) => money(round.raised_amount),
       },
@@ -56,7 +56,7 @@ export function RoundsTable({ rounds, query, onOpen, rowCommands, empty }: Round
         id: 'pre-money',
         header: 'Pre-money',
         align: 'right',
-        width: 140,
+        width: 150,
         sort: (round) => round.pre_money_valuation,
         cell: (round) => money(round.pre_money_valuation),
       },
@@ -102,6 +102,7 @@ export function RoundsTable({ rounds, query, onOpen, rowCommands, empty }: Round
       onOpen={onOpen}
       rowCommands={rowCommands}
       empty={empty}
+      className="[&_tbody_tr:nth-child(odd)]:not-hover:bg-background"
     />
   )
 }

@@ -40,6 +40,7 @@ export function RoundsTimeline({ rounds, onOpen }: RoundsTimelineProps) {
           >
             <span className="flex h-6 items-center px-2">
               <span
+                title={round.status}
                 className={cn('relative size-2.5 rounded-full', dots[round.status] ?? 'bg-input')}
               >
                 {round.status === 'open' && (
@@ -48,7 +49,9 @@ export function RoundsTimeline({ rounds, onOpen }: RoundsTimelineProps) {
               </span>
               <span className="-mr-2 ml-2 h-px flex-1 bg-border group-last/round:hidden" />
             </span>
-            <span className="block truncate px-2 font-medium">{round.name}</span>
+            <span className="block truncate px-2 font-medium">
+              {round.name} <span className="sr-only">({round.status})</span>
+            </span>
             <span className="block truncate px-2 text-xs tabular-nums">{figureOf(round)}</span>
             <span className="block truncate px-2 text-muted-foreground text-xs">
               {round.round_date && format.formatDate(round.round_date)}

@@ -41,7 +41,7 @@ export function fullyDilutedRowCells({
     header: string,
     amountOf: (row: FullyDilutedRow) => number,
     write: (value: number) => string,
-    width = 106,
+    width = 100,
   ): Column<Line> => ({
     id,
     header,
@@ -57,12 +57,12 @@ export function fullyDilutedRowCells({
     total: total && (() => write(amountOf(total))),
   })
   const shares = figure('shares', 'Shares', (row) => row.outstandingShares, formatNumber)
-  const ownership = figure('ownership', 'Ownership', (row) => row.ownershipPct, formatPercent)
+  const ownership = figure('ownership', 'Ownership', (row) => row.ownershipPct, formatPercent, 118)
   const voting = figure('voting', 'Voting', (row) => row.votingPct, formatPercent)
   const holder: Column<Line> = {
     id: 'holder',
     header: 'Holder',
-    width: 200,
+    width: 260,
     sort: grouped ? undefined : (line) => (line.kind === 'heading' ? null : line.row.name),
     cell: (line) => <HolderCell line={line} indented={grouped} />,
     total: total && (() => 'Total'),
@@ -70,8 +70,8 @@ export function fullyDilutedRowCells({
   if (issuedOnly) return [holder, shares, ownership, voting]
   return [
     holder,
-    figure('securities', 'Securities', (row) => row.totalSecurities, formatNumber),
-    figure('diluted', 'Fully diluted', (row) => row.fullyDilutedPct, formatPercent, 120),
+    figure('securities', 'Securities', (row) => row.totalSecurities, formatNumber, 118),
+    figure('diluted', 'Fully diluted', (row) => row.fullyDilutedPct, formatPercent, 136),
     ownership,
     voting,
     shares,

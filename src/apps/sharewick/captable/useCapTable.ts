@@ -19,6 +19,9 @@ export interface Capital {
   issuedOnly: boolean
 }
 
+export const hasNoHolders = ({ table }: Capital): boolean =>
+  table.groups.every(({ key }) => key === 'pool')
+
 /** Remembers the last result: a screen that is opened again, or beside another, has it at once. */
 function rememberLast<Args extends unknown[], Result>(work: (...args: Args) => Result) {
   let last: { args: Args; result: Result } | undefined

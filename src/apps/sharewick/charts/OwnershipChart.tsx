@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { useFigures } from '../parts/useFigures.ts'
+import { OwnershipChartTooltip } from './OwnershipChartTooltip.tsx'
 import { OwnershipLegend } from './OwnershipLegend.tsx'
 import { OwnershipRing } from './OwnershipRing.tsx'
 import { sliceColor } from './sliceColor.ts'
@@ -27,7 +27,6 @@ export function OwnershipChart({
   onOpen,
 }: OwnershipChartProps) {
   const { format } = useEquity()
-  const { formatPercent } = useFigures()
   const [active, setActive] = useState<string>()
   return (
     <figure aria-label={label} className="@container">
@@ -37,14 +36,7 @@ export function OwnershipChart({
           colorOf={colorOf}
           active={active}
           onActivate={setActive}
-          tooltip={({ name, securities, percentage }) => (
-            <>
-              <p className="font-semibold">{name}</p>
-              <p className="tabular-nums">
-                {format.formatNumber(securities)} {unit} · {formatPercent(percentage)}
-              </p>
-            </>
-          )}
+          tooltip={(slice) => <OwnershipChartTooltip slice={slice} unit={unit} />}
         >
           <p className="font-semibold text-lg tabular-nums tracking-tight">
             {format.formatNumber(total)}

@@ -4,9 +4,10 @@ import { Card } from '#core/ui/Card.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { Switch } from '#core/ui/Switch.tsx'
+import { AsConvertedSwitch } from '../captable/AsConvertedSwitch.tsx'
 import { HoldingSheet } from '../captable/HoldingSheet.tsx'
-import { useCapTable } from '../captable/useCapTable.ts'
+import { UncountedSafes } from '../captable/UncountedSafes.tsx'
+import { type Capital, hasNoHolders, useCapTable } from '../captable/useCapTable.ts'
 import { GroupingControl } from './GroupingControl.tsx'
 import { OwnershipChart } from './OwnershipChart.tsx'
 import { sliceColor } from './sliceColor.ts'
@@ -22,17 +23,16 @@ export default function OwnershipCharts() {
     <>
       <Toolbar>
         <GroupingControl value={groupBy} onValueChange={setGroupBy} />
-        <Switch
-          label="SAFEs as converted"
+        <AsConvertedSwitch
+          capital={capital.data}
           checked={asConverted}
           onCheckedChange={setAsConverted}
-          className="ml-2"
         />
       </Toolbar>
       <QueryView
         query={capital}
         failure="The cap table could not be loaded."
-        isEmpty={({ table }) => table.fullyDilutedShares === 0}
+        isEmpty={hasNoHolders}
         empty={
           <EmptyState
             icon={ChartPie}
@@ -41,39 +41,55 @@ export default function OwnershipCharts() {
           />
         }
       >
-        {(data) => {
-          const issued = issuedSlices(data, groupBy)
-          const diluted = dilutedSlices(data, groupBy)
-          // One colour for one holder in both charts.
-          const ids = [...new Set([...diluted, ...issued].map(({ id }) => id))]
-          const colorOf = (slice: Slice) => sliceColor(slice, ids.indexOf(slice.id))
-          return (
-            <div className="grid gap-4 lg:grid-cols-2">
-              <Card>
-                <OwnershipChart
-                  label="issued"
-                  unit="shares"
-                  total={data.table.issuedShares}
-                  slices={issued}
-                  colorOf={colorOf}
-                  onOpen={setOpenId}
-                />
-              </Card>
-              <Card>
-                <OwnershipChart
-                  label="fully diluted"
-                  unit="securities"
-                  total={data.table.fullyDilutedShares}
-                  slices={diluted}
-                  colorOf={colorOf}
-                  onOpen={setOpenId}
-                />
-              </Card>
-              <HoldingSheet rowId={openId} capital={data} onClose={() => setOpenId(undefined)} />
-            </div>
-          )
-        }}
+        {(data) => (
+          <>
+            {asConverted && <UncountedSafes capital={data} />}
+            <BothCharts capital={data} groupBy={groupBy} onOpen={setOpenId} />
+            <HoldingSheet rowId={openId} capital={data} onClose={() => setOpenId(undefined)} />
+          </>
+        )}
       </QueryView>
     </>
+  )
+}
+
+interface BothChartsProps {
+  capital: Capital
+  groupBy: Grouping
+  onOpen: (rowId: string) => void
+}
+
+function BothCharts({ capital, groupBy, onOpen }: BothChartsProps) {
+  const { table, issuedOnly } = capital
+  const issued = issuedSlices(capital, groupBy)
+  const diluted = issuedOnly ? [] : dilutedSlices(capital, groupBy)
+  // One colour for one holder in both charts.
+  const ids = [...new Set([...diluted, ...issued].map(({ id }) => id))]
+  const colorOf = (slice: Slice) => sliceColor(slice, ids.indexOf(slice.id))
+  return (
+    <div className="grid auto-cols-fr grid-flow-col gap-4">
+      <Card>
+        <OwnershipChart
+          label="issued"
+          unit="shares"
+          total={table.issuedShares}
+          slices={issued}
+          colorOf={colorOf}
+          onOpen={onOpen}
+        />
+      </Card>
+      {!issuedOnly && (
+        <Card>
+          <OwnershipChart
+            label="fully diluted"
+            unit="securities"
+            total={table.fullyDilutedShares}
+            slices={diluted}
+            colorOf={colorOf}
+            onOpen={onOpen}
+          />
+        </Card>
+      )}
+    </div>
   )
 }

@@ -75,7 +75,8 @@ export function dilutedSlices(capital: Capital, groupBy: Grouping): Slice[] {
     const sums = [...types].map(([name, own]) => sumOf(name, own))
     return [...sums.sort((a, b) => b.securities - a.securities), ...pool]
   }
-  const others = holders.splice(namedHolders)
+  // One more holder takes no more room than "Others (1)".
+  const others = holders.length > namedHolders + 1 ? holders.splice(namedHolders) : []
   return [
     ...holders,
     ...(others.length > 0 ? [{ ...sumOf(`Others (${others.length})`, others), isRest: true }] : []),

@@ -1,8 +1,7 @@
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Form, type FormErrors } from '#core/ui/Form.tsx'
+import type { FormErrors } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -57,7 +56,7 @@ export function ShareClassDialog({ shareClass, onClose }: ShareClassDialogProps)
   const isCapped = form.participation_type === 'capped'
   const issued = shareClass?.issued_shares ?? 0
 
-  const save = async (): Promise<FormErrors | undefined> => {
+  const save = async (): Promise<FormErrors> => {
     const values = {
       name: form.name.trim(),
       class_type: form.class_type,
@@ -75,131 +74,124 @@ export function ShareClassDialog({ shareClass, onClose }: ShareClassDialogProps)
     }
     if (shareClass) await updateShareClass({ id: shareClass.id, ...values })
     else await addShareClass({ company_id: companyId, ...values })
-    onClose()
+    return {}
   }
 
   return (
-    <Dialog
-      open
-      onOpenChange={(open) => !open && onClose()}
+    <FormDialog
       title={shareClass ? `Terms of ${shareClass.name}` : 'Add share class'}
+      submitLabel={shareClass && 'Save terms'}
+      onSubmit={save}
+      onClose={onClose}
     >
-      <Form onSubmit={save}>
-        <DialogBody className="grid grid-cols-2 gap-4">
-          <Field label="Name" name="name">
-            <Input required value={form.name} onValueChange={(name) => set({ name })} />
-          </Field>
-          <Field label="Type" name="class_type">
-            <Select
-              options={classTypeOptions}
-              value={form.class_type}
-              onValueChange={(class_type) => set({ class_type })}
-            />
-          </Field>
-          <TermField term="authorized_shares" label="Authorized shares" name="authorized_shares">
+      <Field label="Name" name="name">
+        <Input required value={form.name} onValueChange={(name) => set({ name })} />
+      </Field>
+      <Field label="Type" name="class_type">
+        <Select
+          options={classTypeOptions}
+          value={form.class_type}
+          onValueChange={(class_type) => set({ class_type })}
+        />
+      </Field>
+      <TermField term="authorized_shares" label="Authorized shares" name="authorized_shares">
+        <NumericInput
+          value={form.authorized_shares}
+          onChange={(authorized_shares) => set({ authorized_shares })}
+        />
+      </TermField>
+      {form.class_type !== 'option_pool' && (
+        <TermField term="voting_rights" label="Votes per share" name="votes_per_share">
+          <NumericInput
+            placeholder="1"
+            value={form.votes_per_share}
+            onChange={(votes_per_share) => set({ votes_per_share })}
+          />
+        </TermField>
+      )}
+      {form.class_type === 'preferred' && (
+        <>
+          <TermField
+            term="original_issue_price"
+            label="Original issue price"
+            name="original_issue_price"
+          >
             <NumericInput
-              value={form.authorized_shares}
-              onChange={(authorized_shares) => set({ authorized_shares })}
+              step="any"
+              prefix={currency}
+              value={form.original_issue_price}
+              onChange={(original_issue_price) => set({ original_issue_price })}
             />
           </TermField>
-          {form.class_type !== 'option_pool' && (
-            <TermField term="voting_rights" label="Votes per share" name="votes_per_share">
-              <NumericInput
-                placeholder="1"
-                value={form.votes_per_share}
-                onChange={(votes_per_share) => set({ votes_per_share })}
-              />
-            </TermField>
-          )}
-          {form.class_type === 'preferred' && (
-            <>
-              <TermField
-                term="original_issue_price"
-                label="Original issue price"
-                name="original_issue_price"
-              >
-                <NumericInput
-                  step="any"
-                  prefix={currency}
-                  value={form.original_issue_price}
-                  onChange={(original_issue_price) => set({ original_issue_price })}
-                />
-              </TermField>
-              <TermField term="conversion_price" label="Conversion price" name="conversion_price">
-                <NumericInput
-                  step="any"
-                  prefix={currency}
-                  placeholder={form.original_issue_price}
-                  value={form.conversion_price}
-                  onChange={(conversion_price) => set({ conversion_price })}
-                />
-              </TermField>
-              <TermField
-                term="liquidation_preference"
-                label="Liquidation preference"
-                name="liquidation_preference"
-              >
-                <NumericInput
-                  step="any"
-                  suffix="×"
-                  placeholder="1"
-                  value={form.liquidation_preference}
-                  onChange={(liquidation_preference) => set({ liquidation_preference })}
-                />
-              </TermField>
-              <TermField
-                term="seniority"
-                label="Seniority"
-                name="seniority"
-                help="The highest number is paid first."
-              >
-                <NumericInput
-                  placeholder="0"
-                  value={form.seniority}
-                  onChange={(seniority) => set({ seniority })}
-                />
-              </TermField>
-              <TermField term="participation" label="Participation" name="participation_type">
-                <Select
-                  options={participationOptions}
-                  value={form.participation_type}
-                  onValueChange={(participation_type) => set({ participation_type })}
-                />
-              </TermField>
-              <TermField
-                term="participation_cap"
-                label="Participation cap"
-                name="participation_cap"
-                disabled={!isCapped}
-              >
-                <NumericInput
-                  step="any"
-                  suffix="×"
-                  disabled={!isCapped}
-                  value={isCapped ? form.participation_cap : ''}
-                  onChange={(participation_cap) => set({ participation_cap })}
-                />
-              </TermField>
-              <TermField
-                term="anti_dilution"
-                label="Anti-dilution protection"
-                name="anti_dilution"
-                className="col-span-2"
-              >
-                <Select
-                  options={protectionOptions}
-                  value={form.anti_dilution}
-                  onValueChange={(anti_dilution) => set({ anti_dilution })}
-                />
-              </TermField>
-            </>
-          )}
-        </DialogBody>
-        <DialogFooter>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">{shareClass ? 'Save terms' : 'Add share class'}</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+          <TermField term="conversion_price" label="Conversion price" name="conversion_price">
+            <NumericInput
+              step="any"
+              prefix={currency}
+              placeholder={form.original_issue_price}
+              value={form.conversion_price}
+              onChange={(conversion_price) => set({ conversion_price })}
+            />
+          </TermField>
+          <TermField
+            term="liquidation_preference"
+            label="Liquidation preference"
+            name="liquidation_preference"
+          >
+            <NumericInput
+              step="any"
+              suffix="×"
+              placeholder="1"
+              value={form.liquidation_preference}
+              onChange={(liquidation_preference) => set({ liquidation_preference })}
+            />
+          </TermField>
+          <TermField
+            term="seniority"
+            label="Seniority"
+            name="seniority"
+            help="The highest number is paid first."
+          >
+            <NumericInput
+              placeholder="0"
+              value={form.seniority}
+              onChange={(seniority) => set({ seniority })}
+            />
+          </TermField>
+          <TermField term="participation" label="Participation" name="participation_type">
+            <Select
+              options={participationOptions}
+              value={form.participation_type}
+              onValueChange={(participation_type) => set({ participation_type })}
+            />
+          </TermField>
+          <TermField
+            term="participation_cap"
+            label="Participation cap"
+            name="participation_cap"
+            disabled={!isCapped}
+          >
+            <NumericInput
+              step="any"
+              suffix="×"
+              disabled={!isCapped}
+              value={isCapped ? form.participation_cap : ''}
+              onChange={(participation_cap) => set({ participation_cap })}
+            />
+          </TermField>
+          <TermField
+            term="anti_dilution"
+            label="Anti-dilution protection"
+            name="anti_dilution"
+            className="col-span-2"
+          >
+            <Select
+              options={protectionOptions}
+              value={form.anti_dilution}
+              onValueChange={(anti_dilution) => set({ anti_dilution })}
+            />
+          </TermField>
+        </>
+      )}
+    </FormDialog>
   )
 }

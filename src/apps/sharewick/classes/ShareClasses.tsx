@@ -39,6 +39,7 @@ export function ShareClasses() {
       {
         id: 'name',
         header: 'Class',
+        width: 190,
         sort: ({ name }) => name,
         cell: ({ name, archived_at: archived }) => (
           <span className={cn('font-medium', archived && 'text-muted-foreground line-through')}>
@@ -50,7 +51,7 @@ export function ShareClasses() {
       {
         id: 'type',
         header: 'Type',
-        width: 110,
+        width: 90,
         sort: ({ class_type: type }) => type,
         cell: ({ class_type: type, archived_at: archived }) =>
           archived ? (
@@ -63,7 +64,7 @@ export function ShareClasses() {
         id: 'issued',
         header: 'Issued',
         align: 'right',
-        width: 110,
+        width: 100,
         sort: (shareClass) => shareClass.issued_shares,
         cell: (shareClass) => format.formatNumber(shareClass.issued_shares),
         total: () => format.formatNumber(issued),
@@ -71,7 +72,7 @@ export function ShareClasses() {
       {
         id: 'authorized',
         header: 'Of authorized',
-        width: 165,
+        width: 150,
         sort: (shareClass) => shareClass.authorized_shares,
         cell: ({ issued_shares: out, authorized_shares: most }) => (
           <span className="flex items-center gap-2">
@@ -98,7 +99,7 @@ export function ShareClasses() {
         id: 'price',
         header: 'Issue price',
         align: 'right',
-        width: 110,
+        width: 115,
         sort: (shareClass) => shareClass.original_issue_price,
         cell: ({ original_issue_price: price }) => (price === null ? '—' : formatPrice(price)),
       },
@@ -106,7 +107,7 @@ export function ShareClasses() {
       {
         id: 'protection',
         header: 'Anti-dilution',
-        width: 120,
+        width: 110,
         cell: ({ anti_dilution: stored }) => protectionText(stored),
       },
       {

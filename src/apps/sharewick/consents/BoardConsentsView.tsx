@@ -28,7 +28,7 @@ export default function BoardConsentsView() {
 
   return (
     <>
-      <Toolbar className="justify-end pb-3">
+      <Toolbar className="justify-end">
         <CommandButton command={add} size="sm" variant="default" />
       </Toolbar>
       <QueryView

@@ -1,10 +1,8 @@
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -57,89 +55,81 @@ export function ConsentDialog({ consent, onClose }: ConsentDialogProps) {
     }
     if (consent) await updateConsent({ id: consent.id, ...values })
     else await addConsent({ company_id: companyId, ...values })
-    onClose()
   }
 
   const records = subjects[form.subject_type]
   return (
-    <Dialog
-      open
-      onOpenChange={(open) => !open && onClose()}
+    <FormDialog
       title={consent ? 'Edit consent' : 'Add consent'}
+      submitLabel={consent ? 'Save' : 'Add consent'}
+      onSubmit={saveBoardConsent}
+      onClose={onClose}
     >
-      <Form onSubmit={saveBoardConsent}>
-        <DialogBody className="grid grid-cols-2 content-start gap-4">
-          <Field label="Title" name="title" className="col-span-2">
-            <Input
-              placeholder="Approval of the Series A"
-              value={form.title}
-              onValueChange={(title) => set({ title })}
-            />
-          </Field>
-          <Field label="About" name="subject_type">
-            <Select
-              options={Object.entries(consentSubjects).map(([value, label]) => ({ value, label }))}
-              value={form.subject_type}
-              onValueChange={(subject_type) => set({ subject_type, subject_id: null })}
-            />
-          </Field>
-          {records ? (
-            <Field label={consentSubjects[form.subject_type]} name="subject_id" optional>
-              <Combobox
-                options={records.map(({ id, name }) => ({ value: id, text: name }))}
-                value={form.subject_id}
-                onValueChange={(subject_id) => set({ subject_id })}
-              />
-            </Field>
-          ) : (
-            <div />
-          )}
-          <Field label="Status" name="status">
-            <Select
-              options={Object.entries(consentStatuses).map(([value, { label }]) => ({
-                value,
-                label,
-              }))}
-              value={form.status}
-              onValueChange={(status) => set({ status })}
-            />
-          </Field>
-          <Field label="Effective from" name="effective_date" optional>
-            <DatePicker
-              value={form.effective_date || null}
-              onValueChange={(day) => set({ effective_date: day ?? '' })}
-            />
-          </Field>
-          <Field label="Summary" name="description" optional className="col-span-2">
-            <Input value={form.description} onValueChange={(description) => set({ description })} />
-          </Field>
-          <Field label="Resolution" name="body_markdown" optional className="col-span-2">
-            <Textarea
-              placeholder="RESOLVED, that …"
-              value={form.body_markdown}
-              onChange={(event) => set({ body_markdown: event.target.value })}
-            />
-          </Field>
-          <SignerList signers={form.signers} onChange={(signers) => set({ signers })} />
-          <Field label="Signatures needed" name="required_signers" optional>
-            <NumericInput
-              value={form.required_signers}
-              onChange={(required_signers) => set({ required_signers })}
-            />
-          </Field>
-          <Field label="Signed PDF" name="document_url" optional>
-            <Input
-              placeholder="https://"
-              value={form.document_url}
-              onValueChange={(document_url) => set({ document_url })}
-            />
-          </Field>
-        </DialogBody>
-        <DialogFooter>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">{consent ? 'Save' : 'Add consent'}</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+      <Field label="Title" name="title" className="col-span-2">
+        <Input
+          placeholder="Approval of the Series A"
+          value={form.title}
+          onValueChange={(title) => set({ title })}
+        />
+      </Field>
+      <Field label="About" name="subject_type">
+        <Select
+          options={Object.entries(consentSubjects).map(([value, label]) => ({ value, label }))}
+          value={form.subject_type}
+          onValueChange={(subject_type) => set({ subject_type, subject_id: null })}
+        />
+      </Field>
+      {records ? (
+        <Field label={consentSubjects[form.subject_type]} name="subject_id" optional>
+          <Combobox
+            options={records.map(({ id, name }) => ({ value: id, text: name }))}
+            value={form.subject_id}
+            onValueChange={(subject_id) => set({ subject_id })}
+          />
+        </Field>
+      ) : (
+        <div />
+      )}
+      <Field label="Status" name="status">
+        <Select
+          options={Object.entries(consentStatuses).map(([value, { label }]) => ({
+            value,
+            label,
+          }))}
+          value={form.status}
+          onValueChange={(status) => set({ status })}
+        />
+      </Field>
+      <Field label="Effective from" name="effective_date" optional>
+        <DatePicker
+          value={form.effective_date || null}
+          onValueChange={(day) => set({ effective_date: day ?? '' })}
+        />
+      </Field>
+      <Field label="Summary" name="description" optional className="col-span-2">
+        <Input value={form.description} onValueChange={(description) => set({ description })} />
+      </Field>
+      <Field label="Resolution" name="body_markdown" optional className="col-span-2">
+        <Textarea
+          placeholder="RESOLVED, that …"
+          value={form.body_markdown}
+          onChange={(event) => set({ body_markdown: event.target.value })}
+        />
+      </Field>
+      <SignerList signers={form.signers} onChange={(signers) => set({ signers })} />
+      <Field label="Signatures needed" name="required_signers" optional>
+        <NumericInput
+          value={form.required_signers}
+          onChange={(required_signers) => set({ required_signers })}
+        />
+      </Field>
+      <Field label="Signed PDF" name="document_url" optional>
+        <Input
+          placeholder="https://"
+          value={form.document_url}
+          onValueChange={(document_url) => set({ document_url })}
+        />
+      </Field>
+    </FormDialog>
   )
 }

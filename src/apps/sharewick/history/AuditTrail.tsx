@@ -33,7 +33,16 @@ export default function AuditTrail() {
       {
         id: 'summary',
         header: 'Change',
+        width: 300,
         cell: (entry) => entry.summary ?? words(entry.entity_type),
+      },
+      { id: 'by', header: 'By', width: 140, sort: performerOf, cell: performerOf },
+      {
+        id: 'time',
+        header: 'When',
+        width: 170,
+        sort: (entry) => entry.created_at,
+        cell: (entry) => formatEventTime(entry.created_at, new Date()).absolute,
       },
       {
         id: 'action',
@@ -51,21 +60,13 @@ export default function AuditTrail() {
         width: 240,
         cell: (entry) => entry.changed_fields.map(words).join(', '),
       },
-      { id: 'by', header: 'By', width: 160, sort: performerOf, cell: performerOf },
-      {
-        id: 'time',
-        header: 'When',
-        width: 180,
-        sort: (entry) => entry.created_at,
-        cell: (entry) => formatEventTime(entry.created_at, new Date()).absolute,
-      },
     ],
     [],
   )
 
   const kinds = [...new Set(entries.map((entry) => entry.entity_type))].sort()
   return (
-    <div className="flex h-full min-h-0 flex-col gap-3">
+    <>
       <Toolbar>
         <SearchField label="Search changes" value={search} onValueChange={setSearch} />
         {kinds.length > 1 && (
@@ -88,7 +89,7 @@ export default function AuditTrail() {
         query={query}
         rowId={(entry) => entry.id}
         onOpen={setOpened}
-        className="max-h-none"
+        fill
         empty={
           <EmptyState
             icon={History}
@@ -97,6 +98,6 @@ export default function AuditTrail() {
         }
       />
       {opened && <AuditEntrySheet entry={opened} onClose={() => setOpened(undefined)} />}
-    </div>
+    </>
   )
 }

@@ -26,7 +26,7 @@ const everyType = 'all'
 
 /** Every movement of shares, where sales are recorded and mistakes undone. */
 export default function Ledger() {
-  const { companyId, canEdit, hasFullAccess, format, navigate } = useEquity()
+  const { companyId, canEdit, hasFullAccess, restriction, format, navigate } = useEquity()
   const { formatPrice } = useFigures()
   const { transactions, query } = useEquityTransactions(companyId)
   const { shareholders } = useShareholders(companyId)
@@ -103,7 +103,7 @@ export default function Ledger() {
       {
         id: 'type',
         header: 'Type',
-        width: 150,
+        width: 135,
         sort: (transaction) => transaction.transaction_type,
         cell: (transaction) => {
           const { label, tone } = transactionLook(transaction.transaction_type)
@@ -113,35 +113,37 @@ export default function Ledger() {
       {
         id: 'parties',
         header: 'Holder',
+        width: 230,
         sort: partiesOf,
         cell: (transaction) => {
           const taken = takenBack.get(transaction.id) ?? 0
           return (
             <span title={transaction.description ?? undefined}>
-              {partiesOf(transaction)}
               {taken > 0 && (
-                <Badge tone="outline" className="ml-2">
+                <Badge tone="outline" className="mr-2">
                   {taken < transaction.shares ? 'Partly undone' : 'Undone'}
                 </Badge>
               )}
+              {partiesOf(transaction)}
             </span>
           )
         },
       },
       {
-        id: 'class',
-        header: 'Share class',
-        width: 150,
-        sort: (transaction) => nameOf(transaction.share_class_id),
-        cell: (transaction) => nameOf(transaction.share_class_id) ?? '—',
-      },
-      {
         id: 'shares',
         header: 'Shares',
         align: 'right',
-        width: 115,
+        width: 100,
         sort: (transaction) => transaction.shares,
         cell: (transaction) => format.formatNumber(transaction.shares),
+      },
+      {
+        id: 'amount',
+        header: 'Amount',
+        align: 'right',
+        width: 130,
+        sort: (transaction) => transaction.total_amount,
+        cell: ({ total_amount: amount }) => (amount ? format.formatCurrency(amount) : '—'),
       },
       {
         id: 'price',
@@ -152,12 +154,11 @@ export default function Ledger() {
         cell: ({ price_per_share: price }) => (price ? formatPrice(price) : '—'),
       },
       {
-        id: 'amount',
-        header: 'Amount',
-        align: 'right',
-        width: 130,
-        sort: (transaction) => transaction.total_amount,
-        cell: ({ total_amount: amount }) => (amount ? format.formatCurrency(amount) : '—'),
+        id: 'class',
+        header: 'Share class',
+        width: 150,
+        sort: (transaction) => nameOf(transaction.share_class_id),
+        cell: (transaction) => nameOf(transaction.share_class_id) ?? '—',
       },
     ],
     [format, formatPrice, nameOf, partiesOf, takenBack],
@@ -165,7 +166,7 @@ export default function Ledger() {
 
   const types = [...new Set(transactions.map((transaction) => transaction.transaction_type))]
   return (
-    <div className="flex flex-col gap-3">
+    <>
       <Toolbar>
         <SearchField label="Search transactions" value={search} onValueChange={setSearch} />
         {types.length > 1 && (
@@ -207,10 +208,13 @@ export default function Ledger() {
           )
         }
       />
-      <RecentActivityCard
-        companyId={companyId}
-        onViewAll={hasFullAccess ? () => navigate('history/audit') : undefined}
-      />
+      {/* An investor sees who owns what, but not who changed which record. */}
+      {restriction !== 'investor' && (
+        <RecentActivityCard
+          companyId={companyId}
+          onViewAll={hasFullAccess ? () => navigate('history/audit') : undefined}
+        />
+      )}
       {transferring && <TransferDialog onClose={() => setTransferring(false)} />}
       {opened && (
         <TransactionSheet
@@ -226,6 +230,6 @@ export default function Ledger() {
           onClose={() => setReversed(undefined)}
         />
       )}
-    </div>
+    </>
   )
 }

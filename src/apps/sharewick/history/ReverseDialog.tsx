@@ -1,8 +1,6 @@
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -37,38 +35,25 @@ export function ReverseDialog({ transaction, left, onClose }: ReverseDialogProps
       { type: 'reversal', transactionId: transaction.id, shares: count },
       `Took back ${format.formatNumber(count)} shares`,
     )
-    onClose()
   }
 
   return (
-    <Dialog
-      open
+    <FormDialog
       size="sm"
-      onOpenChange={(open) => !open && onClose()}
       title="Undo this transaction?"
       description={`${label} of ${format.formatNumber(transaction.shares)} shares, ${format.formatDate(transaction.created_at)}: ${partiesOf(transaction)}`}
+      submitLabel="Undo"
+      onSubmit={reverse}
+      onClose={onClose}
+      className="grid-cols-1"
     >
-      <Form onSubmit={reverse}>
-        <DialogBody>
-          {isWhole ? (
-            <p>The shares go back to the company, and the SAFE is outstanding again.</p>
-          ) : (
-            <Field
-              label="Shares to take back"
-              name="shares"
-              help="Both entries stay in the ledger."
-            >
-              <NumericInput value={shares} onChange={setShares} />
-            </Field>
-          )}
-        </DialogBody>
-        <DialogFooter>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit" variant="destructive">
-            Undo
-          </Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+      {isWhole ? (
+        <p>The shares go back to the company, and the SAFE is outstanding again.</p>
+      ) : (
+        <Field label="Shares to take back" name="shares" help="Both entries stay in the ledger.">
+          <NumericInput value={shares} onChange={setShares} />
+        </Field>
+      )}
+    </FormDialog>
   )
 }

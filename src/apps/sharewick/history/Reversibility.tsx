@@ -63,6 +63,7 @@ export default function Reversibility() {
       {
         id: 'transaction',
         header: 'Transaction',
+        width: 260,
         cell: ({ id, original }) => {
           const transaction = byId.get(id)
           const { label } = transactionLook(original.transaction_type)
@@ -72,7 +73,7 @@ export default function Reversibility() {
       {
         id: 'status',
         header: 'Status',
-        width: 150,
+        width: 140,
         sort: ({ status }) => status,
         cell: ({ status, reason }) => (
           <span title={reason}>
@@ -81,20 +82,20 @@ export default function Reversibility() {
         ),
       },
       {
-        id: 'shares',
-        header: 'Shares',
-        align: 'right',
-        width: 115,
-        sort: ({ original }) => toNumber(original.shares),
-        cell: ({ original }) => format.formatNumber(toNumber(original.shares)),
-      },
-      {
         id: 'left',
         header: 'Left with holders',
         align: 'right',
         width: 165,
         sort: left,
         cell: (pair) => format.formatNumber(left(pair)),
+      },
+      {
+        id: 'shares',
+        header: 'Shares',
+        align: 'right',
+        width: 115,
+        sort: ({ original }) => toNumber(original.shares),
+        cell: ({ original }) => format.formatNumber(toNumber(original.shares)),
       },
       {
         id: 'class',
@@ -108,12 +109,9 @@ export default function Reversibility() {
   }, [transactions, format, partiesOf])
 
   return (
-    <div className="flex h-full min-h-0 flex-col gap-3">
+    <>
       <FigureRow>
-        <Figure
-          label="Reversals that cancel exactly"
-          value={formatPercent(summary.reversibilityRate * 100)}
-        />
+        <Figure label="Exact reversals" value={formatPercent(summary.reversibilityRate * 100)} />
         <Figure label="Fully reversed" value={format.formatNumber(summary.fullyReversed)} />
         <Figure label="Partly reversed" value={format.formatNumber(summary.partial)} />
         <Figure label="Original missing" value={format.formatNumber(summary.orphans)} />
@@ -137,7 +135,7 @@ export default function Reversibility() {
         query={query}
         rowId={({ id }) => id}
         onOpen={({ id }) => setOpened(find(id))}
-        className="max-h-none"
+        fill
         empty={
           <EmptyState
             icon={Undo2}
@@ -153,6 +151,6 @@ export default function Reversibility() {
           onClose={() => setOpened(undefined)}
         />
       )}
-    </div>
+    </>
   )
 }

@@ -1,10 +1,8 @@
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -36,13 +34,13 @@ interface TransferDialogProps {
 }
 
 /** Records shares that a holder sold to another one, or back to the company. */
-export function TransferDialog({ sellerId = '', onClose }: TransferDialogProps) {
+export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
   const { companyId, settings, format } = useEquity()
   const { shareholders } = useShareholders(companyId)
   const { nameOf } = useNames()
   const [form, setForm] = useState<TransferForm>({
     mode: 'transfer',
-    sellerId: sellerId || null,
+    sellerId: sellerId ?? null,
     buyerId: null,
     shares: '',
     price: '',
@@ -57,13 +55,18 @@ export function TransferDialog({ sellerId = '', onClose }: TransferDialogProps) 
   const shares = toNumber(form.shares)
   const currency = currencySymbolFor(settings.currency)
 
+  const holdingOf = (holder: Shareholder) =>
+    [nameOf(holder.share_class_id), format.formatNumber(holder.shares)].filter(Boolean).join(', ')
   const optionOf = (holder: Shareholder) => ({
     value: holder.id,
     text: holder.name,
     keywords: holder.email ?? '',
-    detail: [nameOf(holder.share_class_id), format.formatNumber(holder.shares)]
-      .filter(Boolean)
-      .join(' · '),
+    row: (
+      <>
+        <span className="min-w-0 flex-1 truncate">{holder.name}</span>
+        <span className="text-muted-foreground tabular-nums">{holdingOf(holder)}</span>
+      </>
+    ),
   })
 
   const recordSecondaryTransfer = async () => {
@@ -84,80 +87,81 @@ export function TransferDialog({ sellerId = '', onClose }: TransferDialogProps) 
     } as const
     const verb = isSale ? 'Transferred' : 'Repurchased'
     await changeCapTable(companyId, change, `${verb} ${format.formatNumber(shares)} shares`)
-    onClose()
   }
 
   return (
-    <Dialog open onOpenChange={(open) => !open && onClose()} title="Record a transfer">
-      <Form onSubmit={recordSecondaryTransfer}>
-        <DialogBody className="grid grid-cols-2 content-start gap-4">
-          <SegmentedControl
-            label="Kind of transfer"
-            className="col-span-2"
-            options={[
-              { value: 'transfer', label: 'Sale to another holder' },
-              { value: 'repurchase', label: 'Company buys back' },
-            ]}
-            value={form.mode}
-            onValueChange={(mode) => set({ mode })}
+    <FormDialog
+      title="Record a transfer"
+      submitLabel={isSale ? 'Transfer shares' : 'Buy back shares'}
+      onSubmit={recordSecondaryTransfer}
+      onClose={onClose}
+    >
+      <SegmentedControl
+        label="Kind of transfer"
+        className="col-span-2"
+        options={[
+          { value: 'transfer', label: 'Sale to another holder' },
+          { value: 'repurchase', label: 'Company buys back' },
+        ]}
+        value={form.mode}
+        onValueChange={(mode) => set({ mode })}
+      />
+      <Field
+        label="Seller"
+        name="sellerId"
+        help={seller && holdingOf(seller)}
+        className={isSale ? undefined : 'col-span-2'}
+      >
+        <Combobox
+          options={living.filter((holder) => holder.shares > 0).map(optionOf)}
+          value={form.sellerId}
+          onValueChange={(id) => set({ sellerId: id })}
+          searchPlaceholder="Search holders"
+        />
+      </Field>
+      {isSale && (
+        <Field label="Buyer" name="buyerId">
+          <Combobox
+            options={living.filter(({ id }) => id !== form.sellerId).map(optionOf)}
+            value={form.buyerId}
+            onValueChange={(buyerId) => set({ buyerId })}
+            searchPlaceholder="Search holders"
           />
-          <Field label="Seller" name="sellerId" className={isSale ? undefined : 'col-span-2'}>
-            <Combobox
-              options={living.filter((holder) => holder.shares > 0).map(optionOf)}
-              value={form.sellerId}
-              onValueChange={(id) => set({ sellerId: id })}
-              searchPlaceholder="Search holders"
-            />
-          </Field>
-          {isSale && (
-            <Field label="Buyer" name="buyerId">
-              <Combobox
-                options={living.filter(({ id }) => id !== form.sellerId).map(optionOf)}
-                value={form.buyerId}
-                onValueChange={(buyerId) => set({ buyerId })}
-                searchPlaceholder="Search holders"
-              />
-            </Field>
-          )}
-          <Field
-            label="Shares"
-            name="shares"
-            help={
-              seller &&
-              `${seller.name} keeps ${format.formatNumber(Math.max(0, seller.shares - shares))}.`
-            }
-          >
-            <NumericInput value={form.shares} onChange={(text) => set({ shares: text })} />
-          </Field>
-          <Field
-            label="Price per share"
-            name="price"
-            help={`Total ${format.formatCurrency(costOf(shares, toNumber(form.price)))}`}
-          >
-            <NumericInput
-              step="any"
-              prefix={currency}
-              value={form.price}
-              onChange={(price) => set({ price })}
-            />
-          </Field>
-          <Field label="Date" name="date">
-            <DatePicker
-              required
-              max={todayIsoDate()}
-              value={form.date}
-              onValueChange={(date) => set({ date })}
-            />
-          </Field>
-          <Field label="Description" name="description" optional>
-            <Input value={form.description} onValueChange={(description) => set({ description })} />
-          </Field>
-        </DialogBody>
-        <DialogFooter>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">{isSale ? 'Transfer shares' : 'Buy back shares'}</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+        </Field>
+      )}
+      <Field
+        label="Shares"
+        name="shares"
+        help={
+          seller &&
+          `${seller.name} keeps ${format.formatNumber(Math.max(0, seller.shares - shares))}.`
+        }
+      >
+        <NumericInput value={form.shares} onChange={(text) => set({ shares: text })} />
+      </Field>
+      <Field
+        label="Price per share"
+        name="price"
+        help={`Total ${format.formatCurrency(costOf(shares, toNumber(form.price)))}`}
+      >
+        <NumericInput
+          step="any"
+          prefix={currency}
+          value={form.price}
+          onChange={(price) => set({ price })}
+        />
+      </Field>
+      <Field label="Date" name="date">
+        <DatePicker
+          required
+          max={todayIsoDate()}
+          value={form.date}
+          onValueChange={(date) => set({ date })}
+        />
+      </Field>
+      <Field label="Description" name="description" optional>
+        <Input value={form.description} onValueChange={(description) => set({ description })} />
+      </Field>
+    </FormDialog>
   )
 }

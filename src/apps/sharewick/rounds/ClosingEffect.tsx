@@ -16,6 +16,7 @@ export function ClosingEffect({ round, capital, proposal }: ClosingEffectProps) 
   const { format } = useEquity()
   const { formatPercent } = useFigures()
   const { sharesBefore, sharesAfter } = proposal
+  if (sharesAfter === sharesBefore) return null
   const groups = [
     { key: 'founders', label: 'Founders', added: 0 },
     { key: 'pool', label: 'Free option pool', added: round.pool_increase_shares },

@@ -1,9 +1,7 @@
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
@@ -64,184 +62,171 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
     if (!values.name) return { name: 'Every round has a name.' }
     if (round) await updateRound({ id: round.id, ...values })
     else await addRound({ company_id: companyId, ...values })
-    onClose()
   }
 
   return (
-    <Dialog
-      open
-      onOpenChange={(open) => !open && onClose()}
+    <FormDialog
       title={round ? `Terms of ${round.name}` : 'Plan a round'}
+      submitLabel={round ? 'Save' : 'Add round'}
+      onSubmit={save}
+      onClose={onClose}
     >
-      <Form onSubmit={save}>
-        <DialogBody className="grid grid-cols-2 content-start gap-4">
-          {isClosed ? (
-            <Notice className="col-span-2">
-              This round is closed. Its shares are in the ledger; changing the terms here moves
-              none.
-            </Notice>
-          ) : (
-            <QuickFillFromDocument
-              className="col-span-2"
-              hint="A term sheet fills what is still empty."
-              onResult={fill}
-            />
-          )}
-          <Field label="Name" name="name">
-            <Input
-              required
-              placeholder="Series A"
-              value={form.name}
-              onValueChange={(name) => set({ name })}
-            />
-          </Field>
-          <Field label="Status" name="status">
-            <Select
-              disabled={isClosed}
-              options={statuses.map((value) => ({ value, label: roundStatuses[value]?.label }))}
-              value={form.status}
-              onValueChange={(status) => set({ status })}
-            />
-          </Field>
-          <SegmentedControl
-            label="Type of round"
-            className="col-span-2"
-            options={[
-              { value: 'priced', label: 'Priced: sells shares' },
-              { value: 'convertible', label: 'Convertible: SAFEs or notes' },
-            ]}
-            value={form.type}
-            onValueChange={(type) => set({ type })}
-          />
-          <Field label="Amount raised" name="raised_amount">
+      {isClosed ? (
+        <Notice className="col-span-2">
+          This round is closed. Its shares are in the ledger; changing the terms here moves none.
+        </Notice>
+      ) : (
+        <QuickFillFromDocument
+          className="col-span-2"
+          hint="A term sheet fills what is still empty."
+          onResult={fill}
+        />
+      )}
+      <Field label="Name" name="name">
+        <Input
+          autoFocus
+          required
+          placeholder="Series A"
+          value={form.name}
+          onValueChange={(name) => set({ name })}
+        />
+      </Field>
+      <Field label="Status" name="status">
+        <Select
+          disabled={isClosed}
+          options={statuses.map((value) => ({ value, label: roundStatuses[value]?.label }))}
+          value={form.status}
+          onValueChange={(status) => set({ status })}
+        />
+      </Field>
+      <SegmentedControl
+        label="Type of round"
+        className="col-span-2"
+        options={[
+          { value: 'priced', label: 'Priced: sells shares' },
+          { value: 'convertible', label: 'Convertible: SAFEs or notes' },
+        ]}
+        value={form.type}
+        onValueChange={(type) => set({ type })}
+      />
+      <Field label="Amount raised" name="raised_amount">
+        <NumericInput
+          step="any"
+          prefix={currency}
+          value={form.raised_amount}
+          onChange={(raised_amount) => set({ raised_amount })}
+        />
+      </Field>
+      <Field label="Date" name="round_date">
+        <DatePicker value={form.round_date} onValueChange={(round_date) => set({ round_date })} />
+      </Field>
+      {form.type === 'priced' ? (
+        <>
+          <TermField
+            term="pre_money_valuation"
+            label="Pre-money valuation"
+            name="pre_money_valuation"
+          >
             <NumericInput
               step="any"
               prefix={currency}
-              value={form.raised_amount}
-              onChange={(raised_amount) => set({ raised_amount })}
-            />
-          </Field>
-          <Field label="Date" name="round_date">
-            <DatePicker
-              value={form.round_date}
-              onValueChange={(round_date) => set({ round_date })}
-            />
-          </Field>
-          {form.type === 'priced' ? (
-            <>
-              <TermField
-                term="pre_money_valuation"
-                label="Pre-money valuation"
-                name="pre_money_valuation"
-              >
-                <NumericInput
-                  step="any"
-                  prefix={currency}
-                  value={form.pre_money_valuation}
-                  onChange={(pre_money_valuation) => set({ pre_money_valuation })}
-                />
-              </TermField>
-              <TermField
-                term="post_money_valuation"
-                label="Post-money valuation"
-                name="post_money_valuation"
-              >
-                <NumericInput
-                  step="any"
-                  prefix={currency}
-                  placeholder={postMoney > 0 ? format.formatNumber(postMoney) : undefined}
-                  value={form.post_money_valuation}
-                  onChange={(post_money_valuation) => set({ post_money_valuation })}
-                />
-              </TermField>
-              <TermField
-                term="price_per_share"
-                label="Price per share"
-                name="price_per_share"
-                help="Worked out when the round closes, unless it is agreed."
-              >
-                <NumericInput
-                  step="any"
-                  prefix={currency}
-                  value={form.price_per_share}
-                  onChange={(price_per_share) => set({ price_per_share })}
-                />
-              </TermField>
-              <Field label="Shares issued" name="shares_issued">
-                <NumericInput
-                  value={form.shares_issued}
-                  onChange={(shares_issued) => set({ shares_issued })}
-                />
-              </Field>
-            </>
-          ) : (
-            <>
-              <TermField term="valuation_cap" label="Valuation cap" name="valuation_cap">
-                <NumericInput
-                  step="any"
-                  prefix={currency}
-                  value={form.valuation_cap}
-                  onChange={(valuation_cap) => set({ valuation_cap })}
-                />
-              </TermField>
-              <TermField term="discount" label="Discount" name="discount_percent">
-                <NumericInput
-                  step="any"
-                  suffix="%"
-                  value={form.discount_percent}
-                  onChange={(discount_percent) => set({ discount_percent })}
-                />
-              </TermField>
-            </>
-          )}
-          <TermField term="lead_investor" label="Lead investor" name="lead_investor">
-            <Input
-              value={form.lead_investor}
-              onValueChange={(lead_investor) => set({ lead_investor })}
+              value={form.pre_money_valuation}
+              onChange={(pre_money_valuation) => set({ pre_money_valuation })}
             />
           </TermField>
-          <TermField term="pool_increase" label="Option pool increase" name="pool_increase_shares">
+          <TermField
+            term="post_money_valuation"
+            label="Post-money valuation"
+            name="post_money_valuation"
+          >
             <NumericInput
-              suffix="shares"
-              value={form.pool_increase_shares}
-              onChange={(pool_increase_shares) => set({ pool_increase_shares })}
+              step="any"
+              prefix={currency}
+              placeholder={postMoney > 0 ? format.formatNumber(postMoney) : undefined}
+              value={form.post_money_valuation}
+              onChange={(post_money_valuation) => set({ post_money_valuation })}
             />
           </TermField>
-          {Number(form.pool_increase_shares) > 0 && (
-            <>
-              <Field label="The pool grows" name="pool_timing">
-                <Select
-                  options={[
-                    { value: 'pre_money', label: 'Before the new money' },
-                    { value: 'post_money', label: 'After the new money' },
-                  ]}
-                  value={form.pool_timing}
-                  onValueChange={(pool_timing) => set({ pool_timing })}
-                />
-              </Field>
-              <Field label="Pool" name="pool_target">
-                <Select
-                  options={[
-                    ...shareClasses
-                      .filter(isPool)
-                      .map(({ id, name }) => ({ value: id, label: name })),
-                    { value: newPool, label: 'A new pool' },
-                  ]}
-                  value={form.pool_target}
-                  onValueChange={(pool_target) => set({ pool_target })}
-                />
-              </Field>
-            </>
-          )}
-          <Field label="Notes" name="notes" optional className="col-span-2">
-            <Textarea value={form.notes} onChange={(event) => set({ notes: event.target.value })} />
+          <TermField
+            term="price_per_share"
+            label="Price per share"
+            name="price_per_share"
+            help="Worked out when the round closes, unless it is agreed."
+          >
+            <NumericInput
+              step="any"
+              prefix={currency}
+              value={form.price_per_share}
+              onChange={(price_per_share) => set({ price_per_share })}
+            />
+          </TermField>
+          <Field label="Shares issued" name="shares_issued">
+            <NumericInput
+              value={form.shares_issued}
+              onChange={(shares_issued) => set({ shares_issued })}
+            />
           </Field>
-        </DialogBody>
-        <DialogFooter>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">{round ? 'Save' : 'Add round'}</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+        </>
+      ) : (
+        <>
+          <TermField term="valuation_cap" label="Valuation cap" name="valuation_cap">
+            <NumericInput
+              step="any"
+              prefix={currency}
+              value={form.valuation_cap}
+              onChange={(valuation_cap) => set({ valuation_cap })}
+            />
+          </TermField>
+          <TermField term="discount" label="Discount" name="discount_percent">
+            <NumericInput
+              step="any"
+              suffix="%"
+              value={form.discount_percent}
+              onChange={(discount_percent) => set({ discount_percent })}
+            />
+          </TermField>
+        </>
+      )}
+      <TermField term="lead_investor" label="Lead investor" name="lead_investor">
+        <Input
+          value={form.lead_investor}
+          onValueChange={(lead_investor) => set({ lead_investor })}
+        />
+      </TermField>
+      <TermField term="pool_increase" label="Option pool increase" name="pool_increase_shares">
+        <NumericInput
+          suffix="shares"
+          value={form.pool_increase_shares}
+          onChange={(pool_increase_shares) => set({ pool_increase_shares })}
+        />
+      </TermField>
+      {Number(form.pool_increase_shares) > 0 && (
+        <>
+          <Field label="The pool grows" name="pool_timing">
+            <Select
+              options={[
+                { value: 'pre_money', label: 'Before the new money' },
+                { value: 'post_money', label: 'After the new money' },
+              ]}
+              value={form.pool_timing}
+              onValueChange={(pool_timing) => set({ pool_timing })}
+            />
+          </Field>
+          <Field label="Pool" name="pool_target">
+            <Select
+              options={[
+                ...shareClasses.filter(isPool).map(({ id, name }) => ({ value: id, label: name })),
+                { value: newPool, label: 'A new pool' },
+              ]}
+              value={form.pool_target}
+              onValueChange={(pool_target) => set({ pool_target })}
+            />
+          </Field>
+        </>
+      )}
+      <Field label="Notes" name="notes" optional className="col-span-2">
+        <Textarea value={form.notes} onChange={(event) => set({ notes: event.target.value })} />
+      </Field>
+    </FormDialog>
   )
 }

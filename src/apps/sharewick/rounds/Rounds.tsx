@@ -108,7 +108,7 @@ export default function Rounds() {
   ]
 
   return (
-    <div className="flex h-full min-h-0 flex-col gap-3">
+    <>
       <Toolbar>
         {hasArchived && (
           <SegmentedControl
@@ -155,6 +155,6 @@ export default function Rounds() {
           onDone={(answer) => tellClosed(closing, answer)}
         />
       )}
-    </div>
+    </>
   )
 }

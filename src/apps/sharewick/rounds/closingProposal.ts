@@ -81,10 +81,10 @@ export function closingForm(
   }
 }
 
-/** A price as it is agreed: four decimals, or more where a share costs less than one. */
+/** A price as it is agreed: four decimals, or more where they would be zeros. */
 function quotedPrice(price: number): number {
-  const small = price > 0 && price < 1 ? -Math.floor(Math.log10(price)) : 0
-  return roundTo(price, 4 + small)
+  const zeros = price > 0 && price < 0.1 ? -Math.floor(Math.log10(price)) - 1 : 0
+  return roundTo(price, 4 + zeros)
 }
 
 /** What closing the round gives everyone, worked out from the terms and what was entered. */

@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { defineRecords } from '#core/data/records.ts'
 import type { RoundCloseRequest } from '#lib/equity/roundClose.ts'
 
@@ -11,7 +12,8 @@ const closingRecords = defineRecords({
 
 /** The last request to close a round. Only the server writes it, in the form in which it was sent. */
 export function useLastClosing(companyId: string, roundId: string) {
-  const { rows, query } = closingRecords.useList(companyId)
-  const closing = rows.find(({ round_id }) => round_id === roundId)
+  // Read anew each time, since a form starts from it and won't follow a later answer.
+  const query = useQuery({ ...closingRecords.list(companyId), gcTime: 0 })
+  const closing = query.data?.find(({ round_id }) => round_id === roundId)
   return { last: closing?.request as unknown as RoundCloseRequest | undefined, query }
 }

@@ -1,6 +1,5 @@
 import { CircleCheck, CircleX, type LucideIcon, RefreshCw, Send, Undo2 } from 'lucide-react'
-import type { Tone } from '#core/ui/Badge.tsx'
-import { Badge } from '#core/ui/Badge.tsx'
+import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -23,7 +22,7 @@ export default function ConversionActivitySection() {
   const { companyId } = useEquity()
   const query = useSafeConversionActivity(companyId)
   return (
-    <div className="flex max-w-4xl flex-col gap-6">
+    <>
       <PendingConversions />
       <Section
         title="Conversion Activity"
@@ -49,7 +48,7 @@ export default function ConversionActivitySection() {
           )}
         </QueryView>
       </Section>
-    </div>
+    </>
   )
 }
 

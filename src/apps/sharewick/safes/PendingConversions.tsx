@@ -1,9 +1,8 @@
 import { Check, X } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -112,37 +111,24 @@ function DecisionDialog({ requests, approve, onClose }: Decision & { onClose: ()
     toast.success(
       answer.closed ? 'Approved, and the round is closed' : approve ? 'Approved' : 'Declined',
     )
-    onClose()
   }
 
   return (
-    <Dialog
-      open
+    <FormDialog
       size="sm"
-      onOpenChange={(open) => !open && onClose()}
       title={
         requests.length > 1
           ? `${verb} ${plural(requests.length, 'conversion')}`
           : `${verb} the conversion of ${first?.shareholder_name}`
       }
+      submitLabel={verb}
+      onSubmit={decide}
+      onClose={onClose}
+      className="grid-cols-1"
     >
-      <Form onSubmit={decide}>
-        <DialogBody>
-          <Field
-            label="Reason"
-            optional
-            help="Kept with the conversion for everyone who asks later."
-          >
-            <Textarea value={reason} onChange={(event) => setReason(event.target.value)} />
-          </Field>
-        </DialogBody>
-        <DialogFooter>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit" variant={approve ? 'default' : 'destructive'}>
-            {verb}
-          </Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+      <Field label="Reason" optional help="Kept with the conversion for everyone who asks later.">
+        <Textarea value={reason} onChange={(event) => setReason(event.target.value)} />
+      </Field>
+    </FormDialog>
   )
 }

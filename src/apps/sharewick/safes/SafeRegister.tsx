@@ -77,6 +77,24 @@ export default function SafeRegister() {
           ),
       },
       {
+        id: 'shares',
+        header: 'Turns into',
+        align: 'right',
+        width: 115,
+        sort: sharesOf,
+        cell: (safe) => {
+          const shares = sharesOf(safe)
+          if (shares === undefined) return '—'
+          const isEstimate = safe.converted_shares === null
+          return (
+            <span title={isEstimate ? 'At its cap, with today’s shares' : 'Converted'}>
+              {isEstimate && '≈ '}
+              {format.formatNumber(shares)}
+            </span>
+          )
+        },
+      },
+      {
         id: 'terms',
         header: 'Terms',
         width: 280,
@@ -97,24 +115,6 @@ export default function SafeRegister() {
         hidden: true,
         sort: (safe) => safe.maturity_date,
         cell: (safe) => (safe.maturity_date ? format.formatDate(safe.maturity_date) : ''),
-      },
-      {
-        id: 'shares',
-        header: 'Turns into',
-        align: 'right',
-        width: 140,
-        sort: sharesOf,
-        cell: (safe) => {
-          const shares = sharesOf(safe)
-          if (shares === undefined) return '—'
-          const isEstimate = safe.converted_shares === null
-          return (
-            <span title={isEstimate ? 'At its cap, with today’s shares' : 'Converted'}>
-              {isEstimate && '≈ '}
-              {format.formatNumber(shares)}
-            </span>
-          )
-        },
       },
     ]
   }, [allSafes, sharesBefore, format])
@@ -163,7 +163,7 @@ export default function SafeRegister() {
   )
 
   return (
-    <div className="flex h-full min-h-0 flex-col gap-3">
+    <>
       <Toolbar>
         <SearchField label="Search investors" value={search} onValueChange={setSearch} />
         <CommandButton command={add} variant="default" size="sm" className="ml-auto" />
@@ -176,7 +176,7 @@ export default function SafeRegister() {
         rowId={(safe) => safe.id}
         onOpen={(safe) => canEdit && !safe.archived_at && setEdited(safe)}
         rowCommands={commandsOf}
-        className="max-h-none"
+        fill
         empty={
           wanted ? (
             <EmptyState icon={FileSignature} title="No investor of this name" />
@@ -199,6 +199,6 @@ export default function SafeRegister() {
           onClose={() => setEdited(undefined)}
         />
       )}
-    </div>
+    </>
   )
 }

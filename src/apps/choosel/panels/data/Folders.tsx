@@ -1,0 +1,129 @@
+import { Folder, Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import type { AppLauncherState } from '#core/launcher/AppLauncherProvider.tsx'
+import {
+  FOLDER_COLORS,
+  FOLDER_ICONS,
+  FOLDER_LIMIT,
+  type LauncherFolder,
+} from '#core/launcher/folders.ts'
+import { IconByName } from '#core/launcher/IconByName.tsx'
+import { ColorChoice, IconChoice } from '#core/launcher/SwatchChoice.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { Popover } from '#core/ui/Popover.tsx'
+import { SettingsCard, SettingsSectionHeader } from '../../parts/SettingsCard.tsx'
+
+type FoldersProps = Pick<
+  AppLauncherState,
+  | 'folders'
+  | 'createFolder'
+  | 'deleteFolder'
+  | 'renameFolder'
+  | 'updateFolderIcon'
+  | 'updateFolderColor'
+>
+
+function FolderRow({
+  folder,
+  deleteFolder,
+  renameFolder,
+  updateFolderIcon,
+  updateFolderColor,
+}: Omit<FoldersProps, 'folders' | 'createFolder'> & { folder: LauncherFolder }) {
+  const { id, icon, color, appIds } = folder
+  const [name, setName] = useState(folder.name)
+
+  const keepName = () => {
+    if (name.trim()) renameFolder(id, name.trim())
+    else setName(folder.name)
+  }
+  const remove = async () => {
+    const agreed = await confirm({
+      title: `Delete “${folder.name}”?`,
+      description: 'Its apps stay in the launcher.',
+      confirmLabel: 'Delete folder',
+      destructive: true,
+    })
+    if (agreed) deleteFolder(id)
+  }
+
+  return (
+    <li className="flex items-center gap-2">
+      <Popover
+        trigger={
+          <Button
+            variant="outline"
+            size="icon"
+            aria-label={`Icon and color of ${folder.name}`}
+            style={{ color }}
+          >
+            <IconByName name={icon} />
+          </Button>
+        }
+        className="flex w-60 flex-col gap-3"
+      >
+        <IconChoice
+          options={FOLDER_ICONS}
+          value={icon}
+          onChange={(next) => updateFolderIcon(id, next)}
+        />
+        <ColorChoice
+          options={FOLDER_COLORS}
+          value={color}
+          onChange={(next) => updateFolderColor(id, next)}
+        />
+      </Popover>
+      <Input
+        aria-label="Folder name"
+        value={name}
+        maxLength={40}
+        onValueChange={setName}
+        onBlur={keepName}
+        onKeyDown={(event) => event.key === 'Enter' && keepName()}
+        className="flex-1"
+      />
+      <span className="w-16 text-right text-muted-foreground text-xs">
+        {appIds.length} {appIds.length === 1 ? 'app' : 'apps'}
+      </span>
+      <IconButton icon={Trash2} label={`Delete ${folder.name}`} onClick={remove} />
+    </li>
+  )
+}
+
+export function Folders({ folders, createFolder, ...actions }: FoldersProps) {
+  return (
+    <SettingsCard>
+      <SettingsSectionHeader
+        icon={Folder}
+        title="Folders"
+        description="Put apps into them in the launcher, with the menu on each app"
+      />
+      {folders.length > 0 && (
+        <ul className="flex flex-col gap-2">
+          {folders.map((folder) => (
+            <FolderRow key={folder.id} folder={folder} {...actions} />
+          ))}
+        </ul>
+      )}
+      <Button
+        variant="outline"
+        size="sm"
+        className="self-start"
+        disabled={folders.length >= FOLDER_LIMIT}
+        onClick={() =>
+          createFolder({
+            name: 'New folder',
+            icon: 'folder',
+            color: FOLDER_COLORS[folders.length % FOLDER_COLORS.length]!,
+            appIds: [],
+          })
+        }
+      >
+        <Plus aria-hidden /> New folder
+      </Button>
+    </SettingsCard>
+  )
+}

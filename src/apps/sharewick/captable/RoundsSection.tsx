@@ -1,0 +1,44 @@
+import { ArrowRight, Layers } from 'lucide-react'
+import { Button } from '#core/ui/Button.tsx'
+import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { Section } from '#core/ui/Page.tsx'
+import type { QueryState } from '#core/ui/QueryView.tsx'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import type { FundingRound } from '../records/rounds.ts'
+import { RoundsTable } from './RoundsTable.tsx'
+import { RoundsTimeline } from './RoundsTimeline.tsx'
+
+interface RoundsSectionProps {
+  /** Oldest first; undefined when they could not be read. */
+  rounds: FundingRound[] | undefined
+  query: QueryState<unknown>
+}
+
+export function RoundsSection({ rounds, query }: RoundsSectionProps) {
+  const { navigate } = useEquity()
+  const open = () => navigate('rounds')
+  if (rounds?.length === 0) {
+    return (
+      <Section title="Rounds">
+        <EmptyHint
+          icon={Layers}
+          title="No rounds yet"
+          hint="Each round will stand here with its terms, from the first to the latest."
+        />
+      </Section>
+    )
+  }
+  return (
+    <Section
+      title="Rounds"
+      actions={
+        <Button variant="ghost" size="sm" onClick={open}>
+          All rounds <ArrowRight />
+        </Button>
+      }
+    >
+      {rounds && rounds.length > 1 && <RoundsTimeline rounds={rounds} onOpen={open} />}
+      <RoundsTable rounds={rounds} query={query} onOpen={open} empty={null} />
+    </Section>
+  )
+}

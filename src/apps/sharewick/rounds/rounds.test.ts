@@ -1,0 +1,140 @@
+import { describe, expect, it } from 'vitest'
+import { buildCapTable } from '#lib/equity/fullyDiluted.ts'
+import type { FundingRound } from '../records/rounds.ts'
+import type { SafeInstrument } from '../records/safes.ts'
+import {
+  type ClosingForm,
+  closingForm,
+  newClass,
+  proposeClosing,
+  requestOf,
+} from './closingProposal.ts'
+import { fillRoundForm, formOfRound, readRoundForm } from './roundForm.ts'
+
+const seriesA = {
+  id: 'round',
+  name: 'Series A',
+  status: 'open',
+  raised_amount: 5_000_000,
+  pre_money_valuation: 20_000_000,
+  post_money_valuation: 25_000_000,
+  pool_increase_shares: 0,
+  lead_investor: 'Northwind Capital',
+  notes: 'Led by Northwind',
+} as FundingRound
+
+describe('the terms of a round', () => {
+  it('takes from a term sheet only what is still empty', () => {
+    const form = { ...formOfRound({ ...seriesA, raised_amount: 0 }), name: 'A' }
+    const filled = fillRoundForm(
+      form,
+      {
+        name: 'Series A',
+        raised_amount: 6_000_000,
+        pre_money_valuation: 1,
+        discount_percent: 0,
+        round_date: 'March 3, 2027',
+        status: 'closed',
+      },
+      seriesA,
+    )
+    expect(filled).toMatchObject({
+      count: 3,
+      form: {
+        name: 'A',
+        raised_amount: '6000000',
+        pre_money_valuation: '20000000',
+        discount_percent: '0',
+        round_date: '2027-03-03',
+        status: 'open',
+      },
+    })
+    const safes = fillRoundForm(formOfRound(), { valuation_cap: 9_000_000, discount_percent: 20 })
+    expect(safes).toMatchObject({ count: 2, form: { type: 'convertible' } })
+  })
+
+  it('keeps a closed round closed, and prices out of a convertible one', () => {
+    const closed = { ...seriesA, status: 'closed' }
+    expect(readRoundForm({ ...formOfRound(closed), status: 'open' }, closed).status).toBe('closed')
+    expect(readRoundForm(formOfRound(seriesA), seriesA)).toMatchObject({
+      post_money_valuation: 25_000_000,
+      notes: 'Led by Northwind',
+    })
+    const convertible = { ...formOfRound(seriesA), type: 'convertible', valuation_cap: '9000000' }
+    expect(readRoundForm(convertible as never, seriesA)).toMatchObject({
+      pre_money_valuation: 0,
+      post_money_valuation: 0,
+      valuation_cap: 9_000_000,
+      notes: 'Round type: convertible\nLed by Northwind',
+    })
+  })
+})
+
+describe('closing a round', () => {
+  const safe = (id: string, investment_amount: number, terms: Partial<SafeInstrument> = {}) =>
+    ({
+      id,
+      investor_name: id,
+      investor_email: null,
+      investment_amount,
+      valuation_cap: 10_000_000,
+      cap_type: 'post_money',
+      status: 'outstanding',
+      archived_at: null,
+      ...terms,
+    }) as SafeInstrument
+  const capital = {
+    table: buildCapTable({
+      shareholders: [{ name: 'Maya Chen', type: 'founder', shares: 8_500_000 }],
+    }),
+    shareClasses: [],
+    safes: [safe('Harbor', 1_000_000), safe('Lena', 500_000)],
+  }
+  const propose = (form: ClosingForm, round = seriesA, safes = capital.safes) =>
+    proposeClosing(form, round, { ...capital, safes }, '2027-06-30')
+
+  it('works the price, the new shares and the conversions out from the terms', () => {
+    // The SAFEs hold 10 % and 5 % of 10,000,000 shares, so a share costs 20,000,000 / 10,000,000.
+    const form = closingForm(seriesA, capital)
+    const proposal = propose(form)
+    expect(proposal).toMatchObject({
+      price: '2',
+      shares: '2500000',
+      lines: [{ shares: '1000000', price: '1' }, { shares: '500000' }],
+      sharesAfter: 12_500_000,
+    })
+    expect(requestOf(form, proposal, seriesA)).toMatchObject({
+      new_investor: { name: 'Northwind Capital', shares: 2_500_000, invested_amount: 5_000_000 },
+      share_class_id: null,
+      new_class_name: 'Series A Preferred',
+    })
+  })
+
+  it('puts what was entered first, and finds it again after a refusal', () => {
+    const entered = {
+      ...closingForm(seriesA, capital),
+      needsApproval: true,
+      safes: { Harbor: { converts: false }, Lena: { shares: '510000' } },
+    }
+    const proposal = propose(entered)
+    const request = requestOf(entered, proposal, seriesA)
+    expect(request.safe_decisions).toMatchObject([{ safe_id: 'Lena', shares: 510_000 }])
+    const again = closingForm(seriesA, capital, request)
+    expect(again).toMatchObject({ needsApproval: true, classId: newClass })
+    expect(requestOf(again, propose(again), seriesA)).toEqual(request)
+  })
+
+  it('leaves a note outstanding until the round is large enough for it', () => {
+    const note = safe('Note', 100_000, { qualified_financing_threshold: 6_000_000 })
+    expect(propose(closingForm(seriesA, capital), seriesA, [note]).lines[0]?.converts).toBe(false)
+  })
+
+  it('says what it lacks instead of guessing', () => {
+    const unpriced = { ...seriesA, pre_money_valuation: 0 }
+    expect(propose(closingForm(unpriced, capital), unpriced).problem).toContain('price per share')
+    const greedy = [safe('Greedy', 10_000_000)]
+    expect(propose(closingForm(seriesA, capital), seriesA, greedy).problem).toContain(
+      'whole company',
+    )
+  })
+})

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { chooseLogo } from './ProviderLogo.tsx'
+
+const fetched = new Map([
+  ['anthropic.com', 'https://cdn.example/fetched.png'],
+  ['notion.com', 'https://cdn.example/unused.png'],
+])
+const chosen = new Map([
+  ['Orvane', 'https://cdn.example/not-ours.png'],
+  ['Meta', 'https://cdn.example/chosen.png'],
+  ['Acme', 'https://cdn.example/acme.png'],
+  ['Anthropic', 'javascript:alert(1)'],
+  ['Mistral', 'http://cdn.example/plain.png'],
+])
+
+test.each([
+  ['the file that comes with the page', 'Orvane', /orvane\.svg|^data:image/],
+  ['what the workspace chose', 'Meta', /chosen\.png$/],
+  ['a choice for a name we do not know', 'Acme', /acme\.png$/],
+  ['the fetched icon, when the choice is no picture', 'Anthropic', /fetched\.png$/],
+  ['the known logo, when the choice is not safe to load', 'Mistral', /domain=mistral\.ai&sz=64$/],
+  ['the site of an outside tool', 'Notion', /domain=notion\.com&sz=64$/],
+])('%s', (_, provider, logo) => expect(chooseLogo(provider, chosen, fetched)).toMatch(logo))
+
+test('nothing for a name that nobody knows', () => {
+  expect(chooseLogo('Nobody', chosen, undefined)).toBeUndefined()
+})

@@ -1,0 +1,47 @@
+import type { Page } from 'playwright'
+import { expect, it } from 'vitest'
+import { openBrowser } from '../ground/journey.ts'
+
+const { url, signUp } = openBrowser()
+
+/** The page as the suite's window opens it, not the equity product's. */
+async function openSuite(page: Page) {
+  await page.addInitScript(() => {
+    let settings = {}
+    Object.defineProperty(window, '__SHAREWICK__', {
+      get: () => settings,
+      set: (served) => {
+        settings = { ...served, target: 'orvane' }
+      },
+    })
+  })
+  await page.goto(url)
+}
+
+it('finds, opens and arranges the apps of the suite by keyboard alone', async () => {
+  const { page } = await signUp('Cleo Lang')
+  await openSuite(page)
+  const { keyboard } = page
+  const search = page.getByRole('searchbox', { name: 'Find an app' })
+
+  await search.waitFor()
+  await keyboard.type('cap table')
+  await keyboard.press('Enter')
+  await expect.poll(() => page.url()).toBe(`${url}/sharewick`)
+  await search.waitFor({ state: 'detached' })
+
+  await keyboard.press('Control+j')
+  await search.waitFor()
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Shift+F10')
+  await page.locator('[role=menu]:focus').waitFor()
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Enter')
+  const favorites = page.getByRole('list', { name: 'Favorites' })
+  await favorites.getByRole('button', { name: 'Sharewick', exact: true }).waitFor()
+  await keyboard.press('Escape')
+  await search.waitFor({ state: 'detached' })
+
+  await page.goto(url)
+  await favorites.getByRole('button', { name: 'Sharewick', exact: true }).waitFor()
+})
