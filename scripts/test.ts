@@ -1,6 +1,7 @@
 /** All tests: rules, the backend, and journeys through the built system in a real browser. */
 import { spawnSync } from 'node:child_process'
-import { join } from 'node:path'
+import { existsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
 import { findChromium } from '../shell/platform/chromium/findChromium.ts'
 
 const root = join(import.meta.dirname, '..')
@@ -9,20 +10,26 @@ const run = (command: string, args: string[], env = {}) =>
   spawnSync(command, args, { cwd: root, stdio: 'inherit', env: { ...process.env, ...env } })
     .status ?? 1
 
-/** The journeys need a browser: the system's own where root can install it, else Playwright's. */
+const isOnPath = (program: string) =>
+  (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, program)))
+
+/**
+ * The journeys need a browser, and the desktop window a display: the system's own packages where root
+ * can install them, else Playwright's browser.
+ */
 function ensureBrowser() {
-  if (findChromium()) return
-  const quiet = { DEBIAN_FRONTEND: 'noninteractive' }
-  if (process.platform === 'linux' && process.getuid?.() === 0) {
+  const canInstall = process.platform === 'linux' && process.getuid?.() === 0
+  const missing = [
+    ...(findChromium() ? [] : ['chromium', 'fonts-liberation']),
+    ...(isOnPath('Xvfb') ? [] : ['xvfb']),
+  ]
+  if (canInstall && missing.length > 0) {
     console.log('Installing a browser. This happens once.')
+    const quiet = { DEBIAN_FRONTEND: 'noninteractive' }
     run('apt-get', ['update', '-qq'], quiet)
-    const packages = ['chromium', 'xvfb', 'fonts-liberation']
-    if (
-      run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], quiet) === 0
-    )
-      return
+    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], quiet)
   }
-  if (run(join(bin, 'playwright'), ['install', 'chromium']) === 0) return
+  if (findChromium() || run(join(bin, 'playwright'), ['install', 'chromium']) === 0) return
   console.error(
     'No browser could be installed. Install Chromium, or name one in CHROMIUM_PATH, and try again.',
   )

@@ -96,5 +96,3 @@ export function createMainWindow(surroundings: Surroundings) {
 
   return { createWindow, showRoute, current: () => mainWindow }
 }
-
-export type MainWindow = ReturnType<typeof createMainWindow>

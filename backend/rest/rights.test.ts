@@ -6,7 +6,7 @@ import type { Caller, Db } from '../engine/engine.ts'
 /** Tables that visitors may read, each with rules of its own for which rows. */
 const readableByVisitors = ['app_settings']
 /** Functions that visitors may call: what a page without sign-in needs. */
-const callableByVisitors: string[] = []
+const callableByVisitors = ['sharewick_public_profile']
 /** Rows that everyone with an account may read. */
 const readableByAll = ['app_settings']
 
@@ -47,7 +47,7 @@ beforeAll(async () => {
         loop execute format('alter table %s alter column %I drop not null', v.t, v.attname); end loop;
       end $$;`)
     const found = await db.query<Table>(`
-      select c.relname as name, has_table_privilege('authenticated', c.oid, 'insert') as writable,
+      select c.relname as name, has_any_column_privilege('authenticated', c.oid, 'insert') as writable,
         (select a.attname from pg_attribute a where a.attrelid = c.oid and a.attname in ('company_id', 'workspace_id', 'user_id')
           and not a.attisdropped order by a.attname limit 1) as scope
       from pg_class c where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' order by 1`)

@@ -12,6 +12,13 @@ export const initials = (name: string): string =>
     .join('')
     .toUpperCase()
 
+/** A name as part of a file's name. */
+export const fileNamePart = (name: string): string =>
+  name
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, '-')
+    .replace(/^-|-$/g, '')
+
 /** The same for two spellings of a name that differ in case or outer spaces alone. */
 export const nameKey = (name: string): string => name.trim().toLowerCase()
 

@@ -1,3 +1,5 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Rectangle } from '../platform.ts'
 import { startBrowser } from './browser.ts'
@@ -8,6 +10,7 @@ export const noWindowCode = 3
 
 /** Starts a Chromium of our own, apart from the user's, with one empty window without address bar. */
 export async function openFirstWindow(executable: string, profile: string): Promise<FirstWindow> {
+  await quietBrowser(profile)
   const browser = startBrowser(executable, [
     '--app=data:text/html,',
     `--user-data-dir=${profile}`,
@@ -48,6 +51,16 @@ export async function openFirstWindow(executable: string, profile: string): Prom
     ({ left, top, width, height }): Rectangle => ({ x: left, y: top, width, height }),
   )
   return { browser, targetId, sessionId, windowId, displays }
+}
+
+/** A product's window doesn't ask a browser's questions: whether to save passwords, or to translate. */
+async function quietBrowser(profile: string): Promise<void> {
+  const settings = { credentials_enable_service: false, translate: { enabled: false } }
+  await mkdir(join(profile, 'Default'), { recursive: true })
+  // Chromium keeps its own settings in this file once it has run.
+  await writeFile(join(profile, 'Default/Preferences'), JSON.stringify(settings), {
+    flag: 'wx',
+  }).catch(() => {})
 }
 
 interface TargetInfo {

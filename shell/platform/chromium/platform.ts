@@ -28,14 +28,19 @@ export function createChromiumPlatform(): Platform {
   let schemeOrigin = ''
   /** Where the page is served in place of the scheme. */
   let httpOrigin = ''
-  const toHttp = (url: string) => (httpOrigin ? url.replace(schemeOrigin, httpOrigin) : url)
-  const toScheme = (url: string) => (httpOrigin ? url.replace(httpOrigin, schemeOrigin) : url)
+  const toHttp = (url: string) => moveOrigin(url, schemeOrigin, httpOrigin)
+  const toScheme = (url: string) => moveOrigin(url, httpOrigin, schemeOrigin)
 
   async function start(): Promise<FirstWindow> {
     const executable = findChromium()
     if (!executable) throw new Error('No Chromium is installed')
     current = await openFirstWindow(executable, join(identity.userData, 'chromium'))
     return current
+  }
+
+  function quit(): void {
+    current?.browser.send('Browser.close').catch(() => {})
+    current?.browser.exited.then(() => process.exit())
   }
 
   return {
@@ -80,8 +85,13 @@ export function createChromiumPlatform(): Platform {
     },
     // Chromium's own shortcuts do what the menu would.
     setMenu() {},
-    // Chromium asks the user itself.
-    setPermissions() {},
+    setPermissions(isAllowed) {
+      const permissions = Object.entries(permissionNames)
+        .filter(([permission]) => isAllowed(permission))
+        .map(([, name]) => name)
+      const grant = { origin: httpOrigin || undefined, permissions }
+      current?.browser.send('Browser.grantPermissions', grant).catch(() => {})
+    },
     displays: () => current?.displays ?? [],
     openWindow(options, windowEvents) {
       const opening = next ?? start()
@@ -94,6 +104,8 @@ export function createChromiumPlatform(): Platform {
         closed() {
           windowEvents.closed()
           events.allWindowsClosed()
+          // On macOS too: there is no icon in the dock that could open another window.
+          quit()
         },
       })
       return { ...win, load: (url) => win.load(toHttp(url)) }
@@ -104,10 +116,7 @@ export function createChromiumPlatform(): Platform {
     updates() {
       throw new Error('A run from sources has no updates')
     },
-    quit() {
-      current?.browser.send('Browser.close').catch(() => {})
-      current?.browser.exited.then(() => process.exit())
-    },
+    quit,
     exit: () => process.exit(),
     fail(message) {
       console.error(message)
@@ -115,3 +124,15 @@ export function createChromiumPlatform(): Platform {
     },
   }
 }
+
+/** Chromium's names for what a page may ask for; it refuses the page whatever isn't granted. */
+const permissionNames = {
+  'clipboard-read': 'clipboardReadWrite',
+  'clipboard-sanitized-write': 'clipboardSanitizedWrite',
+  notifications: 'notifications',
+  microphone: 'audioCapture',
+  camera: 'videoCapture',
+}
+
+const moveOrigin = (url: string, from: string, to: string) =>
+  url === from || url.startsWith(`${from}/`) ? to + url.slice(from.length) : url

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { BrowserWindow, dialog, type WebContents } from 'electron'
+import { app, BrowserWindow, dialog, type WebContents } from 'electron'
 import type { DesktopWindow, WindowEvents, WindowOptions } from '../platform.ts'
 
 export function openElectronWindow(options: WindowOptions, events: WindowEvents): DesktopWindow {
@@ -33,6 +33,7 @@ export function openElectronWindow(options: WindowOptions, events: WindowEvents)
     if (mayLeave(win)) event.preventDefault()
   })
   guardLinks(page, events)
+  if (process.platform === 'darwin' && !menuBar) keepMacKeys(win)
 
   return {
     bounds: () => win.getNormalBounds(),
@@ -77,6 +78,28 @@ function guardLinks(page: WebContents, events: WindowEvents): void {
     if (!events.allowNavigation(event.url)) event.preventDefault()
   })
   page.on('did-create-window', (child) => guardLinks(child.webContents, events))
+}
+
+/** On macOS these keys belong to the menu, and a product without one would lose copy and paste. */
+function keepMacKeys(win: BrowserWindow): void {
+  const page = win.webContents
+  const actions: Record<string, () => void> = {
+    c: () => page.copy(),
+    x: () => page.cut(),
+    v: () => page.paste(),
+    a: () => page.selectAll(),
+    z: () => page.undo(),
+    'shift z': () => page.redo(),
+    w: () => win.close(),
+    q: () => app.quit(),
+  }
+  page.on('before-input-event', (event, { type, key, meta, shift, control, alt }) => {
+    if (type !== 'keyDown' || !meta || control || alt) return
+    const action = actions[`${shift ? 'shift ' : ''}${key.toLowerCase()}`]
+    if (!action) return
+    event.preventDefault()
+    action()
+  })
 }
 
 /** Electron keeps a page with unsaved work open without a word, so the question is asked here. */

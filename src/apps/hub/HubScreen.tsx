@@ -4,6 +4,7 @@ import { orvaneAppIcon as OrvaneIcon } from '#core/apps/appIcons.tsx'
 import { DesktopWindowControls } from '#core/desktop/DesktopWindowControls.tsx'
 import { desktopBridge } from '#core/desktop/desktopBridge.ts'
 import { Button } from '#core/ui/Button.tsx'
+import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
@@ -14,15 +15,22 @@ import { useHub } from './useHub.ts'
 export function HubScreen() {
   const { catalog, installed, activities, refresh, act } = useHub()
   const platform = desktopBridge()?.platform ?? ''
+  const isMac = platform === 'darwin'
   useEffect(() => {
     document.title = 'Orvane Hub'
   }, [])
   return (
     <div className="flex h-dvh flex-col">
-      <header className="flex h-11 shrink-0 select-none items-center gap-2 border-b bg-card pl-4 [-webkit-app-region:drag]">
+      <header
+        className={cn(
+          'flex h-11 shrink-0 select-none items-center gap-2 border-b bg-card [-webkit-app-region:drag]',
+          // There the system puts its own window buttons into the bar's left end.
+          isMac ? 'pl-20' : 'pl-4',
+        )}
+      >
         <OrvaneIcon className="size-5" />
         <span className="flex-1 font-semibold">Orvane Hub</span>
-        <DesktopWindowControls />
+        {!isMac && <DesktopWindowControls />}
       </header>
       <main className="min-h-0 flex-1 overflow-y-auto px-6 py-8">
         <div className="mx-auto max-w-3xl">

@@ -3,7 +3,7 @@ import type { CapTablePlan, Planned } from './capTablePlan.ts'
 import { capTableProblems } from './capTableProblems.ts'
 import { convertAtRound } from './conversion.ts'
 import { buildCapTable } from './fullyDiluted.ts'
-import type { EquityTransaction, SafeInstrument, Stored, Warrant } from './records.ts'
+import type { EquityTransaction, OptionGrant, SafeInstrument, Stored, Warrant } from './records.ts'
 import { planReversal } from './reverseTransaction.ts'
 import { planRoundClose, roundCloseRequest } from './roundClose.ts'
 import { planTransfer, type ShareTransfer } from './transferShares.ts'
@@ -57,7 +57,7 @@ function sampleCompany() {
       },
     ],
     warrants: [warrant],
-    grants: [],
+    grants: [] as Stored<OptionGrant>[],
     transactions: [] as EquityTransaction[],
   }
 }

@@ -46,6 +46,13 @@ export interface WarrantWrite extends Write {
   shares_exercised: number
 }
 
+export interface GrantWrite extends Write {
+  status: string
+  shares_exercised: number
+  exercised_date: string | null
+  shareholder_id: string | null
+}
+
 export interface RoundWrite extends Write {
   status: string
   raised_amount: number
@@ -69,6 +76,7 @@ export interface CapTablePlan {
   transactions: NewTransaction[]
   safes: SafeWrite[]
   warrants: WarrantWrite[]
+  grants: GrantWrite[]
   rounds: RoundWrite[]
 }
 
@@ -176,6 +184,7 @@ export class CapTableDraft {
       transactions: [],
       safes: [],
       warrants: [],
+      grants: [],
       rounds: [],
       ...rest,
     }

@@ -54,6 +54,7 @@ export interface OptionGrant extends Grant {
   shareholder_id?: string | null
   recipient_email?: string | null
   share_class_id?: string | null
+  exercised_date?: string | null
 }
 
 /** A row of SAFEs and notes, as far as its conversion depends on it. */

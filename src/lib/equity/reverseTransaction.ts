@@ -10,7 +10,8 @@ import {
   type SafeWrite,
   type WarrantWrite,
 } from './capTablePlan.ts'
-import type { EquityTransaction, Stored, Warrant } from './records.ts'
+import { unexercisedGrant } from './exerciseGrant.ts'
+import type { EquityTransaction, OptionGrant, Stored, Warrant } from './records.ts'
 import { isReversal, movementOf } from './reversals.ts'
 import { warrantStatus } from './warrants.ts'
 
@@ -31,9 +32,10 @@ export interface ReversalRecords extends Holdings {
   transactions: readonly EquityTransaction[]
   safes: readonly Stored<{ id: string }>[]
   warrants: readonly Stored<Warrant>[]
+  grants: readonly Stored<OptionGrant>[]
 }
 
-/** Takes back a transaction, or a part of its shares, and restores the SAFE or warrant behind it. */
+/** Takes back a transaction, or a part of its shares, and restores the SAFE, warrant or grant behind it. */
 export function planReversal(
   transaction: EquityTransaction,
   records: ReversalRecords,
@@ -52,7 +54,8 @@ export function planReversal(
 
   const safe = records.safes.find(({ id }) => id === transaction.instrument_id)
   const warrant = records.warrants.find(({ id }) => id === transaction.instrument_id)
-  if (fromInstrument.has(transaction.transaction_type) && !safe && !warrant) {
+  const grant = records.grants.find(({ id }) => id === transaction.instrument_id)
+  if (fromInstrument.has(transaction.transaction_type) && !safe && !warrant && !grant) {
     return { problem: 'What these shares came from can’t be restored, so the entry stays.' }
   }
   if (safe && taken < all) return { problem: 'A conversion can only be reversed as a whole.' }
@@ -102,6 +105,7 @@ export function planReversal(
       transactions: [reversal],
       safes: safe ? [outstandingAgain(safe)] : [],
       warrants: warrant ? [unexercised(warrant, taken)] : [],
+      grants: grant ? [unexercisedGrant(grant, taken)] : [],
     }),
   }
 }

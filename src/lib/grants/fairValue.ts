@@ -1,4 +1,4 @@
-import { daysBetween, readDay } from '#lib/day.ts'
+import { type Day, daysBetween, readDay } from '#lib/day.ts'
 import { roundTo, toNumber } from '#lib/number.ts'
 import { type Grant, grantTypeOf, isClosed, optionTypes, wholeNumber } from './grant.ts'
 import { buildVestEvents } from './vesting.ts'
@@ -98,6 +98,21 @@ export function deriveExpectedTerm(grant: Grant, override?: number): number {
 /** The value per share when granted; older rows kept only one value, which stands in for it. */
 export const valueAtGrant = (grant: Grant): number =>
   toNumber(grant.grant_date_fmv) || toNumber(grant.current_fmv)
+
+/** The value per share on a day: the latest valuation's, or else what the grant itself says. */
+export function fairValueToday(
+  grant: Grant,
+  valuations: readonly { status: string; valuation_date: Day; fmv_per_share: number }[],
+  today: Day,
+): number {
+  const latest = valuations
+    .filter(({ status, valuation_date }) => status === 'active' && valuation_date <= today)
+    .reduce<{ valuation_date: Day; fmv_per_share: number } | undefined>(
+      (last, next) => (last && last.valuation_date >= next.valuation_date ? last : next),
+      undefined,
+    )
+  return toNumber(latest?.fmv_per_share ?? grant.current_fmv) || toNumber(grant.grant_date_fmv)
+}
 
 /** Grants that would be expensed at nothing because nobody has entered what a share was worth. */
 export const grantsWithoutValue = (grants: Grant[]): Grant[] =>

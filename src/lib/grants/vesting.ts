@@ -126,6 +126,9 @@ function vestAll(terms: VestingTerms): VestEvent[] {
 export const buildVestEvents = (grant: Grant): VestEvent[] =>
   vestByTime(vestingTerms(grant), wholeNumber(grant.shares_granted))
 
+/** What vests and when, as things stand: with the conditions that are met, and up to the day of leaving. */
+export const plannedVests = (grant: Grant): VestEvent[] => vestAll(vestingTerms(grant))
+
 export function computeVestingState(terms: VestingTerms & { asOf: Day }): VestingState {
   const shares = wholeNumber(terms.sharesGranted)
   const cliff = monthsOf(terms.cliffMonths)

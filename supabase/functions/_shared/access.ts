@@ -1,7 +1,7 @@
 import type { Caller } from './caller.ts'
 import { Refusal } from './reply.ts'
 
-const ranks = { viewer: 1, editor: 2, admin: 3, owner: 4 }
+const ranks = { guest: 0, viewer: 1, editor: 2, admin: 3, owner: 4 }
 export type WorkspaceRole = keyof typeof ranks
 
 /** Refuses a caller who has no such role in the workspace, or a lesser one. */
@@ -23,7 +23,13 @@ export async function requireWorkspaceRole(
   }
 }
 
-const plural = { viewer: 'members', editor: 'editors', admin: 'admins', owner: 'owners' }
+const plural = {
+  guest: 'guests',
+  viewer: 'members',
+  editor: 'editors',
+  admin: 'admins',
+  owner: 'owners',
+}
 
 /** What a company's access levels tell apart: who owns what, grants and what follows from them, the rest. */
 export type CompanyArea = 'ownership' | 'people' | 'records'

@@ -18,14 +18,13 @@ import {
   planConversionDecision,
   type RoundClosing,
 } from '#lib/equity/roundApproval.ts'
-import { snapshotLabel } from '#lib/equity/snapshot.ts'
-import { readBoolean, readObject, readText } from '#lib/read.ts'
 import { requireWorkspaceRole } from '../_shared/access.ts'
 import type { Caller } from '../_shared/caller.ts'
 import type { Client } from '../_shared/clients.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readCompanyRows } from '../_shared/readCompanyRows.ts'
 import { Refusal } from '../_shared/reply.ts'
+import { settleSnapshot } from '../_shared/settleSnapshot.ts'
 import { writePlan } from '../_shared/writePlan.ts'
 
 const id = z.uuid()
@@ -124,25 +123,6 @@ async function planDecision(
   return planConversionDecision(change, data, await readRecords(person.db, companyId), newId)
 }
 
-/** The snapshot as the company's settings want it, or none. */
-async function settleSnapshot(
-  snapshot: ClosingPlan['snapshot'],
-  db: Client,
-  companyId: string,
-): Promise<(NonNullable<ClosingPlan['snapshot']> & { id: string }) | undefined> {
-  const { data, error } = await db
-    .from('sharewick_settings')
-    .select('settings')
-    .eq('company_id', companyId)
-    .maybeSingle()
-  if (error) throw error
-  const { autoOnRoundClose, labelFormat } = readObject(readObject(data?.settings).snapshots)
-  if (!snapshot || !readBoolean(autoOnRoundClose, true)) return undefined
-  const format = readText(labelFormat, '{event}, {date}')
-  const label = snapshotLabel(format, snapshot.label, dayOf(new Date()))
-  return { ...snapshot, id: newId(), label }
-}
-
 /** Closes a round, now or once its conversions are approved, and says what came of it. */
 export async function changeRound(
   change: RoundChange,
@@ -154,7 +134,7 @@ export async function changeRound(
       : await planDecision(change, person, companyId)
   if (!plan) throw new Refusal(422, 'not_possible', problem)
 
-  const snapshot = await settleSnapshot(plan.snapshot, person.db, companyId)
+  const snapshot = plan.snapshot && (await settleSnapshot(plan.snapshot, person.db, companyId))
   const written = { ...plan, snapshot }
   await writePlan(host, person, companyId, written, 'sharewick_write_closing')
   const transactions = plan.transactions ?? []

@@ -3,6 +3,7 @@ import { dayOf } from '#lib/day.ts'
 import type { Planned } from '#lib/equity/capTablePlan.ts'
 import type {
   EquityTransaction,
+  OptionGrant,
   SafeInstrument,
   ShareClass,
   Shareholder,
@@ -87,13 +88,14 @@ async function plan(change: Movement, db: Client, companyId: string): Promise<Pl
       if (error) throw error
       const transaction = transactions.find(({ id }) => id === change.transactionId)
       if (!transaction) return { problem: 'This transaction is no longer on record.' }
-      const [safes, warrants] = await Promise.all([
+      const [safes, warrants, grants] = await Promise.all([
         rows<Stored<SafeInstrument>>('safes'),
         rows<Stored<Warrant>>('warrants'),
+        rows<Stored<OptionGrant>>('option_grants'),
       ])
       return planReversal(
         transaction,
-        { ...holdings, transactions, safes, warrants },
+        { ...holdings, transactions, safes, warrants, grants },
         { newId, shares: change.shares },
       )
     }

@@ -2,14 +2,8 @@ import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { toast } from '#core/ui/toast.tsx'
 import type { FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
 import { fullyDilutedCsv } from '#lib/equity/tableExports.ts'
+import { fileNamePart } from '#lib/text.ts'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
-
-/** A company's name as part of a file's name. */
-const fileNamePart = (name: string) =>
-  name
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, '-')
-    .replace(/^-|-$/g, '')
 
 export function exportFullyDilutedCsv(table: FullyDilutedCapTable, companyName: string): void {
   const name = `cap-table-${fileNamePart(companyName)}-${todayIsoDate()}.csv`

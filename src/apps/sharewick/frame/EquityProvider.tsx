@@ -72,6 +72,11 @@ const liveTables = [
   'sharewick_safes',
   'sharewick_warrants',
   'sharewick_notifications',
+  'sharewick_audit_log',
+  'sharewick_safe_conversion_requests',
+  'sharewick_board_consents',
+  'sharewick_exercise_requests',
+  'sharewick_valuations',
 ] as const
 
 interface EquityProviderProps {

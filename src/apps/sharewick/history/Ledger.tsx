@@ -26,7 +26,7 @@ const everyType = 'all'
 
 /** Every movement of shares, where sales are recorded and mistakes undone. */
 export default function Ledger() {
-  const { companyId, canEdit, hasFullAccess, format, navigate } = useEquity()
+  const { companyId, canEdit, hasFullAccess, restriction, format, navigate } = useEquity()
   const { formatPrice } = useFigures()
   const { transactions, query } = useEquityTransactions(companyId)
   const { shareholders } = useShareholders(companyId)
@@ -208,10 +208,13 @@ export default function Ledger() {
           )
         }
       />
-      <RecentActivityCard
-        companyId={companyId}
-        onViewAll={hasFullAccess ? () => navigate('history/audit') : undefined}
-      />
+      {/* An investor sees who owns what, but not who changed which record. */}
+      {restriction !== 'investor' && (
+        <RecentActivityCard
+          companyId={companyId}
+          onViewAll={hasFullAccess ? () => navigate('history/audit') : undefined}
+        />
+      )}
       {transferring && <TransferDialog onClose={() => setTransferring(false)} />}
       {opened && (
         <TransactionSheet

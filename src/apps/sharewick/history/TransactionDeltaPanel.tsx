@@ -11,7 +11,8 @@ interface TransactionDeltaPanelProps {
   title: ReactNode
   /** One side of a pair: the original, or all that take it back. */
   transactions: readonly EquityTransaction[]
-  placeholder: string
+  /** Stands in for a side without a transaction. */
+  placeholder?: string
   classDelta: number
   /** Signed share counts by shareholder id. */
   deltas: ReadonlyMap<string, number>

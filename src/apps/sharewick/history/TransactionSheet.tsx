@@ -72,35 +72,26 @@ export function TransactionSheet({ transaction, transactions, onClose }: Transac
             <TransactionDeltaPanel
               title="Original"
               transactions={[pair.original]}
-              placeholder=""
               classDelta={pair.originalShareClassDelta}
               deltas={pair.originalDeltaByShareholder}
               nameOf={nameOf}
               highlighted={transaction.id === pair.original.id}
             />
-            {pair.reversals.length > 0 && (
-              <>
-                <TransactionDeltaPanel
-                  title="Taken back"
-                  transactions={pair.reversals}
-                  placeholder="Not reversed"
-                  classDelta={pair.reversalShareClassDelta}
-                  deltas={pair.reversalDeltaByShareholder}
-                  nameOf={nameOf}
-                  highlighted={transaction.id !== pair.original.id}
-                />
-                <div className="grid grid-cols-2 gap-3">
-                  {[...pair.netDeltaByShareholder].map(([id, delta]) => (
-                    <DeltaFigure
-                      key={id}
-                      label={`Net: ${nameOf(id) ?? '—'}`}
-                      value={delta}
-                      strong
-                    />
-                  ))}
-                </div>
-              </>
-            )}
+            <TransactionDeltaPanel
+              title="Taken back"
+              transactions={pair.reversals}
+              placeholder="Nothing so far"
+              classDelta={pair.reversalShareClassDelta}
+              deltas={pair.reversalDeltaByShareholder}
+              nameOf={nameOf}
+              highlighted={transaction.id !== pair.original.id}
+            />
+            <div className="grid grid-cols-2 gap-3">
+              {[...pair.netDeltaByShareholder].map(([id, delta]) => (
+                <DeltaFigure key={id} label={`Net: ${nameOf(id) ?? '—'}`} value={delta} strong />
+              ))}
+              <DeltaFigure label="Net in the class" value={pair.netShareClassDelta} muted />
+            </div>
             <p className="text-muted-foreground">{pair.reason}</p>
           </>
         )}

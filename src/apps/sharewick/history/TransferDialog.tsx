@@ -34,13 +34,13 @@ interface TransferDialogProps {
 }
 
 /** Records shares that a holder sold to another one, or back to the company. */
-export function TransferDialog({ sellerId = '', onClose }: TransferDialogProps) {
+export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
   const { companyId, settings, format } = useEquity()
   const { shareholders } = useShareholders(companyId)
   const { nameOf } = useNames()
   const [form, setForm] = useState<TransferForm>({
     mode: 'transfer',
-    sellerId: sellerId || null,
+    sellerId: sellerId ?? null,
     buyerId: null,
     shares: '',
     price: '',

@@ -9,7 +9,8 @@ import type { EquityTransaction } from '../records/transactions.ts'
 /** What the ids in transactions and audit entries stand for, archived records included. */
 export function useNames() {
   const { companyId } = useEquity()
-  const { shareholders } = useShareholders(companyId)
+  const { shareholders, query } = useShareholders(companyId)
+  const holdersAreKnown = query.data !== undefined
   const { shareClasses } = useShareClasses(companyId)
   const { rounds } = useRounds(companyId)
   return useMemo(() => {
@@ -20,10 +21,10 @@ export function useNames() {
     /** "Maya Chen → Tom Weber"; the company stands for an empty side. */
     const partiesOf = (transaction: EquityTransaction): string => {
       const { from, to } = movementOf(transaction)
-      const holder = (id: string) => nameOf(id) ?? 'A former holder'
+      const holder = (id: string) => nameOf(id) ?? (holdersAreKnown ? 'A former holder' : '…')
       if (!from) return to ? holder(to) : '—'
       return `${holder(from)} → ${to ? holder(to) : 'the company'}`
     }
     return { names, nameOf, partiesOf }
-  }, [shareholders, shareClasses, rounds])
+  }, [shareholders, holdersAreKnown, shareClasses, rounds])
 }

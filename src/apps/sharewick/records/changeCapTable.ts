@@ -31,6 +31,7 @@ export const changeCapTable = (companyId: string, change: CapTableChange, succes
       'sharewick_funding_rounds',
       'sharewick_safes',
       'sharewick_warrants',
+      'sharewick_option_grants',
       'sharewick_snapshots',
       'sharewick_round_closings',
       'sharewick_safe_conversion_requests',

@@ -1,5 +1,8 @@
-import type { Row } from '#core/data/client.ts'
+import { type NewRow, type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+import { plural } from '#lib/text.ts'
 
 export type OptionGrant = Row<'sharewick_option_grants'>
 
@@ -19,6 +22,15 @@ export const grantRecords = defineRecords({
     restored: 'Grant restored',
   },
 })
+
+/** Adds the grants of a cohort: all of them, or none when one is refused. */
+export const addGrants = (grants: NewRow<'sharewick_option_grants'>[]) =>
+  write({
+    run: async () =>
+      dataOf(await supabase.from('sharewick_option_grants').insert(grants).select()) ?? [],
+    changes: ['sharewick_option_grants'],
+    success: `${plural(grants.length, 'grant')} added`,
+  })
 
 const writes = {
   addGrant: grantRecords.add,

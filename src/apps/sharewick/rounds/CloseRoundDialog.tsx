@@ -99,6 +99,7 @@ function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsP
         <div className="grid grid-cols-3 gap-4">
           <Field label="Amount raised" name="raised">
             <NumericInput
+              autoFocus
               required
               step="any"
               prefix={currency}

@@ -2,16 +2,9 @@ import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { currencySymbolFor } from '#lib/currency.ts'
-import type { PriceSource } from '#lib/equity/conversion.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { safeTerms } from '../safes/safeWords.ts'
+import { priceSources, safeTerms } from '../safes/safeWords.ts'
 import type { ClosingForm, ConversionLine } from './closingProposal.ts'
-
-const sources: Record<PriceSource, string> = {
-  cap: 'at its cap',
-  discount: 'at its discount',
-  round: 'at the round’s price',
-}
 
 interface ConversionListProps {
   lines: ConversionLine[]
@@ -53,7 +46,9 @@ export function ConversionList({ lines, entered, onChange }: ConversionListProps
               </div>
               {converts ? (
                 <>
-                  <span className="text-muted-foreground text-xs">{source && sources[source]}</span>
+                  <span className="text-muted-foreground text-xs">
+                    {source && `at ${priceSources[source]}`}
+                  </span>
                   <NumericInput
                     aria-label={`Shares for ${safe.investor_name}`}
                     suffix="shares"

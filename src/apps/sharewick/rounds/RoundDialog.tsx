@@ -84,6 +84,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
       )}
       <Field label="Name" name="name">
         <Input
+          autoFocus
           required
           placeholder="Series A"
           value={form.name}

@@ -1,6 +1,5 @@
 import { CircleCheck, CircleX, type LucideIcon, RefreshCw, Send, Undo2 } from 'lucide-react'
-import type { Tone } from '#core/ui/Badge.tsx'
-import { Badge } from '#core/ui/Badge.tsx'
+import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'

@@ -1,17 +1,12 @@
 import { cn } from '#core/ui/cn.ts'
-import { type PriceSource, previewSafeConversion } from '#lib/equity/conversion.ts'
+import { previewSafeConversion } from '#lib/equity/conversion.ts'
 import { noteConversionAmount } from '#lib/equity/noteInterest.ts'
 import { useCapTable } from '../captable/useCapTable.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import type { buildSafeRecord } from './safeForm.ts'
-
-const sources: Record<PriceSource, string> = {
-  cap: 'its cap',
-  discount: 'its discount',
-  round: 'the round’s price',
-}
+import { priceSources } from './safeWords.ts'
 
 interface SafeOutcomeProps {
   record: ReturnType<typeof buildSafeRecord>
@@ -33,7 +28,7 @@ export function SafeOutcome({ record, className }: SafeOutcomeProps) {
     <p aria-live="polite" className={cn('rounded-md bg-muted px-3 py-2', className)}>
       {outcome?.shares && outcome.priceSource ? (
         <>
-          Today it would convert at {sources[outcome.priceSource]},{' '}
+          Today it would convert at {priceSources[outcome.priceSource]},{' '}
           {formatPrice(outcome.effectivePrice ?? 0)} a share, into{' '}
           <strong>{format.formatNumber(outcome.shares)} shares</strong>:{' '}
           {formatPercent(outcome.investorOwnershipBySharesPct ?? 0)} of the company.

@@ -1,9 +1,17 @@
 import type { Tone } from '#core/ui/Badge.tsx'
+import type { PriceSource } from '#lib/equity/conversion.ts'
 import type { SafeInstrument } from '../records/safes.ts'
 
 export const safeStatuses: Record<string, { label: string; tone: Tone }> = {
   outstanding: { label: 'Outstanding', tone: 'primary' },
   converted: { label: 'Converted', tone: 'success' },
+}
+
+/** What decided at which price an instrument converts. */
+export const priceSources: Record<PriceSource, string> = {
+  cap: 'its cap',
+  discount: 'its discount',
+  round: 'the round’s price',
 }
 
 export const instrumentLabel = ({

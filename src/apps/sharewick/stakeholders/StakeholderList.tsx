@@ -1,6 +1,7 @@
 import {
   Archive,
   ArchiveRestore,
+  ArrowLeftRight,
   Download,
   Layers,
   Pencil,
@@ -27,6 +28,7 @@ import { shareholdersCsv } from '#lib/equity/tableExports.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { parseProfileBlock } from '../frame/notes/stakeholderProfile.ts'
+import { TransferDialog } from '../history/TransferDialog.tsx'
 import { HolderTypeBadge } from '../parts/HolderTypeBadge.tsx'
 import { useFigures } from '../parts/useFigures.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
@@ -64,6 +66,7 @@ export default function StakeholderList() {
   const [filter, setFilter] = useState<Filter>('all')
   const [search, setSearch] = useState('')
   const [edited, setEdited] = useState<Shareholder | 'new'>()
+  const [seller, setSeller] = useState<Shareholder>()
   const [bulk, setBulk] = useState<{ field: BulkField; shareholders: Shareholder[] }>()
 
   const issued = useMemo(
@@ -187,6 +190,13 @@ export default function StakeholderList() {
       run: () => setEdited(holder),
     },
     {
+      id: `shareholder.transfer.${holder.id}`,
+      label: 'Transfer shares',
+      icon: ArrowLeftRight,
+      available: canEdit && !holder.archived_at && holder.shares > 0,
+      run: () => setSeller(holder),
+    },
+    {
       id: `shareholder.archive.${holder.id}`,
       label: holder.archived_at ? 'Restore' : 'Archive',
       icon: holder.archived_at ? ArchiveRestore : Archive,
@@ -286,6 +296,7 @@ export default function StakeholderList() {
           onClose={() => setEdited(undefined)}
         />
       )}
+      {seller && <TransferDialog sellerId={seller.id} onClose={() => setSeller(undefined)} />}
       {bulk && (
         <BulkChangeDialog
           {...bulk}

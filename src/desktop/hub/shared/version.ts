@@ -1,4 +1,4 @@
-export interface SplitVersion {
+interface SplitVersion {
   core: number[]
   prerelease: string[]
 }

@@ -56,7 +56,8 @@ export function normalizeGrantLedger(value: unknown): GrantLedger | null {
   }
 }
 
-const isEmpty = (ledger: GrantLedger) => ledger.entries.length === 0
+/** A scheme alone is worth keeping: it says how the first contribution will count. */
+const isEmpty = (ledger: GrantLedger) => ledger.entries.length === 0 && !ledger.schemeId
 
 /** Read the ledger first; its free text still holds the terms. */
 export function parseGrantLedgerBlock(notes: Notes) {

@@ -1,0 +1,78 @@
+import { useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Form } from '#core/ui/Form.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { addMonths, type Day } from '#lib/day.ts'
+import { toNumber } from '#lib/number.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { useValuations } from '../records/valuations.ts'
+
+/** Records what an appraiser said a share is worth. The latest one counts. */
+export function ValuationDialog({ onClose }: { onClose: () => void }) {
+  const { companyId, settings, format } = useEquity()
+  const { addValuation } = useValuations(companyId)
+  const [value, setValue] = useState('')
+  const [date, setDate] = useState<Day>(todayIsoDate())
+  const [expiry, setExpiry] = useState<Day | null>()
+  const [firm, setFirm] = useState('')
+  // A valuation protects the price of options for twelve months at most.
+  const expiryDate = expiry === undefined ? addMonths(date, 12) : expiry
+
+  const save = async () => {
+    if (!(toNumber(value) > 0)) return { fmv: 'What is one share worth?' }
+    if (expiryDate && expiryDate <= date) return { expiry: 'It expires after the valuation date.' }
+    await addValuation({
+      company_id: companyId,
+      valuation_date: date,
+      fmv_per_share: toNumber(value),
+      expiry_date: expiryDate,
+      valuation_firm: firm.trim() || null,
+    })
+    onClose()
+  }
+
+  return (
+    <Dialog
+      open
+      onOpenChange={(open) => !open && onClose()}
+      title={`Record a ${format.profile.valuationLabel}`}
+    >
+      <Form onSubmit={save}>
+        <DialogBody className="grid grid-cols-2 content-start gap-4">
+          <Field label="Value per share" name="fmv">
+            <NumericInput
+              required
+              step="0.0001"
+              prefix={settings.currency}
+              value={value}
+              onChange={setValue}
+            />
+          </Field>
+          <Field label="Appraiser" optional>
+            <Input value={firm} onValueChange={setFirm} />
+          </Field>
+          <Field label="Valuation date" name="date">
+            <DatePicker
+              required
+              max={todayIsoDate()}
+              value={date}
+              onValueChange={(day) => setDate(day ?? todayIsoDate())}
+            />
+          </Field>
+          <Field label="Expires" name="expiry" optional>
+            <DatePicker value={expiryDate} onValueChange={setExpiry} />
+          </Field>
+        </DialogBody>
+        <DialogFooter>
+          <DialogClose>Cancel</DialogClose>
+          <Button type="submit">Record valuation</Button>
+        </DialogFooter>
+      </Form>
+    </Dialog>
+  )
+}

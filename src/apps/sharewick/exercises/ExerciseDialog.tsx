@@ -1,0 +1,132 @@
+import { useMemo, useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
+import { Combobox } from '#core/ui/Combobox.tsx'
+import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Form } from '#core/ui/Form.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { exerciseProblem } from '#lib/equity/exerciseGrant.ts'
+import { fairValueToday } from '#lib/grants/fairValue.ts'
+import { exercisableShares } from '#lib/grants/leaving.ts'
+import { withTerms } from '#lib/notes/grantTerms.ts'
+import { toNumber } from '#lib/number.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { useFigures } from '../parts/useFigures.ts'
+import { useGrants } from '../records/grants.ts'
+import { useValuations } from '../records/valuations.ts'
+import { ExerciseTaxBreakdown } from './ExerciseTaxBreakdown.tsx'
+import { useExerciseRequests } from './exerciseRequests.ts'
+import { useTaxEstimate } from './useTaxEstimate.ts'
+
+const paymentMethods = [
+  { value: 'cash', label: 'Cash' },
+  { value: 'bank_transfer', label: 'Bank transfer' },
+  { value: 'check', label: 'Check' },
+]
+
+/** Asks for an exercise on behalf of a holder, with what it will cost them. */
+export function ExerciseDialog({ onClose }: { onClose: () => void }) {
+  const { companyId, format } = useEquity()
+  const { formatPrice } = useFigures()
+  const { grants } = useGrants(companyId)
+  const { valuations } = useValuations(companyId)
+  const { requests, createRequest } = useExerciseRequests(companyId)
+  const estimateTax = useTaxEstimate()
+  const [grantId, setGrantId] = useState<string | null>(null)
+  const [shares, setShares] = useState('')
+  const [method, setMethod] = useState('cash')
+  const [email, setEmail] = useState<string>()
+  const today = todayIsoDate()
+
+  /** What each grant still allows, with the requests that wait already taken off. */
+  const choices = useMemo(() => {
+    const asked = new Map<string, number>()
+    for (const { grant_id, status, shares } of requests)
+      if (status === 'pending') asked.set(grant_id, (asked.get(grant_id) ?? 0) + shares)
+    return grants.flatMap((row) => {
+      const grant = withTerms(row)
+      const most = exercisableShares(grant, today) - (asked.get(grant.id) ?? 0)
+      return most > 0 && !exerciseProblem(grant, most, today) ? [{ grant, most }] : []
+    })
+  }, [grants, requests, today])
+  const choice = choices.find(({ grant }) => grant.id === grantId)
+  const count = toNumber(shares)
+  const priced = choice && {
+    shares: count,
+    strike_price_at_request: choice.grant.strike_price,
+    fmv_at_request: fairValueToday(choice.grant, valuations, today),
+  }
+
+  const submit = async () => {
+    if (!choice || !priced) return { grant: 'Whose options are exercised?' }
+    if (!(count >= 1) || count > choice.most) {
+      return { shares: `Choose from 1 to ${format.formatNumber(choice.most)} options.` }
+    }
+    await createRequest({
+      ...priced,
+      company_id: companyId,
+      grant_id: choice.grant.id,
+      payment_method: method,
+      requested_by_email: (email ?? choice.grant.recipient_email)?.trim() || null,
+    })
+    onClose()
+  }
+
+  return (
+    <Dialog
+      open
+      onOpenChange={(open) => !open && onClose()}
+      title="Request an exercise"
+      description="It changes nothing until it is approved."
+    >
+      <Form onSubmit={submit}>
+        <DialogBody className="grid grid-cols-2 content-start gap-4">
+          <Field label="Grant" name="grant" className="col-span-2">
+            <Combobox
+              options={choices.map(({ grant, most }) => ({
+                value: grant.id,
+                text: grant.recipient_name,
+                keywords: grant.recipient_email ?? '',
+                detail: `${format.formatNumber(most)} at ${formatPrice(grant.strike_price)}`,
+              }))}
+              value={grantId}
+              onValueChange={setGrantId}
+              placeholder="Choose a holder"
+              searchPlaceholder="Search grants"
+              emptyText="No grant has options that can be exercised today."
+            />
+          </Field>
+          <Field
+            label="Options"
+            name="shares"
+            help={choice && `Up to ${format.formatNumber(choice.most)} today.`}
+          >
+            <NumericInput value={shares} onChange={setShares} />
+          </Field>
+          <Field label="Payment" name="payment_method">
+            <Select options={paymentMethods} value={method} onValueChange={setMethod} />
+          </Field>
+          <Field label="Requested by" name="email" optional className="col-span-2">
+            <Input
+              type="email"
+              value={email ?? choice?.grant.recipient_email ?? ''}
+              onValueChange={setEmail}
+            />
+          </Field>
+          {priced && count > 0 && (
+            <div className="col-span-2 rounded-md bg-muted p-3">
+              <ExerciseTaxBreakdown estimate={estimateTax(priced, choice.grant)} />
+            </div>
+          )}
+        </DialogBody>
+        <DialogFooter>
+          <DialogClose>Cancel</DialogClose>
+          <Button type="submit">Submit request</Button>
+        </DialogFooter>
+      </Form>
+    </Dialog>
+  )
+}

@@ -1,0 +1,196 @@
+import { KeyRound, Plus } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { Combobox } from '#core/ui/Combobox.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { useGrants } from '../records/grants.ts'
+import { DecisionDialog } from './DecisionDialog.tsx'
+import { ExerciseDialog } from './ExerciseDialog.tsx'
+import { ExerciseRequestRow } from './ExerciseRequestRow.tsx'
+import { type ExerciseRequest, exerciseStatuses, useExerciseRequests } from './exerciseRequests.ts'
+import {
+  type ExerciseFilters,
+  filterExerciseRequests,
+  noFilters,
+} from './filterExerciseRequests.ts'
+
+const columns = [
+  { name: 'Holder' },
+  { name: 'Options', className: 'w-19 text-right' },
+  { name: 'Cost', className: 'w-28 text-right' },
+  { name: 'Requested', className: 'w-26' },
+  { name: 'Status', className: 'w-25' },
+  { name: 'Decision', className: 'w-47 text-right' },
+]
+
+/** Requests to exercise options: the open ones to decide, and all that were ever made. */
+export default function ExercisesView() {
+  const { companyId, canEdit } = useEquity()
+  const { query } = useExerciseRequests(companyId)
+  const { grants } = useGrants(companyId)
+  const [filters, setFilters] = useState<ExerciseFilters>({ ...noFilters, tab: 'pending' })
+  const [openId, setOpenId] = useState<string>()
+  const [asking, setAsking] = useState(false)
+  const [decision, setDecision] = useState<{
+    request: ExerciseRequest
+    action: 'approve' | 'decline'
+  }>()
+  const set = (change: Partial<ExerciseFilters>) => setFilters((now) => ({ ...now, ...change }))
+
+  const grantsById = useMemo(() => new Map(grants.map((grant) => [grant.id, grant])), [grants])
+  const asked = useMemo(() => {
+    const ids = new Set(query.data?.map(({ grant_id }) => grant_id))
+    return grants.filter(({ id }) => ids.has(id))
+  }, [query.data, grants])
+
+  const ask: Command = {
+    id: 'exercise.request',
+    label: 'Request exercise',
+    icon: Plus,
+    group: 'Grants',
+    available: canEdit,
+    run: () => setAsking(true),
+  }
+  useCommands([ask])
+
+  const isPending = filters.tab === 'pending'
+  return (
+    <>
+      <Toolbar>
+        <SegmentedControl
+          label="Requests"
+          options={[
+            { value: 'pending', label: 'Pending' },
+            { value: 'all', label: 'All' },
+          ]}
+          value={filters.tab}
+          // The open ones are few, so their list has no filters that could be left on unseen.
+          onValueChange={(tab) => setFilters({ ...noFilters, search: filters.search, tab })}
+        />
+        <SearchField
+          label="Search requests"
+          value={filters.search}
+          onValueChange={(search) => set({ search })}
+          className="w-44"
+        />
+        {!isPending && (
+          <>
+            <Select
+              aria-label="Status"
+              className="w-30"
+              options={[
+                { value: 'all', label: 'Any status' },
+                ...Object.entries(exerciseStatuses).map(([value, { label }]) => ({ value, label })),
+              ]}
+              value={filters.statusFilter}
+              onValueChange={(statusFilter) => set({ statusFilter })}
+            />
+            <Combobox
+              aria-label="Grant"
+              className="w-40"
+              options={[
+                { value: 'all', text: 'Any grant' },
+                ...asked.map(({ id, recipient_name }) => ({ value: id, text: recipient_name })),
+              ]}
+              value={filters.grantFilter}
+              onValueChange={(grantFilter) => set({ grantFilter })}
+            />
+            <DatePicker
+              aria-label="From"
+              placeholder="From"
+              className="w-32"
+              value={filters.dateFrom}
+              onValueChange={(dateFrom) => set({ dateFrom })}
+            />
+            <DatePicker
+              aria-label="To"
+              placeholder="To"
+              className="w-32"
+              value={filters.dateTo}
+              onValueChange={(dateTo) => set({ dateTo })}
+            />
+          </>
+        )}
+        <div className="ml-auto">
+          <CommandButton command={ask} size="sm" variant="default" />
+        </div>
+      </Toolbar>
+      <QueryView query={query} failure="The requests could not be loaded.">
+        {(requests) => {
+          const shown = filterExerciseRequests(requests, filters, grantsById)
+          if (shown.length === 0) {
+            return <NoRequests isPending={isPending && !filters.search} none={!requests.length} />
+          }
+          return (
+            <div className="min-h-40 shrink overflow-auto rounded-lg border bg-card">
+              <table aria-label="Exercise requests" className="w-full min-w-180 table-fixed">
+                <thead className="sticky top-0 z-1 bg-card text-left text-muted-foreground text-xs">
+                  <tr>
+                    {columns.map(({ name, className = '' }) => (
+                      <th key={name} scope="col" className={`h-9 px-3 font-medium ${className}`}>
+                        {name}
+                      </th>
+                    ))}
+                  </tr>
+                </thead>
+                <tbody>
+                  {shown.map((request) => (
+                    <ExerciseRequestRow
+                      key={request.id}
+                      request={request}
+                      grant={grantsById.get(request.grant_id)}
+                      open={openId === request.id}
+                      onToggle={() => setOpenId(openId === request.id ? undefined : request.id)}
+                      onDecide={(action) => setDecision({ request, action })}
+                    />
+                  ))}
+                </tbody>
+              </table>
+            </div>
+          )
+        }}
+      </QueryView>
+      {asking && <ExerciseDialog onClose={() => setAsking(false)} />}
+      {decision && (
+        <DecisionDialog
+          {...decision}
+          grant={grantsById.get(decision.request.grant_id)}
+          onClose={() => setDecision(undefined)}
+        />
+      )}
+    </>
+  )
+}
+
+function NoRequests({ isPending, none }: { isPending: boolean; none: boolean }) {
+  if (none) {
+    return (
+      <EmptyState
+        icon={KeyRound}
+        title="No exercise requests yet"
+        description="Holders who want to buy shares with their vested options will wait here for your decision."
+      />
+    )
+  }
+  return isPending ? (
+    <EmptyState
+      icon={KeyRound}
+      title="Nothing to decide"
+      description="Every request has been answered."
+    />
+  ) : (
+    <EmptyState
+      icon={KeyRound}
+      title="No request fits"
+      description="Try another name or fewer filters."
+    />
+  )
+}

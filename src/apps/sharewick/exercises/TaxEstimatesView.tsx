@@ -1,0 +1,137 @@
+import { Calculator, Download } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { StatusBadge } from '#core/ui/Badge.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import { taxTables } from '#lib/grants/taxTables.ts'
+import { fileNamePart } from '#lib/text.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { GrantHolder } from '../parts/GrantHolder.tsx'
+import { useGrants } from '../records/grants.ts'
+import { ExerciseTaxBreakdown } from './ExerciseTaxBreakdown.tsx'
+import { exerciseStatuses, useExerciseRequests } from './exerciseRequests.ts'
+import { type EstimatedRequest, taxEstimatesCsv } from './taxEstimatesCsv.ts'
+import { useTaxEstimate } from './useTaxEstimate.ts'
+
+/** What every requested exercise costs its holder in tax, as far as that can be known. */
+export default function TaxEstimatesView() {
+  const { company, companyId, settings, format } = useEquity()
+  const { query } = useExerciseRequests(companyId)
+  const grants = useGrants(companyId)
+  const estimateTax = useTaxEstimate()
+  const [opened, setOpened] = useState<EstimatedRequest>()
+  const table = taxTables[settings.region]
+
+  const rows = useMemo(() => {
+    if (!query.data || !grants.query.data) return undefined
+    const byId = new Map(grants.query.data.map((grant) => [grant.id, grant]))
+    return query.data.flatMap((request) => {
+      const grant = byId.get(request.grant_id)
+      return grant ? [{ request, grant, estimate: estimateTax(request, grant) }] : []
+    })
+  }, [query.data, grants.query.data, estimateTax])
+
+  const exportAll: Command = {
+    id: 'tax-estimates.export',
+    label: 'Export',
+    icon: Download,
+    available: Boolean(rows?.length),
+    run: () => {
+      const name = `tax-estimates-${fileNamePart(company.name)}-${todayIsoDate()}.csv`
+      saveTextFile(name, taxEstimatesCsv(rows ?? []))
+      toast.success('Tax estimates exported')
+    },
+  }
+  useCommands([exportAll])
+
+  const money = (
+    id: string,
+    header: string,
+    of: (row: EstimatedRequest) => number,
+    width = 105,
+  ): Column<EstimatedRequest> => ({
+    id,
+    header,
+    align: 'right',
+    width,
+    sort: of,
+    cell: (row) => format.formatCurrency(of(row)),
+  })
+  const columns: Column<EstimatedRequest>[] = [
+    {
+      id: 'holder',
+      header: 'Holder',
+      sort: ({ grant }) => grant.recipient_name,
+      cell: GrantHolder,
+    },
+    {
+      id: 'shares',
+      header: 'Options',
+      align: 'right',
+      width: 85,
+      sort: ({ request }) => request.shares,
+      cell: ({ request }) => format.formatNumber(request.shares),
+    },
+    money('gain', 'Gain', ({ estimate }) => estimate.bargainElement, 115),
+    money('tax', 'Tax', ({ estimate }) => estimate.totalTax),
+    money('cash', 'Cash required', ({ estimate }) => estimate.cashRequired, 130),
+    {
+      id: 'status',
+      header: 'Status',
+      width: 100,
+      sort: ({ request }) => request.status,
+      cell: ({ request: { status } }) => (
+        <StatusBadge tone={exerciseStatuses[status]?.tone}>
+          {exerciseStatuses[status]?.label ?? status}
+        </StatusBadge>
+      ),
+    },
+  ]
+
+  return (
+    <>
+      <Toolbar>
+        <p className="min-w-0 flex-1 text-muted-foreground">
+          Estimates, not tax advice. {table.source}, {table.validFor}.
+        </p>
+        <CommandButton command={exportAll} variant="ghost" size="sm" />
+      </Toolbar>
+      <DataTable
+        label="Tax estimates"
+        columns={columns}
+        rows={rows}
+        query={{
+          error: query.error ?? grants.query.error,
+          refetch: () => Promise.all([query.refetch(), grants.query.refetch()]),
+        }}
+        fill
+        rowId={({ request }) => request.id}
+        onOpen={setOpened}
+        empty={
+          <EmptyState
+            icon={Calculator}
+            title="No estimates yet"
+            description="Each requested exercise gets an estimate of the tax that its holder will owe."
+          />
+        }
+      />
+      <Sheet
+        open={opened !== undefined}
+        onOpenChange={(open) => !open && setOpened(undefined)}
+        title={opened?.grant.recipient_name}
+        description={opened && `Exercise of ${format.formatNumber(opened.request.shares)} options`}
+      >
+        <DialogBody>
+          {opened && <ExerciseTaxBreakdown estimate={opened.estimate} className="md:grid-cols-1" />}
+        </DialogBody>
+      </Sheet>
+    </>
+  )
+}

@@ -1,0 +1,68 @@
+import { type Row, supabase } from '#core/data/client.ts'
+import { callFunction } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+import type { Tone } from '#core/ui/Badge.tsx'
+import type { ExerciseDecision } from '#lib/equity/exerciseGrant.ts'
+
+export type ExerciseRequest = Row<'sharewick_exercise_requests'>
+
+export const exerciseStatuses: Record<string, { label: string; tone: Tone }> = {
+  pending: { label: 'Pending', tone: 'warning' },
+  approved: { label: 'Approved', tone: 'success' },
+  declined: { label: 'Declined', tone: 'destructive' },
+  cancelled: { label: 'Cancelled', tone: 'neutral' },
+}
+
+const exerciseRecords = defineRecords({
+  table: 'sharewick_exercise_requests',
+  key: 'sharewick-exercise-requests',
+  scope: 'company_id',
+  order: [['requested_at', 'desc']],
+  messages: { added: 'Exercise request submitted' },
+})
+
+interface DecisionBody extends ExerciseDecision {
+  request_id: string
+}
+
+const outcomes = { approve: 'approved', decline: 'declined', cancel: 'cancelled' }
+
+const decideRequest = (decision: DecisionBody) =>
+  write({
+    run: () => callFunction<{ ok: boolean }>('sharewick-exercise-action', decision),
+    changes: [
+      'sharewick_exercise_requests',
+      'sharewick_option_grants',
+      'sharewick_shareholders',
+      'sharewick_share_classes',
+      'sharewick_transactions',
+      'sharewick_notifications',
+      'sharewick_snapshots',
+      'sharewick_audit_log',
+    ],
+    success: `Request ${outcomes[decision.action]}`,
+  })
+
+export function useExerciseRequests(companyId: string | null | undefined) {
+  const { rows: requests, ...list } = exerciseRecords.useList(companyId)
+  return { requests, ...list, createRequest: exerciseRecords.add, decideRequest }
+}
+
+/** How many requests wait for a decision. */
+export const pendingExercises = (companyId: string) =>
+  tableQuery({
+    key: ['sharewick-pending-exercises', companyId],
+    tables: ['sharewick_exercise_requests'],
+    read: async (signal) => {
+      const { count, error } = await supabase
+        .from('sharewick_exercise_requests')
+        .select('id', { count: 'exact', head: true })
+        .eq('company_id', companyId)
+        .eq('status', 'pending')
+        .abortSignal(signal)
+      if (error) throw error
+      return count ?? 0
+    },
+  })

@@ -1,0 +1,56 @@
+import { type Day, dayOf } from '#lib/day.ts'
+import type { OptionGrant } from '../records/grants.ts'
+import type { ExerciseRequest } from './exerciseRequests.ts'
+
+export interface ExerciseFilters {
+  tab: 'pending' | 'all'
+  /** A status, or "all". */
+  statusFilter: string
+  /** A grant's id, or "all". */
+  grantFilter: string
+  dateFrom: Day | null
+  dateTo: Day | null
+  search: string
+}
+
+export const noFilters: Omit<ExerciseFilters, 'tab'> = {
+  statusFilter: 'all',
+  grantFilter: 'all',
+  dateFrom: null,
+  dateTo: null,
+  search: '',
+}
+
+type SearchedGrant = Pick<OptionGrant, 'recipient_name' | 'recipient_email'>
+
+export function filterExerciseRequests<
+  Request extends Pick<
+    ExerciseRequest,
+    'status' | 'grant_id' | 'requested_at' | 'requested_by_email' | 'payment_method'
+  >,
+>(
+  requests: readonly Request[],
+  { tab, statusFilter, grantFilter, dateFrom, dateTo, search }: ExerciseFilters,
+  grants: ReadonlyMap<string, SearchedGrant>,
+): Request[] {
+  const wanted = search.trim().toLowerCase()
+  return requests.filter((request) => {
+    const day = dayOf(new Date(request.requested_at))
+    const grant = grants.get(request.grant_id)
+    const text = [
+      grant?.recipient_name,
+      grant?.recipient_email,
+      request.requested_by_email,
+      request.grant_id.slice(0, 8),
+      request.payment_method,
+    ]
+    return (
+      (tab === 'all' || request.status === 'pending') &&
+      (statusFilter === 'all' || request.status === statusFilter) &&
+      (grantFilter === 'all' || request.grant_id === grantFilter) &&
+      (!dateFrom || day >= dateFrom) &&
+      (!dateTo || day <= dateTo) &&
+      text.join(' ').toLowerCase().includes(wanted)
+    )
+  })
+}

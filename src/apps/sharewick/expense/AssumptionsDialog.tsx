@@ -1,0 +1,119 @@
+import { useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
+import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Form } from '#core/ui/Form.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import type { FairValueAssumptions } from '#lib/grants/fairValue.ts'
+import { toNumber } from '#lib/number.ts'
+import { attributions } from './assumptions.ts'
+
+interface AssumptionsDialogProps {
+  assumptions: FairValueAssumptions
+  onSave: (next: FairValueAssumptions) => Promise<void>
+  onClose: () => void
+}
+
+const rates = [
+  {
+    key: 'volatility',
+    label: 'Volatility',
+    help: 'Of comparable listed companies, per year.',
+    most: 500,
+  },
+  {
+    key: 'riskFree',
+    label: 'Risk-free rate',
+    help: 'Of government bonds that run as long as the expected term.',
+    most: 100,
+  },
+  {
+    key: 'dividendYield',
+    label: 'Dividend yield',
+    help: 'Usually 0 for a young company.',
+    most: 100,
+  },
+  {
+    key: 'forfeitureRate',
+    label: 'Forfeiture rate',
+    help: 'The part of awards lost each year by people who leave.',
+    most: 100,
+  },
+] as const
+
+const percent = (fraction = 0) => String(Number((fraction * 100).toPrecision(12)))
+
+export function AssumptionsDialog({ assumptions, onSave, onClose }: AssumptionsDialogProps) {
+  const [typed, setTyped] = useState<Record<string, string>>(() =>
+    Object.fromEntries(rates.map(({ key }) => [key, percent(assumptions[key])])),
+  )
+  const [term, setTerm] = useState(assumptions.expectedTermYearsOverride?.toString() ?? '')
+  const [attribution, setAttribution] = useState(assumptions.attribution)
+
+  const save = async () => {
+    const tooHigh = rates.find(({ key, most }) => toNumber(typed[key]) > most)
+    if (tooHigh) return { [tooHigh.key]: `At most ${tooHigh.most}%.` }
+    const rate = (key: string) => Number((toNumber(typed[key]) / 100).toPrecision(12))
+    await onSave({
+      volatility: rate('volatility'),
+      riskFree: rate('riskFree'),
+      dividendYield: rate('dividendYield'),
+      forfeitureRate: rate('forfeitureRate'),
+      attribution,
+      ...(toNumber(term) > 0 && { expectedTermYearsOverride: toNumber(term) }),
+    })
+    onClose()
+  }
+
+  return (
+    <Dialog
+      open
+      onOpenChange={(open) => !open && onClose()}
+      title="Assumptions"
+      description="For every grant of this company, and for everyone who looks at its expense."
+    >
+      <Form onSubmit={save}>
+        <DialogBody className="grid grid-cols-2 content-start gap-4">
+          {rates.map(({ key, label, help }) => (
+            <Field key={key} label={label} name={key} help={help}>
+              <NumericInput
+                step="0.1"
+                suffix="%"
+                value={typed[key] ?? ''}
+                onChange={(text) => setTyped((now) => ({ ...now, [key]: text }))}
+              />
+            </Field>
+          ))}
+          <Field
+            label="Expected term"
+            name="term"
+            optional
+            help="Blank: worked out from each grant’s vesting and expiry."
+          >
+            <NumericInput step="0.1" suffix="years" value={term} onChange={setTerm} />
+          </Field>
+          <Field
+            label="Attribution"
+            help={
+              attribution === 'graded'
+                ? 'Each vest over its own time of service: more cost early on.'
+                : 'Each grant evenly until its last vest.'
+            }
+          >
+            <SegmentedControl
+              label="Attribution"
+              options={attributions}
+              value={attribution}
+              onValueChange={setAttribution}
+            />
+          </Field>
+        </DialogBody>
+        <DialogFooter>
+          <DialogClose>Cancel</DialogClose>
+          <Button type="submit">Save</Button>
+        </DialogFooter>
+      </Form>
+    </Dialog>
+  )
+}

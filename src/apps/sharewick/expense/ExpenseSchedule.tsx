@@ -1,0 +1,137 @@
+import { CalendarRange, Send } from 'lucide-react'
+import { useState } from 'react'
+import { Badge } from '#core/ui/Badge.tsx'
+import type { Command } from '#core/ui/commands.ts'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import type { ExpenseMonth } from '#lib/grants/expense.ts'
+import { sbcPosting, unpostedExpense } from '#lib/grants/postings.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { queueSbcPostings, useJournalPostings } from './journalPostings.ts'
+
+interface ExpenseScheduleProps {
+  months: ExpenseMonth[] | undefined
+  query: { error: Error | null; refetch: () => unknown }
+}
+
+/** The cost of every month, who it comes from, and what of it is on its way to finance. */
+export function ExpenseSchedule({ months, query }: ExpenseScheduleProps) {
+  const { company, companyId, canEdit, settings, format } = useEquity()
+  const { postings, query: queue } = useJournalPostings(companyId)
+  const [opened, setOpened] = useState<ExpenseMonth>()
+  const thisMonth = todayIsoDate().slice(0, 7)
+
+  /** A month can be booked once it has begun, and only where all earlier postings are known. */
+  const leftOf = (month: ExpenseMonth) =>
+    queue.data && month.monthKey <= thisMonth ? unpostedExpense(month, postings) : 0
+
+  const queueMonths = async (months: readonly ExpenseMonth[]) => {
+    const postings = months.flatMap((month) => {
+      const [year = 0, number = 0] = month.monthKey.split('-').map(Number)
+      const period = { year, month: number }
+      return sbcPosting(period, leftOf(month), settings.currency, { source: 'schedule' }) ?? []
+    })
+    await queueSbcPostings(company, postings)
+  }
+  const queueCommand = (id: string, months: readonly ExpenseMonth[]): Command => ({
+    id,
+    label: 'Queue for finance',
+    icon: Send,
+    available: canEdit && months.some((month) => leftOf(month) !== 0),
+    run: () => queueMonths(months),
+  })
+
+  const columns: Column<ExpenseMonth>[] = [
+    {
+      id: 'month',
+      header: 'Month',
+      sort: ({ monthKey }) => monthKey,
+      cell: ({ monthKey, monthLabel }) => (
+        <span className="flex items-center gap-2 font-medium">
+          {monthLabel}
+          {monthKey === thisMonth && <Badge tone="primary">This month</Badge>}
+        </span>
+      ),
+    },
+    {
+      id: 'grants',
+      header: 'Grants',
+      align: 'right',
+      width: 90,
+      sort: ({ perGrant }) => perGrant.length,
+      cell: ({ perGrant }) => format.formatNumber(perGrant.length),
+    },
+    {
+      id: 'total',
+      header: 'Expense',
+      align: 'right',
+      width: 150,
+      sort: ({ total }) => total,
+      cell: ({ total }) => format.formatCurrency(total),
+    },
+    {
+      id: 'cumulative',
+      header: 'Running total',
+      align: 'right',
+      width: 160,
+      cell: ({ cumulative }) => format.formatCurrency(cumulative),
+    },
+    {
+      id: 'queue',
+      header: 'Finance',
+      width: 190,
+      cell: (month) => {
+        const left = leftOf(month)
+        if (!queue.data || month.monthKey > thisMonth) return null
+        if (left === 0) return 'Queued'
+        return (
+          <span className="text-muted-foreground">
+            {left === month.total ? 'Not queued' : `${format.formatCurrency(left)} to queue`}
+          </span>
+        )
+      },
+    },
+  ]
+
+  return (
+    <>
+      <DataTable
+        label="Expense schedule"
+        columns={columns}
+        rows={months}
+        query={query}
+        fill
+        rowId={({ monthKey }) => monthKey}
+        onOpen={setOpened}
+        rowCommands={(month) => [queueCommand(`expense.queue.${month.monthKey}`, [month])]}
+        selectionCommands={(months) => [queueCommand('expense.queue', months)]}
+        empty={
+          <EmptyState
+            icon={CalendarRange}
+            title="No expense yet"
+            description="Once grants vest and have a value, their cost is spread over the months here."
+          />
+        }
+      />
+      <Sheet
+        open={opened !== undefined}
+        onOpenChange={(open) => !open && setOpened(undefined)}
+        title={opened?.monthLabel}
+        description={opened && `${format.formatCurrency(opened.total)} in all`}
+      >
+        <DialogBody>
+          <dl>
+            {opened?.perGrant.map(({ grantId, recipient, amount }) => (
+              <div key={grantId} className="flex justify-between gap-4 border-b py-2">
+                <dt className="min-w-0 truncate">{recipient}</dt>
+                <dd className="tabular-nums">{format.formatCurrency(amount)}</dd>
+              </div>
+            ))}
+          </dl>
+        </DialogBody>
+      </Sheet>
+    </>
+  )
+}

@@ -1,0 +1,65 @@
+import { BookUp, Check, Undo2, X } from 'lucide-react'
+import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { postingEntryText } from '#lib/grants/postings.ts'
+import { formatCurrencyValue } from '#lib/money.ts'
+import { toNumber } from '#lib/number.ts'
+import { readFilled, readObject } from '#lib/read.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { type JournalPosting, postingStatuses } from './journalPostings.ts'
+
+interface JournalPostingRowProps {
+  posting: JournalPosting
+  busy?: boolean
+  /** Without it the button stays disabled: there is no ledger to post to. */
+  onPost?: () => unknown
+  /** Missing once it has been reversed. */
+  onReverse?: () => unknown
+}
+
+export function JournalPostingRow({ posting, busy, onPost, onReverse }: JournalPostingRowProps) {
+  const { settings } = useEquity()
+  const { kind, status, currency } = posting
+  const isExpense = kind === 'sbc_expense'
+  const Icon = isExpense ? BookUp : Undo2
+  const reason = readFilled(readObject(posting.payload).reason)
+  const period = new Date(posting.period_year, posting.period_month - 1).toLocaleDateString(
+    settings.locale,
+    { month: 'long', year: 'numeric' },
+  )
+  const badge = postingStatuses[status]
+
+  return (
+    <article className="flex items-center gap-3 px-4 py-2.5">
+      <Icon aria-hidden className="size-4 shrink-0 text-muted-foreground" />
+      <div className="min-w-0 flex-1">
+        <p className="flex items-center gap-2">
+          <span className="font-medium">{period}</span>
+          <StatusBadge tone={badge?.tone}>{badge?.label ?? status}</StatusBadge>
+          {status === 'posted' && <Check aria-hidden className="size-3.5 text-success" />}
+          {status === 'failed' && <X aria-hidden className="size-3.5 text-destructive" />}
+          {posting.scope === 'grant' && <Badge tone="outline">grant</Badge>}
+        </p>
+        <p className="truncate text-muted-foreground text-xs">
+          {[postingEntryText(kind), reason && `Reason: ${reason}`].filter(Boolean).join(' · ')}
+          {posting.error_message && (
+            <span className="text-destructive"> · {posting.error_message}</span>
+          )}
+        </p>
+      </div>
+      <span className="tabular-nums">
+        {formatCurrencyValue(toNumber(posting.amount), currency, { locale: settings.locale })}
+      </span>
+      {status !== 'posted' && (
+        <Button size="sm" variant="outline" busy={busy} disabled={!onPost} onClick={onPost}>
+          Post to Fiscora
+        </Button>
+      )}
+      {status === 'posted' && isExpense && onReverse && (
+        <Button size="sm" variant="outline" disabled={busy} onClick={onReverse}>
+          Reverse
+        </Button>
+      )}
+    </article>
+  )
+}

@@ -1,0 +1,53 @@
+import { type Json, type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { useLiveRows } from '#core/data/liveRows.ts'
+import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+import type { Tone } from '#core/ui/Badge.tsx'
+import type { NewPosting } from '#lib/grants/postings.ts'
+import type { EquityCompany } from '../records/companies.ts'
+
+export type JournalPosting = Row<'sharewick_journal_postings'>
+
+export const postingStatuses: Record<string, { label: string; tone: Tone }> = {
+  pending: { label: 'Pending', tone: 'warning' },
+  posted: { label: 'Posted', tone: 'success' },
+  failed: { label: 'Failed', tone: 'destructive' },
+}
+
+const postingRecords = defineRecords({
+  table: 'sharewick_journal_postings',
+  key: 'sharewick-journal-postings',
+  scope: 'sharewick_company_id',
+  order: [
+    ['period_year', 'desc'],
+    ['period_month', 'desc'],
+    ['created_at', 'desc'],
+  ],
+})
+
+const liveTables = ['sharewick_journal_postings'] as const
+
+/** In step with everyone who queues, so that no month is queued twice. */
+export function useJournalPostings(companyId: string) {
+  useLiveRows('sharewick-postings-', liveTables, 'sharewick_company_id', companyId)
+  const { rows: postings, ...list } = postingRecords.useList(companyId)
+  return { postings, ...list }
+}
+
+/** Puts postings in the queue, all or none, for the finance company that this one is linked to. */
+export const queueSbcPostings = (company: EquityCompany, postings: readonly NewPosting[]) =>
+  write<void>({
+    run: async () => {
+      const rows = postings.map(({ payload, ...posting }) => ({
+        ...posting,
+        payload: payload as Json,
+        workspace_id: company.workspace_id,
+        sharewick_company_id: company.id,
+        ledgra_company_id: company.ledgra_company_id,
+      }))
+      dataOf(await supabase.from('sharewick_journal_postings').insert(rows))
+    },
+    changes: ['sharewick_journal_postings'],
+    success: postings.length === 1 ? 'SBC posting queued' : `${postings.length} postings queued`,
+  })

@@ -1,0 +1,60 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let investor: TestUser
+let workspaceId: string
+let companyId: string
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  ann = await backend.user('ann')
+  investor = await backend.user('investor')
+  workspaceId = await backend.workspace(ann, [[investor, 'editor']])
+  companyId = await backend.company(ann, workspaceId)
+  const people = [{ email: investor.email, role: 'investor' }]
+  await ann.client.rpc('sharewick_merge_settings', {
+    p_company_id: companyId,
+    p_patch: { access: { people } },
+  })
+})
+afterAll(() => backend.close())
+
+const queue = (person: TestUser, changes = {}) =>
+  person.client.from('sharewick_journal_postings').insert({
+    workspace_id: workspaceId,
+    sharewick_company_id: companyId,
+    kind: 'sbc_expense',
+    period_year: 2027,
+    period_month: 1,
+    amount: 120.5,
+    currency: 'USD',
+    ...changes,
+  })
+
+it('lets a posting wait for the ledger, and be taken back once', async () => {
+  expect((await queue(ann)).error).toBeNull()
+  expect((await queue(ann, { status: 'posted' })).error?.code).toBe('42501')
+  const { data } = await ann.client.from('sharewick_journal_postings').select().single()
+  expect(data).toMatchObject({ status: 'pending', amount: 120.5 })
+
+  const reversal = { kind: 'sbc_reversal', payload: { reverses: data!.id, reason: 'Wrong month' } }
+  expect((await queue(ann, reversal)).error).toBeNull()
+  expect((await queue(ann, reversal)).error?.code).toBe('23505')
+})
+
+it('shows what people cost only to those who may see their grants', async () => {
+  const { data } = await investor.client.from('sharewick_journal_postings').select()
+  expect(data).toEqual([])
+  expect((await queue(investor)).error?.code).toBe('42501')
+})
+
+it('belongs to the workspace of its company', async () => {
+  const other = await backend.workspace(ann)
+  expect((await queue(ann, { workspace_id: other })).error?.code).toBe('23503')
+})

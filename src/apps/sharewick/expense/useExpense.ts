@@ -1,0 +1,30 @@
+import { useMemo } from 'react'
+import { buildSbcExpenseSchedule } from '#lib/grants/expense.ts'
+import { computeGrantFairValue, type FairValueAssumptions } from '#lib/grants/fairValue.ts'
+import { isClosed } from '#lib/grants/grant.ts'
+import { roundTo } from '#lib/number.ts'
+import { useGrants } from '../records/grants.ts'
+
+/** What the company's grants are worth, and what they cost month by month. */
+export function useExpense(companyId: string, assumptions: FairValueAssumptions) {
+  const { query } = useGrants(companyId)
+  const expense = useMemo(() => {
+    const grants = query.data?.filter((grant) => !grant.archived_at)
+    if (!grants) return undefined
+    const valued = grants
+      .filter((grant) => !isClosed(grant) || grant.termination_date)
+      .map((grant) => ({ grant, value: computeGrantFairValue(grant, assumptions) }))
+    return {
+      grants,
+      valued,
+      total: roundTo(
+        valued.reduce((sum, { value }) => sum + value.totalFairValue, 0),
+        2,
+      ),
+      schedule: buildSbcExpenseSchedule(grants, assumptions),
+    }
+  }, [query.data, assumptions])
+  return { expense, query }
+}
+
+export type Expense = NonNullable<ReturnType<typeof useExpense>['expense']>

@@ -1,0 +1,149 @@
+import { DoorOpen, FileText, Pencil, Signature } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Button } from '#core/ui/Button.tsx'
+import { DialogBody, DialogFooter, Sheet } from '#core/ui/Dialog.tsx'
+import { Section } from '#core/ui/Page.tsx'
+import type { Day } from '#lib/day.ts'
+import { grantTypeOf, isClosed, stockAwardTypes } from '#lib/grants/grant.ts'
+import { buildJourneyMilestones, computeEquityLevel } from '#lib/grants/journey.ts'
+import { exercisableShares } from '#lib/grants/leaving.ts'
+import { grantVesting, nextVestOf } from '#lib/grants/vesting.ts'
+import { readGrantNotes } from '#lib/notes/grantNotes.ts'
+import { useCapTable } from '../captable/useCapTable.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { useFigures } from '../parts/useFigures.ts'
+import { ContributionCreditsPanel } from './credits/ContributionCreditsPanel.tsx'
+import { GrantSignatures } from './GrantSignatures.tsx'
+import { GrantTermsList } from './GrantTermsList.tsx'
+import { generateGrantAgreementPdf, sendGrantAgreementEnvelope } from './grantAgreement.ts'
+import { GrantStatus } from './grantColumns.tsx'
+import { grantTypes } from './grantWords.ts'
+import { EquityLevelCard } from './journey/EquityLevelCard.tsx'
+import { JourneyMilestones } from './journey/JourneyMilestones.tsx'
+import { NextVestCard } from './journey/NextVestCard.tsx'
+import { VestingRing } from './journey/VestingRing.tsx'
+import { PostTerminationExerciseBanner } from './PostTerminationExerciseBanner.tsx'
+import type { TermedGrant } from './useGrantBook.ts'
+import { VestingSchedule } from './VestingSchedule.tsx'
+
+interface GrantDetailSheetProps {
+  grant: TermedGrant
+  today: Day
+  onEdit: () => void
+  onLeave: () => void
+  onClose: () => void
+}
+
+/** One grant from offer to exercise, with its papers. */
+export function GrantDetailSheet({
+  grant,
+  today,
+  onEdit,
+  onLeave,
+  onClose,
+}: GrantDetailSheetProps) {
+  const { format, canEdit } = useEquity()
+  const { formatPrice } = useFigures()
+  const fullyDilutedBase = useCapTable().data?.table.fullyDilutedShares ?? 0
+  const state = grantVesting(grant, today)
+  const milestones = buildJourneyMilestones([grant], today)
+  const type = grantTypes[grantTypeOf(grant)]
+  const isOption = !stockAwardTypes.includes(grantTypeOf(grant))
+  const notes = readGrantNotes(grant.notes)
+  const count = format.formatNumber
+  const canChange = canEdit && !grant.archived_at
+
+  return (
+    <Sheet
+      open
+      size="lg"
+      onOpenChange={(open) => !open && onClose()}
+      title={grant.recipient_name}
+      description={`${type?.label ?? 'Grant'} of ${format.formatDate(grant.grant_date)}`}
+    >
+      <DialogBody className="gap-6 pb-4 [&>*]:shrink-0">
+        <PostTerminationExerciseBanner grant={grant} today={today} />
+        <div className="flex items-center gap-6">
+          <VestingRing
+            progress={state.vestedShares / grant.shares_granted}
+            vestedShares={state.vestedShares}
+            totalShares={grant.shares_granted}
+            size={152}
+          />
+          <dl className="grid min-w-0 flex-1 grid-cols-[auto_1fr] gap-x-6 gap-y-1.5">
+            <Fact label="Status">
+              <GrantStatus grant={grant} today={today} />
+            </Fact>
+            {isOption && <Fact label="Strike price">{formatPrice(grant.strike_price)}</Fact>}
+            {grant.grant_date_fmv && (
+              <Fact label="Value when granted">{formatPrice(grant.grant_date_fmv)}</Fact>
+            )}
+            <Fact label="Exercised">{count(grant.shares_exercised)}</Fact>
+            {isOption && (
+              <Fact label="Exercisable now">{count(exercisableShares(grant, today))}</Fact>
+            )}
+            {grant.recipient_email && <Fact label="E-mail">{grant.recipient_email}</Fact>}
+          </dl>
+          <div className="flex w-52 shrink-0 flex-col gap-3">
+            <NextVestCard
+              next={nextVestOf([grant], today)}
+              formatNumber={count}
+              formatDate={format.formatDate}
+            />
+            {!isClosed(grant) && (
+              <EquityLevelCard
+                score={computeEquityLevel([grant], today)}
+                milestonesAchieved={milestones.filter(({ achieved }) => achieved).length}
+                milestonesTotal={milestones.length}
+              />
+            )}
+          </div>
+        </div>
+        <JourneyMilestones milestones={milestones} formatDate={format.formatDate} />
+        <GrantTermsList terms={grant.terms} notes={notes.text} />
+        <ContributionCreditsPanel
+          grant={grant}
+          fullyDilutedBase={fullyDilutedBase}
+          formatShares={count}
+        />
+        <GrantSignatures grantId={grant.id} />
+        <Section title="Vesting schedule">
+          <VestingSchedule grant={grant} today={today} />
+        </Section>
+      </DialogBody>
+      <DialogFooter className="border-t">
+        {canChange && !isClosed(grant) && (
+          <Button variant="ghost" className="mr-auto" onClick={onLeave}>
+            <DoorOpen aria-hidden />
+            {grant.termination_date ? 'Change last day' : 'Record leaving'}
+          </Button>
+        )}
+        <Button variant="outline" onClick={() => generateGrantAgreementPdf(grant.id)}>
+          <FileText aria-hidden />
+          Agreement
+        </Button>
+        {canChange && (
+          <>
+            <Button variant="outline" onClick={() => sendGrantAgreementEnvelope(grant.id)}>
+              <Signature aria-hidden />
+              Send for signature
+            </Button>
+            <Button onClick={onEdit}>
+              <Pencil aria-hidden />
+              Edit
+            </Button>
+          </>
+        )}
+      </DialogFooter>
+    </Sheet>
+  )
+}
+
+function Fact({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <>
+      <dt className="text-muted-foreground">{label}</dt>
+      <dd className="truncate tabular-nums">{children}</dd>
+    </>
+  )
+}

@@ -1,0 +1,71 @@
+import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { Skeleton } from '#core/ui/Skeleton.tsx'
+import { optionReserveOf } from '#lib/grants/budget.ts'
+import { isClosed } from '#lib/grants/grant.ts'
+import { daysUntilText } from '#lib/grants/journey.ts'
+import { summarizeTerminatedUnvested } from '#lib/grants/leaving.ts'
+import { grantVesting, nextVestOf } from '#lib/grants/vesting.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import type { useGrantBook } from './useGrantBook.ts'
+
+/** What can still be granted, and how far everything granted has come. */
+export function GrantFigures({ book }: { book: ReturnType<typeof useGrantBook> }) {
+  const { company, format } = useEquity()
+  const { grants, usage, policy, today, query } = book
+  if (!query.data) return query.error ? null : <LoadingFigures />
+  const count = format.formatNumber
+  const year = usage.currentYear
+  const running = grants.filter((grant) => !isClosed(grant) && !grant.archived_at)
+  const granted = running.reduce((sum, grant) => sum + grant.shares_granted, 0)
+  const vested = running.reduce((sum, grant) => sum + grantVesting(grant, today).vestedShares, 0)
+  const next = nextVestOf(running, today)
+  const left = summarizeTerminatedUnvested(running)
+  return (
+    <FigureRow>
+      <Figure
+        label="Left in the pool"
+        value={count(usage.poolRemaining)}
+        detail={
+          left.totalUnvested > 0
+            ? `+ ${count(left.totalUnvested)} from leavers`
+            : `of ${count(optionReserveOf(company))}`
+        }
+      />
+      <Figure
+        label={`Granted in fiscal ${year?.fiscalYear ?? today.slice(0, 4)}`}
+        value={count(year?.grantedThisYear ?? 0)}
+        detail={
+          policy.enabled && year
+            ? `${year.overCeiling ? 'over' : 'of'} the budget of ${count(year.annualCeiling)}`
+            : 'no yearly budget'
+        }
+      />
+      <Figure label="Vested" value={count(vested)} detail={`of ${count(granted)} outstanding`} />
+      <Figure
+        label="Next to vest"
+        value={next ? count(next.shares) : '—'}
+        detail={
+          next
+            ? `${format.formatDate(next.date)}, ${daysUntilText(today, next.date)}`
+            : 'nothing due'
+        }
+      />
+    </FigureRow>
+  )
+}
+
+/** Holds the place, so that the table below stays where it is. */
+function LoadingFigures() {
+  return (
+    <FigureRow>
+      {['Left in the pool', 'Granted', 'Vested', 'Next to vest'].map((label) => (
+        <Figure
+          key={label}
+          label={label}
+          value={<Skeleton className="my-1.5 w-24" />}
+          detail={<Skeleton className="my-0.5 w-32" />}
+        />
+      ))}
+    </FigureRow>
+  )
+}

@@ -1,0 +1,212 @@
+import {
+  Archive,
+  ArchiveRestore,
+  BadgePlus,
+  DoorOpen,
+  Pencil,
+  Plus,
+  Trash2,
+  Users,
+  Wallet,
+} from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { confirm } from '#core/ui/confirm.tsx'
+import { DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { isClosed } from '#lib/grants/grant.ts'
+import { nameKey } from '#lib/text.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { useGrants } from '../records/grants.ts'
+import { BudgetSheet } from './BudgetSheet.tsx'
+import { GrantDetailSheet } from './GrantDetailSheet.tsx'
+import { GrantEditDialog } from './GrantEditDialog.tsx'
+import { GrantFigures } from './GrantFigures.tsx'
+import { useGrantColumns } from './grantColumns.tsx'
+import { LeaveDialog } from './LeaveDialog.tsx'
+import { NewGrantDialog } from './NewGrantDialog.tsx'
+import { type TermedGrant, useGrantBook } from './useGrantBook.ts'
+
+type Filter = 'running' | 'left' | 'closed' | 'all'
+
+const filters: { value: Filter; label: string }[] = [
+  { value: 'running', label: 'Outstanding' },
+  { value: 'left', label: 'People who left' },
+  { value: 'closed', label: 'Closed' },
+  { value: 'all', label: 'All grants' },
+]
+
+const fits: Record<Filter, (grant: TermedGrant) => boolean> = {
+  running: (grant) => !grant.archived_at && !isClosed(grant),
+  left: (grant) => !grant.archived_at && !isClosed(grant) && Boolean(grant.termination_date),
+  closed: (grant) => isClosed(grant) || Boolean(grant.archived_at),
+  all: () => true,
+}
+
+type Opened = { as: 'details' | 'edit' | 'leave'; id: string } | { as: 'new' | 'budget' }
+
+/** Who holds which grants, how far they have vested, and what is left to grant. */
+export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
+  const { companyId, canEdit, restriction } = useEquity()
+  // Someone who sees only their own grants would be told a wrong remainder.
+  const seesPool = restriction !== 'employee'
+  const { archiveGrant, restoreGrant, deleteGrant } = useGrants(companyId)
+  const book = useGrantBook()
+  const { grants, today, query } = book
+  const columns = useGrantColumns(today)
+  const [filter, setFilter] = useState<Filter>('running')
+  const [search, setSearch] = useState('')
+  const [opened, setOpened] = useState<Opened>()
+  const close = () => setOpened(undefined)
+
+  const wanted = nameKey(search)
+  const listed = useMemo(
+    () =>
+      grants.filter(
+        (grant) =>
+          fits[filter](grant) &&
+          [grant.recipient_name, grant.recipient_email ?? ''].some((text) =>
+            nameKey(text).includes(wanted),
+          ),
+      ),
+    [grants, filter, wanted],
+  )
+  const chosen = opened && 'id' in opened ? grants.find(({ id }) => id === opened.id) : undefined
+
+  const add: Command = {
+    id: 'grant.add',
+    label: 'New grant',
+    icon: Plus,
+    available: canEdit,
+    run: () => setOpened({ as: 'new' }),
+  }
+  const studio: Command = {
+    id: 'grant.studio',
+    label: 'Granting studio',
+    icon: Users,
+    available: canEdit,
+    run: onOpenStudio,
+  }
+  const budget: Command = {
+    id: 'grant.budget',
+    label: 'Budget',
+    icon: Wallet,
+    available: seesPool,
+    run: () => setOpened({ as: 'budget' }),
+  }
+  useCommands([add, studio, budget])
+
+  const commandsOf = (grant: TermedGrant): Command[] => [
+    {
+      id: `grant.edit.${grant.id}`,
+      label: 'Edit',
+      icon: Pencil,
+      available: canEdit && !grant.archived_at,
+      run: () => setOpened({ as: 'edit', id: grant.id }),
+    },
+    {
+      id: `grant.leave.${grant.id}`,
+      label: grant.termination_date ? 'Change last day' : 'Record leaving',
+      icon: DoorOpen,
+      available: canEdit && !grant.archived_at && !isClosed(grant),
+      run: () => setOpened({ as: 'leave', id: grant.id }),
+    },
+    {
+      id: `grant.archive.${grant.id}`,
+      label: grant.archived_at ? 'Restore' : 'Archive',
+      icon: grant.archived_at ? ArchiveRestore : Archive,
+      available: canEdit,
+      run: () => (grant.archived_at ? restoreGrant(grant.id) : archiveGrant(grant.id)),
+    },
+    {
+      id: `grant.delete.${grant.id}`,
+      label: 'Delete',
+      icon: Trash2,
+      destructive: true,
+      available: canEdit,
+      run: async () => {
+        const agreed = await confirm({
+          title: `Delete the grant of ${grant.recipient_name}?`,
+          description: 'Nothing of it stays on record. To keep the history, archive it instead.',
+          confirmLabel: 'Delete',
+          destructive: true,
+        })
+        if (agreed) await deleteGrant(grant.id)
+      },
+    },
+  ]
+
+  const isFiltered = wanted !== '' || grants.length > 0
+  return (
+    <>
+      {seesPool && <GrantFigures book={book} />}
+      <Toolbar>
+        <SearchField
+          label="Search grants"
+          className="w-52"
+          value={search}
+          onValueChange={setSearch}
+        />
+        <Select
+          aria-label="Show"
+          className="w-40"
+          options={filters}
+          value={filter}
+          onValueChange={setFilter}
+        />
+        <CommandButton command={budget} variant="ghost" size="sm" className="ml-auto" />
+        <CommandButton command={studio} size="sm" />
+        <CommandButton command={add} variant="default" size="sm" />
+      </Toolbar>
+      <DataTable
+        label="Grants"
+        className="max-h-none min-h-40 flex-1 shrink"
+        columns={columns}
+        rows={query.data && listed}
+        query={query}
+        rowId={(grant) => grant.id}
+        onOpen={(grant) => setOpened({ as: 'details', id: grant.id })}
+        rowCommands={commandsOf}
+        empty={
+          isFiltered ? (
+            <EmptyState
+              icon={BadgePlus}
+              title="No grant fits"
+              description="Try another name or show all grants."
+            />
+          ) : (
+            <EmptyState
+              icon={BadgePlus}
+              title="No grants yet"
+              description="Options and stock awards will be listed here, with what has vested of each."
+              {...(canEdit && {
+                actionLabel: 'New grant',
+                onAction: () => setOpened({ as: 'new' }),
+                secondaryAction: { label: 'Grant to a group', onClick: onOpenStudio },
+              })}
+            />
+          )
+        }
+      />
+      {opened?.as === 'new' && <NewGrantDialog onClose={close} />}
+      {opened?.as === 'budget' && <BudgetSheet onClose={close} />}
+      {chosen && opened?.as === 'edit' && <GrantEditDialog grant={chosen} onClose={close} />}
+      {chosen && opened?.as === 'leave' && (
+        <LeaveDialog grant={chosen} today={today} onClose={close} />
+      )}
+      {chosen && opened?.as === 'details' && (
+        <GrantDetailSheet
+          grant={chosen}
+          today={today}
+          onEdit={() => setOpened({ as: 'edit', id: chosen.id })}
+          onLeave={() => setOpened({ as: 'leave', id: chosen.id })}
+          onClose={close}
+        />
+      )}
+    </>
+  )
+}

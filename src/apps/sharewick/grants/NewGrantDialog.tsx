@@ -1,0 +1,67 @@
+import { useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
+import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
+import { Form } from '#core/ui/Form.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import { toNumber } from '#lib/number.ts'
+import { plural } from '#lib/text.ts'
+import { QuickFillFromDocument } from '../extraction/QuickFillFromDocument.tsx'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import type { ExtractionResult } from '../frame/extraction/extractionResult.ts'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { grantRecords } from '../records/grants.ts'
+import { BudgetEffect } from './BudgetEffect.tsx'
+import { GrantFields } from './GrantFields.tsx'
+import { draftProblems, fillGrantDraft, newDraft, newGrantRow } from './grantDraft.ts'
+
+/** Issues one grant. What was typed stays until it is saved. */
+export function NewGrantDialog({ onClose }: { onClose: () => void }) {
+  const { companyId } = useEquity()
+  const [draft, setDraft] = useState(newDraft)
+
+  const fill = (result: ExtractionResult) => {
+    const { draft: filled, count } = fillGrantDraft(draft, result)
+    setDraft(filled)
+    if (count === 0) toast.warning('No grant fields detected — try a clearer document.')
+    else toast.success(`Filled ${plural(count, 'field')} from the document.`)
+  }
+
+  const save = async () => {
+    const problems = draftProblems(draft)
+    if (Object.keys(problems).length > 0) return problems
+    await grantRecords.add(newGrantRow(draft, companyId, todayIsoDate()))
+    onClose()
+  }
+
+  return (
+    <Dialog
+      open
+      size="lg"
+      onOpenChange={(open) => !open && onClose()}
+      title="New grant"
+      // Most people type; the box for documents above only helps some.
+      initialFocus={() => document.querySelector<HTMLElement>('[name="recipientName"]')}
+    >
+      <Form onSubmit={save}>
+        <DialogBody>
+          <QuickFillFromDocument onResult={fill} hint="A grant letter or a board resolution." />
+          <GrantFields
+            isNew
+            draft={draft}
+            onChange={(change) => setDraft((before) => ({ ...before, ...change }))}
+          />
+        </DialogBody>
+        <DialogFooter className="items-center">
+          <div className="mr-auto">
+            <BudgetEffect
+              shares={toNumber(draft.sharesGranted)}
+              subBudgetId={draft.notes.terms?.subBudgetId}
+            />
+          </div>
+          <DialogClose>Cancel</DialogClose>
+          <Button type="submit">Add grant</Button>
+        </DialogFooter>
+      </Form>
+    </Dialog>
+  )
+}

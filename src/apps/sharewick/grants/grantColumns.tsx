@@ -1,0 +1,137 @@
+import { useMemo } from 'react'
+import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
+import { Bar } from '#core/ui/Bar.tsx'
+import { cn } from '#core/ui/cn.ts'
+import type { Column } from '#core/ui/DataTable.tsx'
+import type { Day } from '#lib/day.ts'
+import { grantTypeOf, isClosed, stockAwardTypes } from '#lib/grants/grant.ts'
+import { grantVesting, nextVestEvent } from '#lib/grants/vesting.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { useFigures } from '../parts/useFigures.ts'
+import { grantStatuses, grantTypes } from './grantWords.ts'
+import type { TermedGrant } from './useGrantBook.ts'
+
+/** Where a grant stands for people: what has come of it, not only what was last written down. */
+export function GrantStatus({ grant, today }: { grant: TermedGrant; today: Day }) {
+  if (grant.archived_at) return <Badge tone="outline">Archived</Badge>
+  const left = grant.termination_date && grant.termination_date <= today
+  const status =
+    left && !isClosed(grant) && grant.status !== 'exercised' ? 'terminated' : grant.status
+  const known = grantStatuses[status === 'canceled' ? 'cancelled' : status]
+  return <StatusBadge tone={known?.tone}>{known?.label ?? status}</StatusBadge>
+}
+
+export function useGrantColumns(today: Day): Column<TermedGrant>[] {
+  const { format } = useEquity()
+  const { formatPrice } = useFigures()
+  return useMemo(() => {
+    const vestedOf = (grant: TermedGrant) => grantVesting(grant, today).vestedShares
+    const sum = (rows: readonly TermedGrant[], of: (grant: TermedGrant) => number) =>
+      format.formatNumber(rows.reduce((total, row) => total + of(row), 0))
+    return [
+      {
+        id: 'recipient',
+        header: 'Recipient',
+        sort: (grant) => grant.recipient_name,
+        cell: (grant) => (
+          <span
+            className={cn(
+              'font-medium',
+              (grant.archived_at || isClosed(grant)) && 'text-muted-foreground',
+            )}
+          >
+            {grant.recipient_name}
+          </span>
+        ),
+      },
+      {
+        id: 'type',
+        header: 'Kind',
+        width: 72,
+        sort: grantTypeOf,
+        cell: (grant) => grantTypes[grantTypeOf(grant)]?.short,
+      },
+      {
+        id: 'status',
+        header: 'Status',
+        width: 130,
+        sort: (grant) => grant.status,
+        cell: (grant) => <GrantStatus grant={grant} today={today} />,
+      },
+      {
+        id: 'granted',
+        header: 'Granted',
+        align: 'right',
+        width: 100,
+        sort: (grant) => grant.shares_granted,
+        cell: (grant) => format.formatNumber(grant.shares_granted),
+        total: (rows) => sum(rows, (grant) => grant.shares_granted),
+      },
+      {
+        id: 'vested',
+        header: 'Vested',
+        align: 'right',
+        width: 100,
+        sort: vestedOf,
+        cell: (grant) => format.formatNumber(vestedOf(grant)),
+        total: (rows) => sum(rows, vestedOf),
+      },
+      {
+        id: 'progress',
+        header: 'Progress',
+        width: 120,
+        sort: (grant) => vestedOf(grant) / grant.shares_granted,
+        cell: (grant) => {
+          const fraction = vestedOf(grant) / grant.shares_granted
+          return (
+            <span className="flex items-center gap-2">
+              <Bar
+                fraction={fraction}
+                color={isClosed(grant) ? 'var(--muted-foreground)' : undefined}
+              />
+              <span className="w-9 shrink-0 text-right text-muted-foreground text-xs tabular-nums">
+                {Math.round(fraction * 100)}%
+              </span>
+            </span>
+          )
+        },
+      },
+      {
+        id: 'next',
+        header: 'Next vest',
+        width: 108,
+        sort: (grant) => nextVestEvent(grant, today)?.date,
+        cell: (grant) => {
+          const next = nextVestEvent(grant, today)
+          return next && format.formatDate(next.date)
+        },
+      },
+      {
+        id: 'strike',
+        header: 'Strike',
+        align: 'right',
+        width: 110,
+        sort: (grant) => grant.strike_price,
+        cell: (grant) =>
+          stockAwardTypes.includes(grantTypeOf(grant)) ? '' : formatPrice(grant.strike_price),
+      },
+      {
+        id: 'date',
+        header: 'Date',
+        width: 108,
+        sort: (grant) => grant.grant_date,
+        cell: (grant) => format.formatDate(grant.grant_date),
+      },
+      {
+        id: 'exercised',
+        header: 'Exercised',
+        align: 'right',
+        width: 110,
+        hidden: true,
+        sort: (grant) => grant.shares_exercised,
+        cell: (grant) => format.formatNumber(grant.shares_exercised),
+        total: (rows) => sum(rows, (grant) => grant.shares_exercised),
+      },
+    ]
+  }, [format, formatPrice, today])
+}

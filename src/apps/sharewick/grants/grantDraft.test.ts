@@ -1,0 +1,102 @@
+import { describe, expect, it } from 'vitest'
+import { readGrantNotes } from '#lib/notes/grantNotes.ts'
+import type { OptionGrant } from '../records/grants.ts'
+import {
+  changedGrantRow,
+  conditionCoverage,
+  draftOf,
+  draftProblems,
+  fillGrantDraft,
+  newDraft,
+  newGrantRow,
+} from './grantDraft.ts'
+
+const today = '2027-03-01'
+const typed = { ...newDraft(), recipientName: ' Ada ', sharesGranted: '4800', strikePrice: '1.2' }
+
+describe('a new grant', () => {
+  it('starts today as an offer, with the usual terms for what is left blank', () => {
+    const blank = { vestingPeriodMonths: '', cliffMonths: '', exerciseWindowDays: '0' }
+    expect(newGrantRow({ ...typed, ...blank }, 'c', today)).toMatchObject({
+      company_id: 'c',
+      recipient_name: 'Ada',
+      recipient_email: null,
+      status: 'offered',
+      grant_date: today,
+      vesting_start_date: today,
+      vesting_end_date: '2031-03-01',
+      vesting_period_months: 48,
+      cliff_months: 12,
+      exercise_window_days: 90,
+      iso_eligible: true,
+      ptt_window_days_override: null,
+      notes: null,
+    })
+  })
+
+  it('keeps what a share was worth, and costs nothing when it is an award', () => {
+    const award = { ...typed, grantType: 'rsa', grantDateFmv: '0.8' }
+    expect(newGrantRow(award, 'c', today)).toMatchObject({ strike_price: 0, grant_date_fmv: 0.8 })
+  })
+
+  it.each([
+    ['an ISO without a price', { strikePrice: '' }, 'strikePrice'],
+    ['nobody', { recipientName: ' ' }, 'recipientName'],
+    ['no shares', { sharesGranted: '0' }, 'sharesGranted'],
+    ['someone who left on no day', { status: 'terminated' }, 'terminationDate'],
+  ])('is refused for %s', (_, change, field) => {
+    expect(Object.keys(draftProblems({ ...typed, ...change }))).toEqual([field])
+  })
+})
+
+describe('quick fill', () => {
+  it('keeps what was typed, but takes vesting terms whole', () => {
+    const draft = { ...typed, strikePrice: '', vestingPeriodMonths: '36' }
+    const { draft: filled, count } = fillGrantDraft(draft, {
+      grant: {
+        recipient_name: 'Grace',
+        shares_granted: 100,
+        strike_price: 0,
+        grant_date: '4 May 2026',
+        status: 'Vesting',
+        vesting_period_months: 24,
+        cliff_months: 0,
+        vesting_schedule: 'weekly',
+      },
+      shareholder: { email: 'ada@example.com' },
+    })
+    expect(count).toBe(6)
+    expect(filled).toMatchObject({
+      recipientName: ' Ada ',
+      recipientEmail: 'ada@example.com',
+      sharesGranted: '4800',
+      strikePrice: '0',
+      grantDate: '2026-05-04',
+      status: 'vesting',
+      vestingPeriodMonths: '24',
+      cliffMonths: '0',
+      vestingSchedule: 'monthly',
+    })
+  })
+})
+
+it('changes a grant without touching what other features keep in its notes', () => {
+  const block = '<!--sharewick:extraction 1-->{"a":1}<!--/sharewick:extraction-->'
+  const row = newGrantRow(typed, 'c', today)
+  const grant = { ...row, id: 'g', notes: `Hello\n\n${block}` } as OptionGrant
+  const draft = draftOf(grant)
+  draft.notes = { ...draft.notes, text: 'Bye', terms: { subBudgetId: 'new_hires' } }
+  const { notes } = changedGrantRow(draft, grant)
+  expect(notes).toContain(block)
+  expect(readGrantNotes(notes)).toMatchObject({ text: 'Bye', terms: { subBudgetId: 'new_hires' } })
+})
+
+it.each([
+  [[], undefined],
+  [[undefined], undefined],
+  [[60, 50], 'Condition percentages add up to 110% — more than the whole grant.'],
+  [[100], 'Conditions cover 100% of the grant.'],
+  [[0.1, 0.2], 'Conditions cover 0.3% of the grant; the rest follows the time schedule.'],
+])('conditions of %j say %j', (parts, text) => {
+  expect(conditionCoverage(parts.map((sharesPct) => ({ sharesPct })))?.text).toBe(text)
+})

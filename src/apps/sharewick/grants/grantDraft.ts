@@ -1,0 +1,152 @@
+import type { NewRow } from '#core/data/client.ts'
+import { parseDay } from '#core/ui/dayText.ts'
+import type { Day } from '#lib/day.ts'
+import { editedGrant, type GrantForm, grantFormProblems } from '#lib/grants/editGrant.ts'
+import { stockAwardTypes } from '#lib/grants/grant.ts'
+import { priceProblem } from '#lib/grants/newGrants.ts'
+import { type GrantNotes, readGrantNotes, writeGrantNotes } from '#lib/notes/grantNotes.ts'
+import type { GrantCondition } from '#lib/notes/grantTerms.ts'
+import { toNumber } from '#lib/number.ts'
+import type { ExtractionResult } from '../frame/extraction/extractionResult.ts'
+import type { OptionGrant } from '../records/grants.ts'
+import { grantStatuses, vestingSchedules } from './grantWords.ts'
+
+/** A grant as it is typed. In a new one, date and status are empty until somebody chooses them. */
+export interface GrantDraft extends GrantForm {
+  terminationDate: Day | null
+  notes: GrantNotes
+}
+
+const textOf = (value: number | null | undefined) => value?.toString() ?? ''
+
+export const newDraft = (): GrantDraft => ({
+  recipientName: '',
+  recipientEmail: '',
+  grantDate: '',
+  sharesGranted: '',
+  strikePrice: '',
+  currentFmv: '',
+  grantDateFmv: '',
+  status: '',
+  vestingPeriodMonths: '48',
+  cliffMonths: '12',
+  vestingSchedule: 'monthly',
+  exerciseWindowDays: '90',
+  grantType: 'iso',
+  singleTriggerPct: '',
+  doubleTriggerPct: '',
+  earlyExerciseAllowed: false,
+  pttWindowDaysOverride: '',
+  terminationDate: null,
+  notes: { text: '' },
+})
+
+export const draftOf = (grant: OptionGrant): GrantDraft => ({
+  recipientName: grant.recipient_name,
+  recipientEmail: grant.recipient_email ?? '',
+  grantDate: grant.grant_date,
+  sharesGranted: textOf(grant.shares_granted),
+  strikePrice: textOf(grant.strike_price),
+  currentFmv: textOf(grant.current_fmv),
+  grantDateFmv: textOf(grant.grant_date_fmv),
+  status: grant.status === 'canceled' ? 'cancelled' : grant.status,
+  vestingPeriodMonths: textOf(grant.vesting_period_months),
+  cliffMonths: textOf(grant.cliff_months),
+  vestingSchedule: grant.vesting_schedule ?? 'monthly',
+  exerciseWindowDays: textOf(grant.exercise_window_days),
+  grantType: grant.grant_type ?? 'nso',
+  singleTriggerPct: textOf(grant.single_trigger_pct || null),
+  doubleTriggerPct: textOf(grant.double_trigger_pct || null),
+  earlyExerciseAllowed: grant.early_exercise_allowed,
+  pttWindowDaysOverride: textOf(grant.ptt_window_days_override),
+  terminationDate: grant.termination_date,
+  notes: readGrantNotes(grant.notes),
+})
+
+/** Mistakes by field; nothing is saved while there are any. */
+export function draftProblems(draft: GrantDraft, grant?: OptionGrant) {
+  const price = priceProblem(draft.grantType, toNumber(draft.strikePrice))
+  return {
+    ...grantFormProblems(draft, { shares_exercised: grant?.shares_exercised ?? 0 }),
+    // An old grant may have been priced at 0, and must stay open to other changes.
+    ...(price && !(grant && grant.strike_price === 0) && { strikePrice: price }),
+    ...(draft.status === 'terminated' &&
+      !draft.terminationDate && {
+        terminationDate: 'Enter the last day, or the grant goes on vesting.',
+      }),
+  }
+}
+
+/** The row of a new grant. Vesting begins on the grant date. */
+export function newGrantRow(
+  draft: GrantDraft,
+  companyId: string,
+  today: Day,
+): NewRow<'sharewick_option_grants'> {
+  const grantDate = draft.grantDate || today
+  const form = {
+    ...draft,
+    grantDate,
+    status: draft.status || 'offered',
+    strikePrice: stockAwardTypes.includes(draft.grantType) ? '0' : draft.strikePrice,
+    currentFmv: draft.grantDateFmv,
+  }
+  return {
+    ...editedGrant(form, { id: '', status: form.status, shares_granted: 0 }),
+    company_id: companyId,
+    vesting_start_date: grantDate,
+    termination_date: draft.terminationDate,
+    notes: writeGrantNotes(draft.notes),
+  }
+}
+
+export const changedGrantRow = (draft: GrantDraft, grant: OptionGrant) => ({
+  ...editedGrant(draft, grant),
+  termination_date: draft.terminationDate,
+  notes: writeGrantNotes(draft.notes),
+})
+
+/** Takes over what a grant letter says and the form still lacks. Vesting terms belong together, and come whole. */
+export function fillGrantDraft(
+  draft: GrantDraft,
+  { grant = {}, shareholder = {} }: ExtractionResult,
+): { draft: GrantDraft; count: number } {
+  const taken: Partial<GrantDraft> = {}
+  const name = grant.recipient_name || shareholder.name
+  const email = grant.recipient_email || shareholder.email
+  const day = grant.grant_date && parseDay(grant.grant_date)
+  const status = grant.status?.toLowerCase() ?? ''
+  const schedule = grant.vesting_schedule?.toLowerCase() ?? ''
+  if (name && !draft.recipientName.trim()) taken.recipientName = name
+  if (email && !draft.recipientEmail.trim()) taken.recipientEmail = email
+  if (day && !draft.grantDate) taken.grantDate = day
+  if (grant.shares_granted && !draft.sharesGranted) {
+    taken.sharesGranted = String(grant.shares_granted)
+  }
+  if (grant.strike_price !== undefined && !draft.strikePrice) {
+    taken.strikePrice = String(grant.strike_price)
+  }
+  if (status in grantStatuses && !draft.status) taken.status = status
+  if (grant.vesting_period_months) taken.vestingPeriodMonths = String(grant.vesting_period_months)
+  if (grant.cliff_months !== undefined) taken.cliffMonths = String(grant.cliff_months)
+  if (schedule in vestingSchedules) taken.vestingSchedule = schedule
+  if (grant.exercise_window_days) taken.exerciseWindowDays = String(grant.exercise_window_days)
+  return { draft: { ...draft, ...taken }, count: Object.keys(taken).length }
+}
+
+/** How much of a grant its conditions cover; nothing when none names a part. */
+export function conditionCoverage(
+  conditions: Pick<GrantCondition, 'sharesPct'>[] = [],
+): { text: string; isTooMuch: boolean } | undefined {
+  const parts = conditions.flatMap(({ sharesPct }) => sharesPct ?? [])
+  if (parts.length === 0) return undefined
+  const sum = Number(parts.reduce((total, part) => total + part, 0).toPrecision(12))
+  if (sum > 100) {
+    return {
+      text: `Condition percentages add up to ${sum}% — more than the whole grant.`,
+      isTooMuch: true,
+    }
+  }
+  const rest = sum < 100 ? '; the rest follows the time schedule' : ''
+  return { text: `Conditions cover ${sum}% of the grant${rest}.`, isTooMuch: false }
+}

@@ -1,0 +1,29 @@
+import { Copy } from 'lucide-react'
+import { Button } from '#core/ui/Button.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { toast } from '#core/ui/toast.tsx'
+
+/** Stays in view, since the person who was invited may stand far down the list. */
+export function UnsentInvitation({ email, link }: { email: string; link: string }) {
+  return (
+    <div className="sticky top-0 z-10 rounded-md bg-background">
+      <Notice
+        title={`Hand the link to ${email} yourself`}
+        actions={
+          <Button
+            variant="outline"
+            size="sm"
+            onClick={async () => {
+              await navigator.clipboard.writeText(link)
+              toast.success('Link copied')
+            }}
+          >
+            <Copy aria-hidden /> Copy link
+          </Button>
+        }
+      >
+        No mail server is set up. The link works for this address only.
+      </Notice>
+    </div>
+  )
+}

@@ -1,0 +1,96 @@
+import { useState } from 'react'
+import type { RowChange } from '#core/data/client.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Form } from '#core/ui/Form.tsx'
+import { Input, Textarea } from '#core/ui/Input.tsx'
+import { useDirtyFlag } from '../../frame/settings/UnsavedChangesGuard.tsx'
+import { type CompanyPublicProfile, slugOf } from '../../records/publicProfile.ts'
+
+interface ProfileFormProps {
+  profile?: CompanyPublicProfile
+  companyName: string
+  canEdit: boolean
+  onSave: (values: RowChange<'sharewick_public_profiles'>) => Promise<unknown>
+}
+
+/** "acme.com" is what people type, and a whole address is what a link needs. */
+const withScheme = (website: string) =>
+  !website || /^https?:\/\//i.test(website) ? website : `https://${website}`
+
+export function ProfileForm({ profile, companyName, canEdit, onSave }: ProfileFormProps) {
+  const stored = {
+    slug: profile?.slug ?? slugOf(companyName),
+    headline: profile?.headline ?? '',
+    about: profile?.about ?? '',
+    website: profile?.website ?? '',
+    is_published: profile?.is_published ?? false,
+  }
+  const [edits, setEdits] = useState<Partial<typeof stored>>({})
+  const values = { ...stored, ...edits }
+  const isChanged = (Object.keys(edits) as (keyof typeof stored)[]).some(
+    (key) => edits[key] !== stored[key],
+  )
+  useDirtyFlag('public-profile', isChanged)
+  const edit =
+    <Key extends keyof typeof stored>(key: Key) =>
+    (value: (typeof stored)[Key]) =>
+      setEdits((before) => ({ ...before, [key]: value }))
+
+  const save = async () => {
+    const website = withScheme(values.website.trim())
+    if (website && !URL.canParse(website)) return { website: 'Enter a web address.' }
+    await onSave({
+      slug: slugOf(values.slug),
+      headline: values.headline.trim() || null,
+      about: values.about.trim() || null,
+      website: website || null,
+      is_published: values.is_published,
+    })
+    setEdits({})
+  }
+
+  return (
+    <Form aria-label="Public profile" onSubmit={save}>
+      <Field
+        label="Short name"
+        name="slug"
+        help="Part of the profile's web address: lower-case letters, digits and hyphens."
+        disabled={!canEdit}
+      >
+        <Input
+          value={values.slug}
+          onValueChange={edit('slug')}
+          onBlur={() => edits.slug !== undefined && edit('slug')(slugOf(edits.slug))}
+        />
+      </Field>
+      <Field label="Headline" name="headline" optional disabled={!canEdit}>
+        <Input
+          maxLength={120}
+          placeholder="What the company does, in one line"
+          value={values.headline}
+          onValueChange={edit('headline')}
+        />
+      </Field>
+      <Field label="About" name="about" optional disabled={!canEdit}>
+        <Textarea value={values.about} onChange={(event) => edit('about')(event.target.value)} />
+      </Field>
+      <Field label="Website" name="website" optional disabled={!canEdit}>
+        <Input placeholder="https://" value={values.website} onValueChange={edit('website')} />
+      </Field>
+      <Checkbox
+        label="Public"
+        description="Anyone may read this profile, and people with an account may ask to follow it."
+        disabled={!canEdit}
+        checked={values.is_published}
+        onCheckedChange={edit('is_published')}
+      />
+      {canEdit && (
+        <Button type="submit" className="self-start" disabled={Boolean(profile) && !isChanged}>
+          Save profile
+        </Button>
+      )}
+    </Form>
+  )
+}

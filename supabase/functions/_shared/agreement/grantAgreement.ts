@@ -1,0 +1,69 @@
+import { z } from 'zod'
+import { normalizeCurrencyCode } from '#lib/currency.ts'
+import { withTerms } from '#lib/notes/grantTerms.ts'
+import { readObject, readText } from '#lib/read.ts'
+import type { Caller } from '../caller.ts'
+import { Refusal } from '../reply.ts'
+import { readAgreement } from './agreementBlocks.ts'
+import { type AgreedGrant, agreementValues } from './agreementValues.ts'
+import { standardAgreement } from './standardAgreement.ts'
+import { unwritable, writeAgreementPdf } from './writeAgreementPdf.ts'
+
+export const grantRequest = z.object({ grantId: z.uuid() })
+
+/** Files of agreements; those in a workspace's folder "grants" are for its editors. */
+export const agreementBucket = 'inkseal-documents'
+
+/** Writes the agreement of a grant that the caller may see, from the company's own text or the standard one. */
+export async function writeGrantAgreement({ db }: Caller, grantId: string) {
+  const found = await db
+    .from('sharewick_option_grants')
+    .select('*, company:sharewick_companies (name, workspace_id, sharewick_settings (settings))')
+    .eq('id', grantId)
+    .maybeSingle()
+  if (found.error) throw found.error
+  if (!found.data) throw new Refusal(404, 'not_found', 'This grant is no longer on record.')
+  const { company, ...row } = found.data
+  const grant: AgreedGrant = withTerms(row)
+  const settings = readObject(readObject(company.sharewick_settings).settings)
+  const signing = readObject(settings.grant_signing)
+  const signerName = readText(signing.board_signer_name, '')
+
+  const values = agreementValues(grant, {
+    companyName: company.name,
+    signerName,
+    currency: normalizeCurrencyCode(settings.currency) ?? 'USD',
+  })
+  const template = readText(readObject(settings.grant_template).html, '')
+  const blocks = readAgreement(template.trim() || standardAgreement(grant), values)
+  const title = `Grant agreement — ${grant.recipient_name}`
+  const parties = [
+    { heading: `For ${company.name}`, name: signerName },
+    { heading: 'The Recipient', name: grant.recipient_name },
+  ]
+
+  const texts = [
+    ...blocks.flatMap(({ runs }) => runs.map(({ text }) => text)),
+    ...parties.flatMap(({ heading, name }) => [heading, name]),
+  ]
+  const missing = unwritable(texts.join(''))
+  if (missing.length > 0) {
+    throw new Refusal(
+      422,
+      'unwritable',
+      `The agreement can't show these characters yet: ${missing.slice(0, 10).join(' ')}. Write them in Latin letters.`,
+    )
+  }
+  return {
+    grant,
+    title,
+    companyName: company.name as string,
+    workspaceId: company.workspace_id as string,
+    signer: {
+      name: signerName,
+      email: readText(signing.board_signer_email, ''),
+      isNeeded: signing.require_signature !== false,
+    },
+    pdf: writeAgreementPdf(title, blocks, parties),
+  }
+}

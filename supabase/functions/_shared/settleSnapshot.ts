@@ -1,0 +1,33 @@
+import { dayOf } from '#lib/day.ts'
+import { snapshotLabel } from '#lib/equity/snapshot.ts'
+import { readBoolean, readObject, readText } from '#lib/read.ts'
+import type { Client } from './clients.ts'
+
+interface Snapshot {
+  /** What happened: "Series A closed". */
+  label: string
+  trigger_type: string
+}
+
+/** The snapshot that follows a change, as the company's settings want it, or none. */
+export async function settleSnapshot<T extends Snapshot>(
+  snapshot: T,
+  db: Client,
+  companyId: string,
+): Promise<(T & { id: string }) | undefined> {
+  const { data, error } = await db
+    .from('sharewick_settings')
+    .select('settings')
+    .eq('company_id', companyId)
+    .maybeSingle()
+  if (error) throw error
+  const wanted = readObject(readObject(data?.settings).snapshots)
+  const isWanted =
+    snapshot.trigger_type === 'grant_exercise'
+      ? readBoolean(wanted.autoOnGrantExercise, false)
+      : readBoolean(wanted.autoOnRoundClose, true)
+  if (!isWanted) return undefined
+  const format = readText(wanted.labelFormat, '{event}, {date}')
+  const label = snapshotLabel(format, snapshot.label, dayOf(new Date()))
+  return { ...snapshot, id: crypto.randomUUID(), label }
+}

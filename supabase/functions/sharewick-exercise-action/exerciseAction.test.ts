@@ -1,0 +1,131 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { addMonths, dayOf } from '#lib/day.ts'
+import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let eve: TestUser
+let companyId: string
+let classId: string
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  ann = await backend.user('ann')
+  eve = await backend.user('eve')
+  companyId = await backend.company(ann, await backend.workspace(ann, [[eve, 'viewer']]))
+  const common = { company_id: companyId, name: 'Common', authorized_shares: 10_000 }
+  classId = (await ann.client.from('sharewick_share_classes').insert(common).select().single())
+    .data!.id
+})
+afterAll(() => backend.close())
+
+/** Two years into four: half of the options have vested. */
+async function grantTo(name: string, terms = {}) {
+  const { data, error } = await ann.client
+    .from('sharewick_option_grants')
+    .insert({
+      company_id: companyId,
+      recipient_name: name,
+      shares_granted: 4800,
+      strike_price: 0.35,
+      current_fmv: 2,
+      status: 'vesting',
+      vesting_start_date: addMonths(dayOf(new Date()), -24),
+      vesting_period_months: 48,
+      ...terms,
+    })
+    .select()
+    .single()
+  if (error) throw error
+  return data
+}
+
+async function ask(grantId: string, shares: number, claims = {}) {
+  const { data, error } = await ann.client
+    .from('sharewick_exercise_requests')
+    .insert({ company_id: companyId, grant_id: grantId, shares, ...claims })
+    .select()
+    .single()
+  if (error) throw error
+  return data
+}
+
+async function decide(person: TestUser, requestId: string, action: string, reason?: string) {
+  const { data, error } = await person.client.functions.invoke('sharewick-exercise-action', {
+    body: { action, request_id: requestId, reason },
+  })
+  return error ? ((await error.context.json()) as { error: string }).error : data
+}
+
+const read = async (table: 'sharewick_option_grants' | 'sharewick_exercise_requests', id: string) =>
+  (await ann.client.from(table).select().eq('id', id).single()).data
+
+it('issues the shares at the grant’s own price, and takes them back', async () => {
+  const snapshots = { autoOnGrantExercise: true }
+  await ann.client.rpc('sharewick_merge_settings', {
+    p_company_id: companyId,
+    p_patch: { snapshots },
+  })
+  const grant = await grantTo('Ada Byron')
+  const request = await ask(grant.id, 1000, { strike_price_at_request: 0.01, fmv_at_request: 9 })
+  expect(request).toMatchObject({ strike_price_at_request: 0.35, fmv_at_request: 2 })
+  expect(await decide(eve, request.id, 'approve')).toBe('forbidden')
+  expect(await decide(ann, request.id, 'approve')).toEqual({ ok: true })
+  expect(await decide(ann, request.id, 'approve')).toBe('not_possible')
+
+  const db = ann.client
+  const { data: holder } = await db.from('sharewick_shareholders').select().single()
+  expect(holder).toMatchObject({ name: 'Ada Byron', shares: 1000, invested_amount: 350 })
+  expect(await read('sharewick_option_grants', grant.id)).toMatchObject({
+    shares_exercised: 1000,
+    shareholder_id: holder!.id,
+    status: 'vesting',
+  })
+  expect(await read('sharewick_exercise_requests', request.id)).toMatchObject({
+    status: 'approved',
+    decided_by: ann.id,
+  })
+  const { data: issued } = await db.from('sharewick_share_classes').select().eq('id', classId)
+  expect(issued).toMatchObject([{ issued_shares: 1000 }])
+  const { data: notices } = await db.from('sharewick_notifications').select()
+  expect(notices).toMatchObject([{ title: 'Exercise approved', related_entity_id: grant.id }])
+  const { data: kept } = await db.from('sharewick_snapshots').select()
+  expect(kept).toMatchObject([{ snapshot_data: { totalShares: 1000 } }])
+  const { data: entry } = await db.from('sharewick_transactions').select().single()
+  expect(entry).toMatchObject({ total_amount: 350, performed_by: ann.id })
+
+  const change = { type: 'reversal', transactionId: entry!.id, shares: 400 }
+  await db.functions.invoke('sharewick-change-cap-table', { body: { companyId, change } })
+  expect(await read('sharewick_option_grants', grant.id)).toMatchObject({ shares_exercised: 600 })
+})
+
+it.each([
+  ['more than has vested', 2401, {}],
+  ['from someone who left too long ago', 1, { termination_date: '2026-01-01' }],
+  ['from a grant that was never accepted', 1, { status: 'offered' }],
+  [
+    'that wait for a condition',
+    1,
+    {
+      notes:
+        '<!--sharewick:terms-->{"v":1,"conditional":true,"conditions":[{"id":"a","label":"IPO","status":"pending","sharesPct":100}]}<!--/sharewick:terms-->',
+    },
+  ],
+])('approves no options %s', async (_, shares, terms) => {
+  const request = await ask((await grantTo('Bo Lind', terms)).id, shares)
+  expect(await decide(ann, request.id, 'approve')).toBe('not_possible')
+  expect(await decide(ann, request.id, 'decline', 'Not yet')).toEqual({ ok: true })
+  expect(await read('sharewick_exercise_requests', request.id)).toMatchObject({
+    status: 'declined',
+    decision_reason: 'Not yet',
+  })
+})
+
+it('can be decided nowhere else', async () => {
+  const request = await ask((await grantTo('Cy Ode')).id, 1)
+  const { error } = await ann.client
+    .from('sharewick_exercise_requests')
+    .update({ status: 'approved' })
+    .eq('id', request.id)
+  expect(error?.code).toBe('42501')
+})

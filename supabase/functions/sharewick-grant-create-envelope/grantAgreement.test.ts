@@ -1,0 +1,121 @@
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let eve: TestUser
+let companyId: string
+
+beforeAll(async () => {
+  backend = await openTestBackend({ PAGE_URL: 'https://equity.example.com' })
+  ann = await backend.user('ann')
+  eve = await backend.user('eve')
+  companyId = await backend.company(ann, await backend.workspace(ann, [[eve, 'viewer']]))
+})
+afterAll(() => backend.close())
+
+async function grant(values: object = {}) {
+  const row = {
+    company_id: companyId,
+    recipient_name: 'Łukasz Žižka',
+    recipient_email: 'Lukasz@example.com',
+    grant_date: '2027-01-31',
+    shares_granted: 48_000,
+    strike_price: 0.0125,
+    grant_type: 'iso',
+    vesting_period_months: 48,
+    cliff_months: 12,
+    ...values,
+  }
+  const { data, error } = await ann.client
+    .from('sharewick_option_grants')
+    .insert(row)
+    .select()
+    .single()
+  if (error) throw error
+  return data.id
+}
+
+async function call<T>(person: TestUser, name: string, grantId: string) {
+  const { data, error } = await person.client.functions.invoke(name, { body: { grantId } })
+  return (error ? await error.context.json() : data) as T & { error?: string }
+}
+
+async function readPdf(url: string) {
+  const response = await backend.app.fetch(new Request(url))
+  const document = await getDocument({ data: new Uint8Array(await response.arrayBuffer()) }).promise
+  const pages = await Promise.all(
+    Array.from({ length: document.numPages }, async (_, i) => {
+      const { items } = await (await document.getPage(i + 1)).getTextContent()
+      return items.map((item) => ('str' in item ? item.str : '')).join(' ')
+    }),
+  )
+  return pages.join(' ').replace(/\s+/g, ' ')
+}
+
+it('writes the agreement as text that can be read and searched', async () => {
+  const { url } = await call<{ url: string }>(eve, 'sharewick-grant-pdf', await grant())
+  const text = await readPdf(url)
+  expect(text).toContain('Łukasz Žižka')
+  expect(text).toContain('USD 0.0125')
+  expect(text).toContain('the part of that time vests on 31 January 2028')
+})
+
+it('notes when an offer is accepted, once', async () => {
+  const id = await grant()
+  const move = async (status: string) =>
+    (
+      await ann.client
+        .from('sharewick_option_grants')
+        .update({ status })
+        .eq('id', id)
+        .select('accepted_at')
+        .single()
+    ).data?.accepted_at
+  expect(await move('declined')).toBeNull()
+  await move('offered')
+  const accepted = await move('accepted')
+  expect(accepted).toBeTruthy()
+  expect(await move('vesting')).toBe(accepted)
+})
+
+it('refuses names that its font would leave out', async () => {
+  const id = await grant({ recipient_name: 'ليلى حداد' })
+  expect((await call(ann, 'sharewick-grant-pdf', id)).error).toBe('unwritable')
+})
+
+it('puts the company’s own text before both signers, or before nobody', async () => {
+  const id = await grant()
+  const name = 'sharewick-grant-create-envelope'
+  expect((await call(ann, name, id)).error).toBe('no_signer')
+
+  const p_patch = {
+    grant_template: { html: '<h1>Award</h1><p>For <b>{{recipient_name}}</b> &amp; family</p>' },
+    grant_signing: { board_signer_name: 'Ann Lee', board_signer_email: 'ann@example.com' },
+  }
+  await ann.client.rpc('sharewick_merge_settings', { p_company_id: companyId, p_patch })
+  expect((await call(eve, name, id)).error).toBe('forbidden')
+
+  const { signing_links: links } = await call<{ signing_links: object[] }>(ann, name, id)
+  expect(links).toMatchObject([
+    { email: 'ann@example.com', party: 'board' },
+    { email: 'lukasz@example.com', url: expect.stringMatching(/^https:..equity.*[0-9a-f]{64}$/) },
+  ])
+  const { data: envelopes } = await ann.client
+    .from('inkseal_documents')
+    .select('status, file_url, inkseal_signers (name, status), inkseal_fields (page_number, label)')
+  expect(envelopes).toMatchObject([
+    {
+      status: 'sent',
+      inkseal_signers: [{ name: 'Ann Lee' }, { name: 'Łukasz Žižka', status: 'pending' }],
+      inkseal_fields: [{ page_number: 1 }, { page_number: 1 }],
+    },
+  ])
+  const path = envelopes![0]!.file_url!.split('inkseal-documents/')[1]!
+  const bucket = (person: TestUser) => person.client.storage.from('inkseal-documents')
+  const { data } = await bucket(ann).createSignedUrl(path, 60)
+  expect(await readPdf(data!.signedUrl)).toContain('For Łukasz Žižka & family')
+  expect((await bucket(eve).download(path)).error).toBeTruthy()
+  expect((await eve.client.from('inkseal_signers').select()).data).toEqual([])
+})
