@@ -2,6 +2,7 @@ import { LogOut, RotateCw } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { Navigate, useLocation } from 'react-router'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { productName } from '#core/start/product.tsx'
 import { RouteLoader } from '#core/start/RouteLoader.tsx'
 import { ProblemPage } from '#core/ui/ProblemPage.tsx'
 import { useWorkspace } from './WorkspaceProvider.tsx'
@@ -26,7 +27,7 @@ export function WorkspaceGate({
   useEffect(() => {
     if (!hasNone || creating || setupError !== undefined) return
     setCreating(true)
-    createWorkspace('Sharewick Workspace')
+    createWorkspace(`${productName()} Workspace`)
       .catch((cause: unknown) => {
         console.error('Could not create Sharewick workspace', cause)
         setSetupError((cause instanceof Error && cause.message) || 'Could not create a workspace.')
@@ -45,7 +46,7 @@ export function WorkspaceGate({
       <ProblemPage
         windowControls={windowControls}
         title="Workspace setup did not finish"
-        message="Sharewick could not prepare a workspace for this account. Retry after checking the connection, or sign out and use a different account."
+        message={`${productName()} could not prepare a workspace for this account. Retry after checking the connection, or sign out and use a different account.`}
         detail={problem}
         primaryAction={{
           label: 'Retry setup',
@@ -67,7 +68,7 @@ export function WorkspaceGate({
     )
   }
   if (loading || creating || !currentWorkspace) {
-    return <RouteLoader message="Preparing your Sharewick workspace" />
+    return <RouteLoader message={`Preparing your ${productName()} workspace`} />
   }
   return children
 }
