@@ -3,15 +3,10 @@ import { useLocation } from 'react-router'
 import { suiteApps } from '#core/apps/suiteApps.ts'
 import { productName } from '#core/start/product.tsx'
 
-const titles: [prefix: string, title: string][] = [
-  ['/auth', 'Sign In'],
-  ['/reset-password', 'Reset Password'],
-  ['/sharewick/learn', 'Learning Center'],
-]
-
 function titleOf(path: string): string {
-  const title = titles.find(([prefix]) => path.startsWith(prefix))?.[1]
-  if (title) return `${title} - ${productName()}`
+  if (path.startsWith('/auth')) return `Sign In - ${productName()}`
+  if (path.startsWith('/reset-password')) return `Reset Password - ${productName()}`
+  if (path.startsWith('/sharewick/learn')) return 'Learning Center - Sharewick'
   return suiteApps().find(({ route }) => path.startsWith(route))?.title ?? productName()
 }
 
