@@ -16,7 +16,7 @@ const screens = new Map(apps.map((app) => [app.id, lazy(app.load)]))
 
 function AppScreen({ app }: { app: SuiteApp }) {
   const Screen = screens.get(app.id)
-  return <WorkspaceGate windowControls={<DesktopWindowBar />}>{Screen && <Screen />}</WorkspaceGate>
+  return <WorkspaceGate>{Screen && <Screen />}</WorkspaceGate>
 }
 
 function SignInWindow() {
@@ -54,7 +54,7 @@ export function AppRoutes({ target }: { target: string }) {
               <Route
                 path="/"
                 element={
-                  <WorkspaceGate windowControls={<DesktopWindowBar />}>
+                  <WorkspaceGate>
                     <LauncherHome />
                   </WorkspaceGate>
                 }

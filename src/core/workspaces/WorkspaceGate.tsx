@@ -1,6 +1,7 @@
 import { LogOut, RotateCw } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { Navigate, useLocation } from 'react-router'
+import { DesktopWindowBar } from '#core/desktop/DesktopWindowBar.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { productName } from '#core/start/product.tsx'
 import { RouteLoader } from '#core/start/RouteLoader.tsx'
@@ -8,13 +9,7 @@ import { ProblemPage } from '#core/ui/ProblemPage.tsx'
 import { useWorkspace } from './WorkspaceProvider.tsx'
 
 /** Lets signed-in users with a workspace through, and makes the first workspace of those without one. */
-export function WorkspaceGate({
-  windowControls,
-  children,
-}: {
-  windowControls?: ReactNode
-  children: ReactNode
-}) {
+export function WorkspaceGate({ children }: { children: ReactNode }) {
   const { user, loading: authLoading, signOut } = useAuth()
   const { currentWorkspace, workspaces, loading, error, createWorkspace, refreshWorkspaces } =
     useWorkspace()
@@ -44,7 +39,7 @@ export function WorkspaceGate({
   if (problem !== undefined && !currentWorkspace) {
     return (
       <ProblemPage
-        windowControls={windowControls}
+        windowControls={<DesktopWindowBar />}
         title="Workspace setup did not finish"
         message={`${productName()} could not prepare a workspace for this account. Retry after checking the connection, or sign out and use a different account.`}
         detail={problem}
