@@ -1,5 +1,5 @@
 import type { NewRow } from '#core/data/client.ts'
-import { addDays, type Day } from '#lib/day.ts'
+import { addDays, addMonths, type Day } from '#lib/day.ts'
 import { snapshotData } from '#lib/equity/snapshot.ts'
 import { costOf } from '#lib/fraction.ts'
 
@@ -16,6 +16,7 @@ export interface SampleRecords {
   transactions: Without<NewRow<'sharewick_transactions'>, never>[]
   board_seats: Without<NewRow<'sharewick_board_seats'>, never>[]
   snapshots: Without<NewRow<'sharewick_snapshots'>, never>[]
+  valuations: Without<NewRow<'sharewick_valuations'>, never>[]
 }
 
 const emailOf = (name: string) =>
@@ -37,6 +38,7 @@ export class SampleBook {
     transactions: [],
     board_seats: [],
     snapshots: [],
+    valuations: [],
   }
   readonly #today: Day
   readonly #ids = new Map<string, string>()
@@ -149,6 +151,19 @@ export class SampleBook {
       grant_type: 'iso',
       ...terms,
     })
+  }
+
+  /** What an appraiser said a common share was worth. Each value holds for a year. */
+  valuations(firm: string, values: [price: number, daysAgo: number][]) {
+    for (const [price, daysAgo] of values) {
+      const day = this.day(daysAgo)
+      this.records.valuations.push({
+        valuation_date: day,
+        expiry_date: addMonths(day, 12),
+        fmv_per_share: price,
+        valuation_firm: firm,
+      })
+    }
   }
 
   director(

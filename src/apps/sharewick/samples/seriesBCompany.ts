@@ -19,7 +19,7 @@ export const seriesBCompany: DemoCompany = {
       class_type: 'preferred',
       liquidation_preference: 1,
       participation_type: 'non_participating',
-      anti_dilution: 'broad_based',
+      anti_dilution: 'broad_based_wa',
     } as const
     const priced = (price: number) => ({
       price_per_share: price,
@@ -139,6 +139,14 @@ export const seriesBCompany: DemoCompany = {
       pool_increase_shares: 800_000,
     })
 
+    book.valuations('Halden & Brook Valuations', [
+      [0.6, 1510],
+      [0.85, 1110],
+      [1.1, 720],
+      [1.35, 425],
+      [1.7, 255],
+      [1.85, 20],
+    ])
     book.grant('Amara Johansson', 220_000, 0.6, 1420, { status: 'vesting' })
     book.grant('Victor Petrov', 180_000, 0.6, 1300)
     book.grant('Leila Haddad', 150_000, 0.85, 1020)
