@@ -6,6 +6,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { currencySymbolFor } from '#lib/currency.ts'
 import { readWarrantForm, type WarrantForm } from '#lib/equity/warrants.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
@@ -83,7 +84,7 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
         <NumericInput
           required
           step="0.0001"
-          prefix={settings.currency}
+          prefix={currencySymbolFor(settings.currency)}
           value={form.strike_price}
           onChange={(strike_price) => set({ strike_price })}
         />
