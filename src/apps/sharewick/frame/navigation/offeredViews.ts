@@ -32,7 +32,7 @@ const placesOfLevel: Partial<Record<AccessRole, readonly string[]>> = {
     'history/ledger',
     'history/snapshots',
   ],
-  employee: ['grants/options', 'company/profile'],
+  employee: ['grants/options', 'grants/exercises', 'company/profile'],
 }
 
 interface Visitor {

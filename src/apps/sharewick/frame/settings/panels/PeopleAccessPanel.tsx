@@ -5,6 +5,12 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import {
+  inviteInvestor,
+  removeInvestor,
+  useInvestorInvitations,
+} from '../../../investors/access/investorInvitations.ts'
+import { useInvestorPortalSettings } from '../../../records/investorPortal.ts'
+import {
   type AccessConfig,
   type AccessRole,
   accessKey,
@@ -19,7 +25,7 @@ import { InviteForm } from '../people/InviteForm.tsx'
 import { invite, useOpenInvitations, withdrawInvitation } from '../people/invitePeople.ts'
 import { LevelSelect } from '../people/LevelSelect.tsx'
 import { MemberAccessRow } from '../people/MemberAccessRow.tsx'
-import { useWorkspaceMembers } from '../people/useWorkspaceMembers.ts'
+import { useWorkspaceMembers, type WorkspaceMember } from '../people/useWorkspaceMembers.ts'
 import { useDirtyFlag } from '../UnsavedChangesGuard.tsx'
 import { useEquitySettings } from '../useEquitySettings.ts'
 import { SettingList } from './SettingList.tsx'
@@ -39,6 +45,8 @@ export default function PeopleAccessPanel() {
   const isAdmin = reaches(currentWorkspace?.role, 'admin')
   const { members, query } = useWorkspaceMembers()
   const invitations = useOpenInvitations(currentWorkspace?.id, isAdmin)
+  const investors = useInvestorInvitations(companyId).rows
+  const { portal } = useInvestorPortalSettings(companyId)
   const { meta, updateMeta } = useEquitySettings(companyId)
   const stored = normalizeAccessConfig(meta[accessKey])
   const [draft, setDraft] = useState<AccessConfig>()
@@ -50,18 +58,35 @@ export default function PeopleAccessPanel() {
   const save = async (next: AccessConfig) => {
     await updateMeta({ [accessKey]: normalizeAccessConfig(next) })
   }
-  const waiting = invitations.filter(
-    ({ email }) => !members.some((member) => normalizeEmail(member.email) === email),
-  )
+  const waiting = [
+    ...invitations.map((invitation) => ({
+      ...invitation,
+      withdraw: () => withdrawInvitation(invitation.id),
+    })),
+    ...investors.map((invitation) => ({
+      ...invitation,
+      withdraw: () => removeInvestor(invitation.id, 'Invitation withdrawn'),
+    })),
+  ].filter(({ email }) => !members.some((member) => normalizeEmail(member.email) === email))
+  // Guests of another company of the workspace have no business in this one.
+  const isConcerned = ({ workspaceRole, email }: WorkspaceMember) =>
+    workspaceRole !== 'guest' ||
+    investors.some((invited) => invited.email === normalizeEmail(email))
 
   return (
     <>
       {isAdmin ? (
         <InviteForm
           onInvite={async (email, level) => {
+            if (draft) setDraft(withLevel(draft, email, level))
+            if (level === 'investor') {
+              // Investors come into this company alone, and bring their level with them.
+              const portalId = portal?.id ?? null
+              const investor = { email, permission: 'cap_table', shareholderId: null, portalId }
+              return inviteInvestor(companyId, investor)
+            }
             // First the level: whom no rule names, sees everything.
             await save(withLevel(stored, email, level))
-            if (draft) setDraft(withLevel(draft, email, level))
             return invite(currentWorkspace?.id ?? '', email, level)
           }}
         />
@@ -72,25 +97,27 @@ export default function PeopleAccessPanel() {
       <SettingList title="Members">
         <QueryView query={query} failure="The members could not be loaded.">
           {(everyone) =>
-            everyone.map((member) => (
-              <MemberAccessRow
-                key={member.userId}
-                member={member}
-                assignedRole={levelOf(member.email)}
-                onRoleChange={
-                  isAdmin && member.email
-                    ? (role) => setDraft(withLevel(config, member.email ?? '', role))
-                    : undefined
-                }
-              />
-            ))
+            everyone
+              .filter(isConcerned)
+              .map((member) => (
+                <MemberAccessRow
+                  key={member.userId}
+                  member={member}
+                  assignedRole={levelOf(member.email)}
+                  onRoleChange={
+                    isAdmin && member.email
+                      ? (role) => setDraft(withLevel(config, member.email ?? '', role))
+                      : undefined
+                  }
+                />
+              ))
           }
         </QueryView>
       </SettingList>
 
       {waiting.length > 0 && (
         <SettingList title="Invited">
-          {waiting.map(({ id, email, expires_at }) => (
+          {waiting.map(({ id, email, expires_at, withdraw }) => (
             <div key={id} className="flex items-center gap-3">
               <div className="min-w-0 flex-1">
                 <p className="truncate font-medium">{email}</p>
@@ -100,15 +127,17 @@ export default function PeopleAccessPanel() {
                     : 'Has not joined yet'}
                 </p>
               </div>
-              <Button variant="ghost" size="sm" onClick={() => withdrawInvitation(id)}>
-                Withdraw
-              </Button>
+              {isAdmin && (
+                <Button variant="ghost" size="sm" onClick={withdraw}>
+                  Withdraw
+                </Button>
+              )}
               <LevelSelect
                 label={`Access level for ${email}`}
                 levels={accessLevels}
                 none="Unassigned"
                 value={levelOf(email)}
-                onChange={(role) => setDraft(withLevel(config, email, role))}
+                onChange={isAdmin ? (role) => setDraft(withLevel(config, email, role)) : undefined}
               />
             </div>
           ))}
