@@ -32,7 +32,7 @@ export default function BoardRegister() {
   return (
     <>
       <header className="flex justify-end">
-        <CommandButton command={add} size="sm" />
+        <CommandButton command={add} size="sm" variant="default" />
       </header>
       <QueryView
         query={query}

@@ -175,6 +175,7 @@ export class SampleBook {
       director_name: name,
       email: emailOf(name),
       appointed_date: this.day(daysAgo),
+      created_at: `${this.day(daysAgo)}T12:00:00Z`,
       ...seat,
     })
   }

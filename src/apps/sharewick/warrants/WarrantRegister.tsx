@@ -199,7 +199,7 @@ export default function WarrantRegister() {
   return (
     <>
       <header className="flex justify-end">
-        <CommandButton command={add} size="sm" />
+        <CommandButton command={add} size="sm" variant="default" />
       </header>
       <DataTable
         label="Warrants"
