@@ -5,6 +5,7 @@ import { ConfirmDeleteDialog, type DeleteRequest } from '#core/ui/ConfirmDeleteD
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -31,9 +32,11 @@ export default function BoardRegister() {
 
   return (
     <>
-      <header className="flex justify-end">
-        <CommandButton command={add} size="sm" variant="default" />
-      </header>
+      {canEdit && (
+        <Toolbar className="justify-end">
+          <CommandButton command={add} size="sm" variant="default" />
+        </Toolbar>
+      )}
       <QueryView
         query={query}
         failure="The board could not be loaded."

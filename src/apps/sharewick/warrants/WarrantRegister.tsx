@@ -15,6 +15,7 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
 import { openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useRounds } from '../records/rounds.ts'
@@ -198,9 +199,11 @@ export default function WarrantRegister() {
 
   return (
     <>
-      <header className="flex justify-end">
-        <CommandButton command={add} size="sm" variant="default" />
-      </header>
+      {canEdit && (
+        <Toolbar className="justify-end">
+          <CommandButton command={add} size="sm" variant="default" />
+        </Toolbar>
+      )}
       <DataTable
         label="Warrants"
         columns={columns}
@@ -209,7 +212,7 @@ export default function WarrantRegister() {
         fill
         rowId={(warrant) => warrant.id}
         onOpen={(warrant) => canEdit && !warrant.archived_at && setEdited(warrant)}
-        rowCommands={commandsOf}
+        rowCommands={canEdit ? commandsOf : undefined}
         empty={
           <EmptyState
             icon={ScrollText}
