@@ -2,6 +2,7 @@ import type { NewRow } from '#core/data/client.ts'
 import { addDays, addMonths, type Day } from '#lib/day.ts'
 import { snapshotData } from '#lib/equity/snapshot.ts'
 import { costOf } from '#lib/fraction.ts'
+import { buildSeedGrantNotes, type GrantNotesSeed } from '#lib/notes/grantLedger.ts'
 
 type Without<T, Key extends string> = Omit<T, Key | 'company_id'>
 
@@ -22,7 +23,9 @@ export interface SampleRecords {
 const emailOf = (name: string) =>
   `${name
     .toLowerCase()
+    .replaceAll('ø', 'o')
     .normalize('NFD')
+    .replace(/\p{M}/gu, '')
     .replace(/[^a-z0-9]+/g, '.')
     .replace(/^\.|\.$/g, '')}@example.com`
 
@@ -122,6 +125,9 @@ export class SampleBook {
       ...terms,
     })
   }
+
+  /** What a grant's notes keep of its terms and of what was earned for it. */
+  grantNotes = (seed: GrantNotesSeed) => buildSeedGrantNotes(seed, this.#today)
 
   /** Options over four years with a cliff after one, unless the terms say otherwise. */
   grant(
