@@ -46,10 +46,13 @@ begin
     join public.sharewick_companies c on c.id = l.company_id
     left join public.sharewick_settings s on s.company_id = l.company_id
     cross join lateral (
-      select min(day::text::numeric) as days
-      from jsonb_array_elements(case jsonb_typeof(s.settings -> 'valuation_expiry' -> 'windows')
-        when 'array' then s.settings -> 'valuation_expiry' -> 'windows' else '[90, 30]' end) day
-      where jsonb_typeof(day) = 'number' and day::text::numeric >= l.expiry_date - current_date
+      -- What is no number is left out: one company's settings must not end everyone's warnings.
+      select min(mark) as days from (
+        select case jsonb_typeof(day) when 'number' then day::text::numeric end as mark
+        from jsonb_array_elements(case jsonb_typeof(s.settings -> 'valuation_expiry' -> 'windows')
+          when 'array' then s.settings -> 'valuation_expiry' -> 'windows' else '[90, 30]' end) day
+      ) marks
+      where mark >= l.expiry_date - current_date
     ) warning
     where l.expiry_date > current_date and warning.days is not null
       and s.settings -> 'valuation_expiry' -> 'enabled' is distinct from 'false'

@@ -19,7 +19,7 @@ afterAll(() => backend.close())
 const today = dayOf(new Date())
 const company = async (settings: object, daysLeft: number[]) => {
   const id = await backend.company(ann, await backend.workspace(ann), 'Northwind')
-  const p_patch = { valuation_expiry: { enabled: true, windows: [60, 14], ...settings } }
+  const p_patch = { valuation_expiry: { enabled: true, windows: [60, 'soon', 14], ...settings } }
   await ann.client.rpc('sharewick_merge_settings', { p_company_id: id, p_patch })
   const valuations = daysLeft.map((days) => ({
     company_id: id,
