@@ -5,12 +5,6 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import {
-  inviteInvestor,
-  removeInvestor,
-  useInvestorInvitations,
-} from '../../../investors/access/investorInvitations.ts'
-import { useInvestorPortalSettings } from '../../../records/investorPortal.ts'
-import {
   type AccessConfig,
   type AccessRole,
   accessKey,
@@ -25,6 +19,7 @@ import { InviteForm } from '../people/InviteForm.tsx'
 import { invite, useOpenInvitations, withdrawInvitation } from '../people/invitePeople.ts'
 import { LevelSelect } from '../people/LevelSelect.tsx'
 import { MemberAccessRow } from '../people/MemberAccessRow.tsx'
+import { useInvestors } from '../people/useInvestors.ts'
 import { useWorkspaceMembers, type WorkspaceMember } from '../people/useWorkspaceMembers.ts'
 import { useDirtyFlag } from '../UnsavedChangesGuard.tsx'
 import { useEquitySettings } from '../useEquitySettings.ts'
@@ -45,8 +40,7 @@ export default function PeopleAccessPanel() {
   const isAdmin = reaches(currentWorkspace?.role, 'admin')
   const { members, query } = useWorkspaceMembers()
   const invitations = useOpenInvitations(currentWorkspace?.id, isAdmin)
-  const investors = useInvestorInvitations(companyId).rows
-  const { portal } = useInvestorPortalSettings(companyId)
+  const { investors, ...investorAccess } = useInvestors(companyId)
   const { meta, updateMeta } = useEquitySettings(companyId)
   const stored = normalizeAccessConfig(meta[accessKey])
   const [draft, setDraft] = useState<AccessConfig>()
@@ -65,7 +59,7 @@ export default function PeopleAccessPanel() {
     })),
     ...investors.map((invitation) => ({
       ...invitation,
-      withdraw: () => removeInvestor(invitation.id, 'Invitation withdrawn'),
+      withdraw: () => investorAccess.withdraw(invitation.id),
     })),
   ].filter(({ email }) => !members.some((member) => normalizeEmail(member.email) === email))
   // Guests of another company of the workspace have no business in this one.
@@ -78,15 +72,13 @@ export default function PeopleAccessPanel() {
       {isAdmin ? (
         <InviteForm
           onInvite={async (email, level) => {
-            if (draft) setDraft(withLevel(draft, email, level))
             if (level === 'investor') {
-              // Investors come into this company alone, and bring their level with them.
-              const portalId = portal?.id ?? null
-              const investor = { email, permission: 'cap_table', shareholderId: null, portalId }
-              return inviteInvestor(companyId, investor)
+              if (draft) setDraft(withLevel(draft, email, level))
+              return investorAccess.invite(email)
             }
             // First the level: whom no rule names, sees everything.
             await save(withLevel(stored, email, level))
+            if (draft) setDraft(withLevel(draft, email, level))
             return invite(currentWorkspace?.id ?? '', email, level)
           }}
         />
