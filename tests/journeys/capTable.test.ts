@@ -230,7 +230,9 @@ it(
     ] as const) {
       await vic.page.goto(`${url}/sharewick#view=${place}`)
       await vic.page.reload()
-      await vic.page.getByRole('button', { name: command, disabled: true }).first().waitFor()
+      await vic.page.getByRole('row').nth(1).waitFor()
+      const offered = vic.page.getByRole('button', { name: command, disabled: false })
+      expect(await offered.count()).toBe(0)
     }
   },
 )

@@ -176,7 +176,7 @@ function NoRequests({ isPending, none }: { isPending: boolean; none: boolean }) 
       <EmptyState
         icon={KeyRound}
         title="No exercise requests yet"
-        description="Holders who want to buy shares with their vested options will wait here for your decision."
+        description="Whoever wants to buy shares with vested options will be listed here, with the decision."
       />
     )
   }
