@@ -47,9 +47,7 @@ export default function Rounds() {
 
   const tellClosed = (round: FundingRound, answer: CapTableAnswer) => {
     if (!answer.closed) {
-      toast.success(`${round.name} waits for approval`, {
-        action: { label: 'Conversions', onClick: () => navigate('instruments/activity') },
-      })
+      toast.success(`${round.name} waits for approval`)
       return
     }
     const issued = `${format.formatNumber(answer.shares_issued ?? 0)} shares issued`
