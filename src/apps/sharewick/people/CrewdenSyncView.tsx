@@ -55,7 +55,7 @@ export default function CrewdenSyncView() {
     {
       id: 'status',
       header: 'Status',
-      width: 130,
+      width: 120,
       sort: (employee) => employee.employment_status,
       cell: ({ employment_status }) => (
         <StatusBadge tone={statuses[employment_status]?.tone}>
@@ -73,7 +73,7 @@ export default function CrewdenSyncView() {
     {
       id: 'holder',
       header: 'Shareholder',
-      width: 260,
+      width: 200,
       cell: (employee) => (
         <Combobox
           options={holders}

@@ -32,6 +32,22 @@ export const addGrants = (grants: NewRow<'sharewick_option_grants'>[]) =>
     success: `${plural(grants.length, 'grant')} added`,
   })
 
+/** Records that people took their offers; the shares vest from then on. */
+export const acceptGrants = (ids: string[]) =>
+  write({
+    run: async () =>
+      dataOf(
+        await supabase
+          .from('sharewick_option_grants')
+          .update({ status: 'vesting' })
+          .in('id', ids)
+          .eq('status', 'offered')
+          .select('id'),
+      ) ?? [],
+    changes: ['sharewick_option_grants'],
+    success: `${plural(ids.length, 'grant')} accepted`,
+  })
+
 const writes = {
   addGrant: grantRecords.add,
   updateGrant: grantRecords.update,

@@ -68,7 +68,7 @@ export default function SafeRegister() {
         id: 'amount',
         header: 'Amount',
         align: 'right',
-        width: 130,
+        width: 160,
         sort: (safe) => safe.investment_amount,
         cell: (safe) => format.formatCurrency(safe.investment_amount),
         total: (rows) =>
