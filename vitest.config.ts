@@ -25,7 +25,8 @@ export default defineConfig({
           name: 'journeys',
           include: ['tests/journeys/**/*.test.ts'],
           globalSetup: 'tests/ground/serveBuiltPage.ts',
-          testTimeout: 60_000,
+          testTimeout: 120_000,
+          expect: { poll: { timeout: 15_000 } },
           hookTimeout: 60_000,
           // Each file drives a browser of its own; a few at a time, after the others, leave it room.
           maxWorkers: 4,

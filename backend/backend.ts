@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import { cors } from 'hono/cors'
 import { authRoutes } from './auth/authRoutes.ts'
 import type { BackendContext } from './context.ts'
+import { isBadValue } from './engine/engine.ts'
 import { functionRoutes } from './functions/functionRoutes.ts'
 import { realtimeRoutes } from './realtime/realtimeRoutes.ts'
 import { restRoutes } from './rest/restRoutes.ts'
@@ -21,6 +22,8 @@ export function createBackend(context: BackendContext): Hono {
   app.route('/storage/v1', storageRoutes(context))
   app.route('/realtime/v1', realtimeRoutes(context))
   app.onError((error, c) => {
+    if (isBadValue(error))
+      return c.json({ code: '22000', message: "The request can't be read." }, 400)
     context.log('Request failed', error)
     return c.json({ code: 'XX000', message: 'The backend could not answer this request.' }, 500)
   })

@@ -8,7 +8,8 @@ const roles = ['anon', 'authenticated', 'service_role'] as const
 
 /** The caller that a signed token speaks for. */
 export async function callerOfToken(token: string, { secret }: BackendContext): Promise<Caller> {
-  const claims = await verify(token, secret, 'HS256').catch((cause) => {
+  // A clock that is set back must not shut out everyone who signed in before.
+  const claims = await verify(token, secret, { alg: 'HS256', iat: false }).catch((cause) => {
     throw new BadToken('Invalid or expired token', { cause })
   })
   const role = roles.find((name) => name === claims.role)

@@ -24,6 +24,8 @@ export async function listen(
           fetch: handler,
           port: wanted,
           hostname: host ?? '127.0.0.1',
+          // A large file over a slow line takes longer than the five minutes that are usual.
+          serverOptions: { requestTimeout: 3_600_000 },
           websocket: { server: sockets },
         },
         () => done(server),

@@ -35,13 +35,14 @@ it('runs functions and due work by itself', async () => {
     async () =>
       expect(log).toHaveBeenCalledWith(
         'Mail to ann@example.com: Welcome to Sharewick',
-        expect.objectContaining({ links: [backend.url] }),
+        // Where to read it, and none of its links: they sign people in.
+        { file: expect.stringContaining(join(data, 'mail')) },
       ),
     10_000,
   )
-  expect((await readdir(join(data, 'mail'))).filter((name) => name.endsWith('.html'))).toHaveLength(
-    1,
-  )
+  const letters = (await readdir(join(data, 'mail'))).filter((name) => name.endsWith('.html'))
+  expect(letters).toHaveLength(1)
+  expect(await readFile(join(data, 'mail', letters[0]!), 'utf8')).toContain(backend.url)
 })
 
 it('keeps its secrets to the owner', async () => {

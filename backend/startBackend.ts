@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { BackendContext } from './context.ts'
@@ -57,6 +57,8 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
         folder: folder && join(folder, 'database'),
         // The build has made the database already, but with the migrations of this project alone.
         snapshot: options.migrations ? undefined : await findMigratedSnapshot(),
+      }).catch(async (error) => {
+        throw (folder && (await whatKeepsFromWriting(folder))) || error
       }),
       import('./serveBackend.ts'),
     ])
@@ -67,6 +69,15 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
     await close()
     throw error
   }
+}
+
+/** The database only says that it can't start. A full disk or a folder without rights has its own error. */
+async function whatKeepsFromWriting(folder: string): Promise<Error | undefined> {
+  const file = join(folder, 'trial')
+  // As much as the database needs for its next log file.
+  const reason = await writeFile(file, Buffer.alloc(2 ** 24)).catch((error: Error) => error)
+  await rm(file, { force: true }).catch(() => {})
+  return reason || undefined
 }
 
 /** Starts the backend, or joins the one that already runs on the same data folder. */

@@ -10,7 +10,7 @@ import { openEngine } from '../backend/engine/openEngine.ts'
 
 const root = join(import.meta.dirname, '..')
 const migrations = join(root, 'supabase/migrations')
-const target = join(root, 'src/core/data/database.generated.ts')
+const target = join(root, 'src/lib/database.generated.ts')
 
 const scalar: Record<string, string> = {
   bool: 'boolean',

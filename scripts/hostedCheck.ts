@@ -97,6 +97,43 @@ const rights = `
   select pg_temp.refused('a visitor reading companies', 'select from public.sharewick_companies');
 `
 
+const holdings = `
+  insert into public.sharewick_share_classes (company_id, name) select id, 'Common' from public.sharewick_companies;
+  insert into public.sharewick_shareholders (company_id, name, shares, share_class_id)
+    select company_id, person, 100, id from public.sharewick_share_classes, unnest(array['Ada', 'Bo']) person;
+  update public.workspace_members set role = 'owner';
+`
+
+/** A server has many connections, unlike the embedded host: two people change the same at once. */
+const atOnce = (folder: string) => `
+  create extension dblink;
+  create function pg_temp.at_once(p_first text, p_second text) returns void language plpgsql as $$
+  begin
+    perform dblink_connect(name, 'host=${folder} dbname=postgres user=admin') from unnest(array['a', 'b']) name;
+    perform dblink_exec('a', 'begin'), dblink_exec('a', p_first);
+    perform dblink_send_query('b', p_second), pg_sleep(0.3);
+    perform dblink_exec('a', 'commit');
+    perform from dblink_get_result('b', false) as t (status text);
+    perform dblink_disconnect(name) from unnest(array['a', 'b']) name;
+  end $$;
+
+  select pg_temp.at_once(
+    $$ update public.sharewick_shareholders set shares = 200 where name = 'Ada' $$,
+    $$ update public.sharewick_shareholders set shares = 200 where name = 'Bo' $$);
+  do $$ begin
+    if (select issued_shares from public.sharewick_share_classes) <> 400 then
+      raise exception 'Wrong: a class lost count of holdings that changed at once'; end if;
+  end $$;
+
+  select pg_temp.at_once(
+    $$ delete from public.workspace_members where user_id::text like '%1' $$,
+    $$ delete from public.workspace_members where user_id::text like '%2' $$);
+  do $$ begin
+    if not exists (select from public.workspace_members) then
+      raise exception 'Wrong: both owners left at once'; end if;
+  end $$;
+`
+
 let stop = () => {}
 try {
   const bin = programs()
@@ -141,6 +178,8 @@ try {
     }
   }
   psql(rights)
+  psql(holdings)
+  psql(atOnce(folder), 'admin')
   const version = psql('show server_version').trim()
   console.log(`Hosted check passed: ${files.length} migrations on PostgreSQL ${version}`)
 } catch (error) {

@@ -112,12 +112,12 @@ export function accountRoutes(context: BackendContext): Hono {
   })
 
   app.post('/token', async (c) => {
-    const grants: Record<string, (c: Context) => Promise<Response>> = {
-      password: signIn,
-      refresh_token: refresh,
-      pkce: exchangeCode,
-    }
-    const grant = grants[c.req.query('grant_type') ?? '']
+    const grants = new Map([
+      ['password', signIn],
+      ['refresh_token', refresh],
+      ['pkce', exchangeCode],
+    ])
+    const grant = grants.get(c.req.query('grant_type') ?? '')
     if (!grant) throw new AuthError(400, 'validation_failed', 'This way to sign in is not offered.')
     return grant(c)
   })
@@ -201,20 +201,19 @@ export function accountRoutes(context: BackendContext): Hono {
     const passwordHash = body.password
       ? await hashNewPassword(body.password, account.encrypted_password)
       : undefined
-    const confirm = confirmsAddresses(context)
     const changed = await engine.asOwner(async (db) => {
       if (newEmail) await requireFreeAddress(db, newEmail)
-      if (newEmail && confirm) await countMail(db, newEmail)
+      if (newEmail) await countMail(db, newEmail)
       // Whoever knew the old password, or reads the old mailbox, is out.
       if (passwordHash) await endSessions(db, { userId: account.id, except: sessionId })
       if (passwordHash || newEmail) await dropLinks(db, account.id)
       return changeAccount(db, account.id, {
-        email: confirm ? undefined : newEmail,
         passwordHash,
         userMeta: body.data ?? undefined,
       })
     })
-    if (newEmail && confirm) {
+    // Records say by address whose they are, so nobody gets one that isn't shown to be theirs.
+    if (newEmail) {
       await sendLink(
         {
           kind: 'email_change',

@@ -16,10 +16,11 @@ export async function countAttempt(db: Db, key: string, { free, longest }: Limit
   const counted = await db.query(
     `insert into auth.attempts as a (key, count) values ($1, 1)
      on conflict (key) do update set
-       count = case when a.since < now() - interval '1 hour' then 1 else a.count + 1 end,
-       since = case when a.since < now() - interval '1 hour' then now() else a.since end,
+       count = case when a.since between now() - interval '1 hour' and now() then a.count + 1 else 1 end,
+       since = case when a.since between now() - interval '1 hour' and now() then a.since else now() end,
        last_at = now()
-     where a.last_at + auth.pause_after(a.count, $2, $3) <= now()
+     -- After the clock was set back, an attempt of the future holds nobody up.
+     where a.last_at > now() or a.last_at + auth.pause_after(a.count, $2, $3) <= now()
      returning key`,
     [key, free, longest],
   )

@@ -2,6 +2,7 @@ import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createClient, type Session } from '@supabase/supabase-js'
+import { sign } from 'hono/jwt'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { openTestBackend } from '../../tests/ground/backend.ts'
 import { createBackend } from '../backend.ts'
@@ -91,6 +92,10 @@ it('refuses with codes that the client library knows', async () => {
     [await auth.signUp({ email: 'known@example.com', password }), 'user_already_exists'],
     [await auth.signUp({ email: 'new@example.com', password: 'short' }), 'weak_password'],
     [await auth.signUp({ email: 'nobody', password }), 'validation_failed'],
+    [
+      await auth.signUp({ email: 'zero@example.com', password, options: { data: { a: '\0' } } }),
+      'validation_failed',
+    ],
     [
       await auth.signInWithPassword({ email: 'known@example.com', password: 'wrong one' }),
       'invalid_credentials',
@@ -288,6 +293,19 @@ it('slows guessing down, even side by side, without counting against others', as
   // The owner gets in after the pause.
   await sql(`update auth.attempts set last_at = now() - interval '1 minute'`)
   expect((await guess('guessed@example.com', password)).error).toBeNull()
+})
+
+it('lets people in after the clock was set back', async () => {
+  const { session, user } = await signUp('early@example.com')
+  await sql(`update auth.attempts set last_at = now() + interval '1 day'`)
+  const { error } = await backend
+    .client()
+    .auth.signInWithPassword({ email: 'early@example.com', password })
+  expect(error).toBeNull()
+
+  const claims = JSON.parse(atob(session.access_token.split('.')[1]!))
+  const token = await sign({ ...claims, iat: claims.iat + 86_400 }, backend.context.secret)
+  expect((await backend.client().auth.getUser(token)).data.user?.id).toBe(user.id)
 })
 
 it('lets the service manage accounts', async () => {

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import type { BackendContext } from '../context.ts'
-import type { Engine } from '../engine/engine.ts'
+import { type Engine, isBadValue } from '../engine/engine.ts'
 import { accountRoutes } from './accountRoutes.ts'
 import { adminRoutes } from './adminRoutes.ts'
 import { AuthError } from './authError.ts'
@@ -16,7 +16,14 @@ export function authRoutes(context: BackendContext): Hono {
   const app = new Hono()
   let ready: Promise<void> | undefined
 
-  app.use(bodyLimit({ maxSize: 100_000 }))
+  app.use(
+    bodyLimit({
+      maxSize: 100_000,
+      onError: () => {
+        throw new AuthError(413, 'request_too_large', 'This is too much to send at once.')
+      },
+    }),
+  )
   app.use(async (c, next) => {
     ready ??= prepareAuth(context.engine)
     await ready
@@ -39,6 +46,10 @@ export function authRoutes(context: BackendContext): Hono {
 
   app.onError((error, c) => {
     if (error instanceof AuthError) return c.json(error.body, error.status)
+    if (isBadValue(error)) {
+      const refusal = new AuthError(400, 'validation_failed', "The request can't be stored.")
+      return c.json(refusal.body, refusal.status)
+    }
     context.log('An account request failed', error)
     const failure = new AuthError(
       500,

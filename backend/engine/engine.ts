@@ -4,6 +4,10 @@ export interface Caller {
   claims?: Record<string, unknown>
 }
 
+/** Whether the database refused a value as such, like a text with a zero byte: the sender's mistake. */
+export const isBadValue = (error: unknown): boolean =>
+  String((error as { code?: unknown }).code).startsWith('22')
+
 export interface QueryResult<Row> {
   rows: Row[]
   affectedRows: number

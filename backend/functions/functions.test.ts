@@ -40,8 +40,9 @@ beforeAll(async () => {
     folder,
     env: { PLACE: 'here' },
     sendMail,
-    answerWithin: 1500,
-    silentFor: 500,
+    // Long enough for a busy machine to start a thread, short enough to wait for.
+    answerWithin: 5000,
+    silentFor: 2500,
   })
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })

@@ -16,11 +16,11 @@ export async function deliverMail(mail: Mail, context: MailContext): Promise<boo
   return server !== undefined
 }
 
-/** Keeps a message as a file to open, and says where it is and which links it carries. */
+/** Keeps a message as a file to open and says where it is. Its links sign people in, so no log repeats them. */
 async function keepMail(mail: Mail, { folder, log, onMailKept }: MailContext): Promise<void> {
-  const links = mail.text.match(/\b[a-z]+:\/\/\S+/g) ?? []
   const about = `Mail to ${mail.to}: ${mail.subject}`
-  if (!folder) return log(about, { links })
+  // With everything in memory there is no other place to find them.
+  if (!folder) return log(about, { links: mail.text.match(/\b[a-z]+:\/\/\S+/g) ?? [] })
 
   const { message } = await createTransport({ streamTransport: true, buffer: true }).sendMail({
     from: 'sharewick@localhost',
@@ -32,6 +32,6 @@ async function keepMail(mail: Mail, { folder, log, onMailKept }: MailContext): P
   const file = join(mailFolder, `${time}-${randomUUID().slice(0, 8)}`)
   await writeFile(`${file}.eml`, message, { mode: 0o600 })
   await writeFile(`${file}.html`, mail.html, { mode: 0o600 })
-  log(about, { file: `${file}.html`, links })
+  log(about, { file: `${file}.html` })
   onMailKept?.(`${file}.html`)
 }

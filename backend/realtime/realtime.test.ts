@@ -33,7 +33,13 @@ const addCompany = async (name: string) =>
   ).rows[0]!.id
 
 test('row changes reach those who may read the row, in order', async () => {
-  const heard: Record<string, unknown[]> = { owner: [], viewer: [], stranger: [], filtered: [] }
+  const heard: Record<string, unknown[]> = {
+    owner: [],
+    viewer: [],
+    stranger: [],
+    filtered: [],
+    guess: [],
+  }
   const listen = async (who: 'owner' | 'viewer' | 'stranger', name: string, filter?: string) => {
     const channel = people[who].client
       .channel(`companies-${name}`)
@@ -47,6 +53,7 @@ test('row changes reach those who may read the row, in order', async () => {
   await listen('owner', 'owner', `workspace_id=eq.${workspaceId}`)
   await listen('viewer', 'viewer')
   await listen('stranger', 'stranger')
+  await listen('stranger', 'guess', 'name=eq.Alpha')
   await listen('viewer', 'filtered', 'name=in.("Beta, Inc.",Gamma),id=not.is.null')
 
   const id = await addCompany('Alpha')
@@ -54,7 +61,7 @@ test('row changes reach those who may read the row, in order', async () => {
   await vi.waitFor(() => expect(heard.filtered).toHaveLength(1))
   await sql('delete from sharewick_companies where id = $1', [id])
   await vi.waitFor(() =>
-    expect(Object.values(heard).map((all) => all.length)).toEqual([3, 3, 1, 2]),
+    expect(Object.values(heard).map((all) => all.length)).toEqual([3, 3, 1, 2, 1]),
   )
 
   expect(heard.owner).toMatchObject([
@@ -68,6 +75,8 @@ test('row changes reach those who may read the row, in order', async () => {
   ])
   // Nobody can look up any more who could read a removed row, so its bare key is all that is told.
   expect(heard.stranger).toEqual([['DELETE', {}, { id }]])
+  // And a wrong guess at what it held hears just the same.
+  expect(heard.guess).toEqual(heard.stranger)
 })
 
 test('a change that is rolled back is never told, and one of many rows is told row by row', async () => {

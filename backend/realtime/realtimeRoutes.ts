@@ -1,4 +1,5 @@
 import { type Context, Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
 import { z } from 'zod'
 import { BadToken, callerOf } from '../callers.ts'
 import type { BackendContext } from '../context.ts'
@@ -30,6 +31,12 @@ export function realtimeRoutes(context: BackendContext): Hono {
     if (c.req.header('authorization') || c.req.header('apikey')) return next()
     return c.json({ error: 'The request carries no key.' }, 401)
   })
+  app.use(
+    bodyLimit({
+      maxSize: 3_000_000,
+      onError: (c) => c.json({ error: 'This is too much to send at once.' }, 413),
+    }),
+  )
   app.post('/api/broadcast', async (c) => {
     const body = Messages.safeParse(await c.req.json().catch(() => undefined))
     if (!body.success) return c.json({ error: 'The messages are malformed.' }, 422)

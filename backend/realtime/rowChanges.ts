@@ -25,7 +25,7 @@ interface Change {
   table: WatchedTable
   type: 'INSERT' | 'UPDATE' | 'DELETE'
   at: string
-  /** The key; of a removed row also its short values. */
+  /** The key; of a removed row also the other ids in it. */
   row: Record<string, unknown>
 }
 

@@ -18,7 +18,8 @@ $$;
 
 -- Tells the host which rows a statement changed, as long as it listens for this table. A message
 -- holds 8,000 bytes at most, so it names the row by its key. A removed row can't be looked up any
--- more: its short values go along, for the filters of those who listen.
+-- more, nor can who was allowed to read it. Its ids go along, for filters such as "of this company";
+-- with any other value, a stranger's filter could find out what the row held.
 create function realtime.report_changes() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -31,8 +32,8 @@ begin
     select jsonb_object_agg(k, v_row -> k) into v_key from unnest(tg_argv) k;
     if tg_op = 'DELETE' then
       select jsonb_object_agg(key, value) into v_row from jsonb_each(v_row)
-      where octet_length(value::text) <= 40 and value <> 'null';
-      if octet_length(v_row::text) < 7000 then v_key := v_row || v_key; end if;
+      where value::text ~ '^"[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}"$';
+      v_key := v_row || v_key;
     end if;
     perform pg_notify(v_channel, jsonb_build_object('type', tg_op, 'at', now(), 'row', v_key)::text);
   end loop;

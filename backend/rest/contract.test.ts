@@ -307,6 +307,7 @@ it.each([
   ['text that no database keeps', '{"id": 9, "name": "\\u0000"}', '22P05'],
   ['a value of another type', '{"id": "nine"}', '22P02'],
   ['a second row that is wrong', '[{"id": 9}, {"id": 1}]', '23505'],
+  ['more than anyone means to send', `[{"id": 9, "name": "${'x'.repeat(5e7)}"}]`, 'PGRST102'],
 ])('refuses %s and changes nothing', async (_, body, code) => {
   const answer = await post(body)
   expect((await answer.json()) as object).toMatchObject({ code })

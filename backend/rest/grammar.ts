@@ -19,6 +19,8 @@ export interface Embed {
   inner: boolean
   spread: boolean
   select: SelectItem[]
+  /** Only helps to decide which rows there are. */
+  unseen?: boolean
 }
 
 export type SelectItem =
@@ -108,7 +110,7 @@ class Reader {
   inside<T>(read: () => T): T {
     this.expect('(')
     this.#depth += 1
-    if (this.#depth > 100) this.fail('nested too deeply')
+    if (this.#depth > 20) this.fail('nested too deeply')
     const inner = read()
     this.#depth -= 1
     this.expect(')')

@@ -43,7 +43,7 @@ export const tableSource = (statement: Statement, relation: Relation): Source =>
 export const onlyEmbeds = (select: SelectItem[]): SelectItem[] =>
   select
     .filter((item) => item.kind === 'embed')
-    .map((item) => ({ ...item, select: onlyEmbeds(item.select) }))
+    .map((item) => ({ ...item, unseen: true, select: onlyEmbeds(item.select) }))
 
 export const unlimited = (query: Query): Query => ({
   ...query,
@@ -114,7 +114,7 @@ export function selectSql(
 
   function embed(item: Embed) {
     if (item.inner) where.push(existsSql(item))
-    if (item.select.length === 0) return
+    if (item.unseen || item.select.length === 0) return
     const { toOne } = findRelationship(catalogue, relation, item.target, item.hint)
     const name = nameOf(item)
     const record = statement.alias()

@@ -102,6 +102,16 @@ describe('embedded records', () => {
     })
   })
 
+  it('hold up nobody, however deep they are asked for', async () => {
+    let select = 'id'
+    for (let depth = 0; depth < 18; depth++) {
+      select = `${depth % 2 ? 'sharewick_companies' : 'sharewick_share_classes'}!inner(${select})`
+    }
+    const start = performance.now()
+    await backend.client().from('sharewick_companies').select(select)
+    expect(performance.now() - start).toBeLessThan(2000)
+  })
+
   it('narrow the list when they are inner, two levels deep', async () => {
     const { data } = await ann.client
       .from('sharewick_companies')

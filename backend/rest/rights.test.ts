@@ -47,7 +47,7 @@ beforeAll(async () => {
         loop execute format('alter table %s alter column %I drop not null', v.t, v.attname); end loop;
       end $$;`)
     const found = await db.query<Table>(`
-      select c.relname as name, has_table_privilege('authenticated', c.oid, 'insert') as writable,
+      select c.relname as name, has_any_column_privilege('authenticated', c.oid, 'insert') as writable,
         (select a.attname from pg_attribute a where a.attrelid = c.oid and a.attname in ('company_id', 'workspace_id', 'user_id')
           and not a.attisdropped order by a.attname limit 1) as scope
       from pg_class c where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' order by 1`)

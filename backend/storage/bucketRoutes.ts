@@ -148,7 +148,9 @@ export function bucketRoutes(context: BackendContext, store: ObjectStore): Hono 
 }
 
 async function bodyOf<T>(c: Context, schema: z.ZodType<T>): Promise<T> {
-  const result = schema.safeParse(await c.req.json().catch(() => undefined))
+  const { body } = c.req.raw
+  const json = body && new Response(bounded(body, 1_000_000)).json().catch(() => undefined)
+  const result = schema.safeParse(await json)
   if (!result.success) throw new StorageFault('InvalidRequest')
   return result.data
 }

@@ -181,6 +181,8 @@ begin
   if auth.uid() is not null and pg_trigger_depth() < 2 and not v_workspace = any (app.my_workspaces('owner')) then
     raise exception 'Only an owner can change who owns the workspace.' using errcode = '42501';
   end if;
+  -- Two owners who leave at the same moment go one after the other.
+  perform from public.workspaces where id = v_workspace for update;
   if tg_op <> 'INSERT' and old.role = 'owner' and (tg_op = 'DELETE' or new.role <> 'owner') and not exists (
     select from public.workspace_members
     where workspace_id = v_workspace and role = 'owner' and id <> old.id
@@ -236,8 +238,10 @@ create policy manage on public.user_roles to authenticated
   using ((select public.is_super_admin())) with check ((select public.is_super_admin()));
 
 select app.lock_table('public.workspaces');
+-- Whoever adds one gets the row back in the same moment, before the membership counts.
 create policy read on public.workspaces for select to authenticated
-  using (id = any ((select app.my_workspaces())::uuid[]) or created_by = (select auth.uid()));
+  using (id = any ((select app.my_workspaces())::uuid[])
+    or (created_by = (select auth.uid()) and created_at = now()));
 create policy add on public.workspaces for insert to authenticated with check (created_by = (select auth.uid()));
 create policy change on public.workspaces for update to authenticated
   using (id = any ((select app.my_workspaces('admin'))::uuid[]));

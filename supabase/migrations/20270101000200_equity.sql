@@ -32,16 +32,20 @@ select app.touches('public.sharewick_settings');
 -- ---------------------------------------------------------------- who may do what in a company
 
 -- The level that the company's "access" setting gives an address: the person's own entry,
--- else the rule for the address's domain, else the default. Null means no restriction.
+-- else the rule for the address's domain, else the default. Null means no restriction. Of several
+-- entries the last one counts, and only a person by name can have full access.
 create function app.access_level(p_access jsonb, p_email text) returns text
 language sql immutable set search_path = '' as $$
   select coalesce(
-    (select p ->> 'role' from jsonb_array_elements(
-       case jsonb_typeof(p_access -> 'people') when 'array' then p_access -> 'people' else '[]' end) p
-     where lower(trim(p ->> 'email')) = p_email limit 1),
-    (select r ->> 'role' from jsonb_array_elements(
-       case jsonb_typeof(p_access -> 'domainRules') when 'array' then p_access -> 'domainRules' else '[]' end) r
-     where lower(trim(r ->> 'domain')) = split_part(p_email, '@', 2) limit 1),
+    (select value ->> 'role' from jsonb_array_elements(
+       case jsonb_typeof(p_access -> 'people') when 'array' then p_access -> 'people' else '[]' end)
+       with ordinality
+     where lower(trim(value ->> 'email')) = p_email order by ordinality desc limit 1),
+    (select value ->> 'role' from jsonb_array_elements(
+       case jsonb_typeof(p_access -> 'domainRules') when 'array' then p_access -> 'domainRules' else '[]' end)
+       with ordinality
+     where lower(trim(value ->> 'domain')) = split_part(p_email, '@', 2) and value ->> 'role' <> 'admin'
+     order by ordinality desc limit 1),
     p_access ->> 'defaultRole'
   )
 $$;
@@ -116,6 +120,17 @@ create policy change_by_level on public.sharewick_companies as restrictive for u
   using (id = any ((select app.my_companies('ownership', true))::uuid[]));
 create policy remove_by_admin on public.sharewick_companies as restrictive for delete to authenticated
   using (id = any ((select app.my_managed_companies())::uuid[]));
+-- A company stays in its workspace, or an editor could carry it off to one of their own. When it
+-- was created is not for people to say either: the log of changes begins there.
+revoke insert, update on public.sharewick_companies from authenticated;
+grant update (
+  name, jurisdiction, incorporation_date, authorized_shares, option_pool_authorized, par_value,
+  ledgra_company_id, ledgra_sbc_expense_account_id, ledgra_apic_account_id
+) on public.sharewick_companies to authenticated;
+grant insert (
+  id, workspace_id, created_by, name, jurisdiction, incorporation_date, authorized_shares, option_pool_authorized,
+  par_value, ledgra_company_id, ledgra_sbc_expense_account_id, ledgra_apic_account_id
+) on public.sharewick_companies to authenticated;
 
 -- Settings are read by members and written through sharewick_merge_settings alone.
 select app.lock_table('public.sharewick_settings');
@@ -155,6 +170,29 @@ begin
   return v_row;
 end $$;
 select app.offer('public.sharewick_merge_settings(uuid, jsonb)', 'authenticated');
+
+-- Levels hang on addresses, and people can change theirs: the level they were held to moves along.
+create function app.follow_access_level() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.sharewick_settings s set settings = jsonb_set(s.settings, '{access,people}', (
+    select coalesce(jsonb_agg(value) filter (where lower(trim(value ->> 'email')) not in (lower(old.email), lower(new.email))), '[]')
+      || jsonb_build_object('email', lower(new.email), 'role', held.level)
+    from jsonb_array_elements(
+      case jsonb_typeof(s.settings #> '{access,people}') when 'array' then s.settings #> '{access,people}' else '[]' end)
+  ))
+  from (
+    select s.id, app.access_level(s.settings -> 'access', lower(old.email)) as level
+    from public.workspace_members m
+    join public.sharewick_companies c on c.workspace_id = m.workspace_id
+    join public.sharewick_settings s on s.company_id = c.id
+    where m.user_id = new.id
+  ) held
+  where s.id = held.id and held.level is not null;
+  return new;
+end $$;
+create trigger follow_access_level after update of email on auth.users
+  for each row when (old.email is distinct from new.email) execute function app.follow_access_level();
 
 -- ---------------------------------------------------------------- records
 
@@ -509,14 +547,46 @@ begin
   end loop;
 end $$;
 
-revoke update, delete on public.sharewick_audit_log from authenticated;
+-- Pages count exactly up to here. Of a larger holding, shares would get lost on the way, and "NaN" is
+-- no amount at all.
+do $$
+declare v record;
+begin
+  for v in
+    select c.oid::regclass as name, a.attname as number from pg_class c join pg_attribute a on a.attrelid = c.oid
+    where c.relnamespace = 'public'::regnamespace and c.relname like 'sharewick\_%' and c.relkind = 'r'
+      and a.atttypid in ('bigint'::regtype, 'numeric'::regtype)
+  loop
+    execute format('alter table %s add check (abs(%I) <= 9007199254740991)', v.name, v.number);
+  end loop;
+end $$;
+
+-- Entries are made now and in one's own name.
+revoke insert, update, delete on public.sharewick_audit_log from authenticated;
+grant insert (company_id, entity_type, entity_id, action, summary, before_data, after_data, changed_fields, performed_by)
+  on public.sharewick_audit_log to authenticated;
 create policy as_oneself on public.sharewick_audit_log as restrictive for insert to authenticated
+  with check (performed_by = (select auth.uid()));
+create policy as_oneself on public.sharewick_transactions as restrictive for insert to authenticated
   with check (performed_by = (select auth.uid()));
 create index on public.sharewick_shareholders (company_id, shares desc, id);
 
 -- ---------------------------------------------------------------- classes and holdings agree
 
--- A class has issued what its holders hold. Whoever changes a holding, the class follows.
+-- A class has issued what its holders hold, whatever is written there.
+create function app.shares_held(p_class uuid) returns bigint language sql stable set search_path = '' as $$
+  select coalesce(sum(shares), 0)::bigint from public.sharewick_shareholders
+  where share_class_id = p_class and archived_at is null
+$$;
+create function app.count_issued() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  new.issued_shares := app.shares_held(new.id);
+  return new;
+end $$;
+create trigger count_issued before insert or update of issued_shares on public.sharewick_share_classes
+  for each row execute function app.count_issued();
+
+-- Whoever changes a holding, the class follows.
 create function app.follow_holdings() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_classes uuid[];
@@ -529,14 +599,10 @@ begin
     select array_agg(distinct id) into v_classes
     from (select share_class_id from after_change union select share_class_id from before_change) c (id);
   end if;
-  update public.sharewick_share_classes c set issued_shares = held.shares
-  from (
-    select affected.id, coalesce((
-      select sum(h.shares) from public.sharewick_shareholders h
-      where h.share_class_id = affected.id and h.archived_at is null), 0) as shares
-    from unnest(v_classes) as affected (id)
-  ) held
-  where c.id = held.id and c.issued_shares <> held.shares;
+  -- Someone who changes other holdings of the class at the same time is waited for, and counted.
+  perform from public.sharewick_share_classes where id = any (v_classes) order by id for update;
+  update public.sharewick_share_classes set issued_shares = app.shares_held(id)
+  where id = any (v_classes) and issued_shares <> app.shares_held(id);
   return null;
 end $$;
 create trigger follow_added after insert on public.sharewick_shareholders

@@ -6,7 +6,7 @@ import { projectKey } from '../../backend/callers.ts'
 import type { BackendContext } from '../../backend/context.ts'
 import { migratedSnapshot } from '../../backend/engine/migratedSnapshot.ts'
 import { openEngine } from '../../backend/engine/openEngine.ts'
-import type { Database } from '../../src/core/data/database.generated.ts'
+import type { Database } from '../../src/lib/database.generated.ts'
 import { socketTo } from './socket.ts'
 
 export type TestClient = SupabaseClient<Database>

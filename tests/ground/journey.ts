@@ -6,7 +6,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { type Browser, chromium, type Page } from 'playwright'
 import { afterAll, afterEach, beforeAll, expect, inject } from 'vitest'
 import { findChromium } from '../../shell/platform/chromium/findChromium.ts'
-import type { Database } from '../../src/core/data/database.generated.ts'
+import type { Database } from '../../src/lib/database.generated.ts'
 
 export const password = 'Correct-horse-9'
 

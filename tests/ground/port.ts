@@ -3,7 +3,7 @@ import { serve } from '@hono/node-server'
 import { createClient } from '@supabase/supabase-js'
 import { WebSocketServer } from 'ws'
 import { createBackend } from '../../backend/backend.ts'
-import type { Database } from '../../src/core/data/database.generated.ts'
+import type { Database } from '../../src/lib/database.generated.ts'
 import type { TestBackend, TestClient } from './backend.ts'
 
 /**

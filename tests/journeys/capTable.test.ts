@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { createClient } from '@supabase/supabase-js'
 import { expect, inject, it } from 'vitest'
-import type { Database } from '../../src/core/data/database.generated.ts'
+import type { Database } from '../../src/lib/database.generated.ts'
 import { openBrowser, password } from '../ground/journey.ts'
 
 const { url, signUp } = openBrowser()

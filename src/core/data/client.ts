@@ -1,5 +1,5 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
-import type { Database } from './database.generated.ts'
+import type { Database } from '#lib/database.generated.ts'
 import { pageSettings } from './pageSettings.ts'
 
 export type Tables = Database['public']['Tables']
@@ -7,7 +7,7 @@ export type TableName = keyof Tables & string
 export type Row<T extends TableName> = Tables[T]['Row']
 export type NewRow<T extends TableName> = Tables[T]['Insert']
 export type RowChange<T extends TableName> = Tables[T]['Update']
-export type { Json } from './database.generated.ts'
+export type { Json } from '#lib/database.generated.ts'
 
 /** The page's one client of the backend. Connected once, before the first screen. */
 export let supabase: SupabaseClient<Database>

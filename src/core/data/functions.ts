@@ -1,7 +1,7 @@
 import { FunctionsFetchError, FunctionsHttpError } from '@supabase/supabase-js'
+import type { Database } from '#lib/database.generated.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { supabase } from './client.ts'
-import type { Database } from './database.generated.ts'
 import { BackendError, dataOf, type FailureKind } from './errors.ts'
 
 type DatabaseFunctions = Database['public']['Functions']

@@ -3,9 +3,8 @@ import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
 import { COLLECTION_COLORS, FOLDER_COLORS, FOLDER_ICONS } from './folders.ts'
@@ -56,7 +55,7 @@ export function GroupDialog({ group, onClose }: GroupDialogProps) {
       if (id) launcher.updateCollection(id, collection)
       else launcher.createCollection(collection)
     }
-    onClose()
+    return {}
   }
 
   const remove = async (id: string) => {
@@ -73,75 +72,72 @@ export function GroupDialog({ group, onClose }: GroupDialogProps) {
   }
 
   return (
-    <Dialog open onOpenChange={onClose} title={id ? `Edit ${kind}` : `New ${kind}`} size="sm">
-      <Form onSubmit={save}>
-        <DialogBody>
-          <Field label="Name" name="name">
-            <Input
-              value={draft.name}
-              maxLength={40}
-              onValueChange={(name) => set({ name })}
-              autoComplete="off"
+    <FormDialog
+      title={id ? `Edit ${kind}` : `New ${kind}`}
+      submitLabel={id ? 'Save' : 'Create'}
+      size="sm"
+      className="flex flex-col items-stretch"
+      onSubmit={save}
+      onClose={onClose}
+      aside={
+        id && (
+          <Button variant="ghost" className="text-destructive" onClick={() => remove(id)}>
+            Delete
+          </Button>
+        )
+      }
+    >
+      <Field label="Name" name="name">
+        <Input
+          value={draft.name}
+          maxLength={40}
+          onValueChange={(name) => set({ name })}
+          autoComplete="off"
+        />
+      </Field>
+      {!isFolder && (
+        <Field label="Description" optional>
+          <Input
+            value={draft.description}
+            maxLength={80}
+            onValueChange={(description) => set({ description })}
+          />
+        </Field>
+      )}
+      <div className="flex flex-col gap-1.5">
+        <p className="font-medium">Icon and color</p>
+        <IconChoice options={FOLDER_ICONS} value={draft.icon} onChange={(icon) => set({ icon })} />
+        <div className="h-1" />
+        <ColorChoice
+          options={isFolder ? FOLDER_COLORS : COLLECTION_COLORS}
+          value={draft.color}
+          onChange={(color) => set({ color })}
+        />
+      </div>
+      <fieldset className="flex min-h-0 flex-col gap-1.5">
+        <legend className="mb-1.5 font-medium">Apps</legend>
+        <div className="grid max-h-48 grid-cols-2 gap-x-4 gap-y-2 overflow-y-auto rounded-md border p-3">
+          {launcher.catalogue.all.map((app) => (
+            <Checkbox
+              key={app.id}
+              checked={appIds.includes(app.id)}
+              onCheckedChange={(checked) =>
+                set({
+                  appIds: checked
+                    ? [...appIds, app.id]
+                    : appIds.filter((other) => other !== app.id),
+                })
+              }
+              label={
+                <span className="flex items-center gap-1.5">
+                  <AppIcon appId={app.id} className="size-4" />
+                  {app.name}
+                </span>
+              }
             />
-          </Field>
-          {!isFolder && (
-            <Field label="Description" optional>
-              <Input
-                value={draft.description}
-                maxLength={80}
-                onValueChange={(description) => set({ description })}
-              />
-            </Field>
-          )}
-          <div className="flex flex-col gap-1.5">
-            <p className="font-medium">Icon and color</p>
-            <IconChoice
-              options={FOLDER_ICONS}
-              value={draft.icon}
-              onChange={(icon) => set({ icon })}
-            />
-            <div className="h-1" />
-            <ColorChoice
-              options={isFolder ? FOLDER_COLORS : COLLECTION_COLORS}
-              value={draft.color}
-              onChange={(color) => set({ color })}
-            />
-          </div>
-          <fieldset className="flex min-h-0 flex-col gap-1.5">
-            <legend className="mb-1.5 font-medium">Apps</legend>
-            <div className="grid max-h-48 grid-cols-2 gap-x-4 gap-y-2 overflow-y-auto rounded-md border p-3">
-              {launcher.catalogue.all.map((app) => (
-                <Checkbox
-                  key={app.id}
-                  checked={appIds.includes(app.id)}
-                  onCheckedChange={(checked) =>
-                    set({
-                      appIds: checked
-                        ? [...appIds, app.id]
-                        : appIds.filter((other) => other !== app.id),
-                    })
-                  }
-                  label={
-                    <span className="flex items-center gap-1.5">
-                      <AppIcon appId={app.id} className="size-4" />
-                      {app.name}
-                    </span>
-                  }
-                />
-              ))}
-            </div>
-          </fieldset>
-        </DialogBody>
-        <DialogFooter>
-          {id && (
-            <Button variant="ghost" className="mr-auto text-destructive" onClick={() => remove(id)}>
-              Delete
-            </Button>
-          )}
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">{id ? 'Save' : 'Create'}</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+          ))}
+        </div>
+      </fieldset>
+    </FormDialog>
   )
 }

@@ -227,7 +227,8 @@ export function DataTable<Row>({
     <div
       className={cn(
         'relative flex flex-col overflow-hidden rounded-lg border bg-card has-[table:focus-visible]:border-ring',
-        fill ? 'min-h-40 shrink' : 'max-h-dvh',
+        fill ? 'shrink' : 'max-h-dvh',
+        fill && sorted.length > 2 && 'min-h-40',
         className,
       )}
     >

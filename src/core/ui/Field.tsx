@@ -51,7 +51,7 @@ export function Field({
   const heading = (
     <BaseField.Label className="font-medium text-sm">
       {label}
-      {optional && <span className="ml-1.5 font-normal text-muted-foreground">Optional</span>}
+      {optional && <span className="font-normal text-muted-foreground"> Optional</span>}
     </BaseField.Label>
   )
 

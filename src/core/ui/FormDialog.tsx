@@ -10,6 +10,10 @@ interface FormDialogProps {
   size?: 'sm' | 'md' | 'lg'
   /** The verb of the button that saves; the title where there is none. */
   submitLabel?: string
+  /** False while there is nothing to save. */
+  canSubmit?: boolean
+  /** At the left end, apart from the way out: to delete the record, say. */
+  aside?: ReactNode
   /** Saves what was typed, or returns what is wrong with it. The dialog closes when it was saved. */
   // biome-ignore lint/suspicious/noConfusingVoidType: most handlers have no mistakes to return.
   onSubmit: () => Promise<void | FormErrors> | FormErrors
@@ -25,6 +29,8 @@ export function FormDialog({
   description,
   size,
   submitLabel = title,
+  canSubmit = true,
+  aside,
   onSubmit,
   onClose,
   className,
@@ -48,8 +54,11 @@ export function FormDialog({
           {children}
         </DialogBody>
         <DialogFooter>
+          {aside && <div className="mr-auto">{aside}</div>}
           <DialogClose>Cancel</DialogClose>
-          <Button type="submit">{submitLabel}</Button>
+          <Button type="submit" disabled={!canSubmit}>
+            {submitLabel}
+          </Button>
         </DialogFooter>
       </Form>
     </Dialog>

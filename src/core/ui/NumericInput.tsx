@@ -1,8 +1,12 @@
 import { Field } from '@base-ui/react/field'
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { createContext, type ReactNode, useContext, useLayoutEffect, useRef, useState } from 'react'
+import type { NumberSystem } from '#lib/money.ts'
 import { cn } from './cn.ts'
 import { controlBoxClass, controlClass } from './controlClass.ts'
 import { cleanNumber, groupThousands } from './numericText.ts'
+
+/** How the fields below it group their figures, so that they read like those around them. */
+export const NumberSystemContext = createContext<NumberSystem>('western')
 
 interface NumericInputProps {
   /** The number as text, so that "12." can be typed on. */
@@ -39,6 +43,7 @@ export function NumericInput({
   className,
   ...props
 }: NumericInputProps) {
+  const system = useContext(NumberSystemContext)
   const [focused, setFocused] = useState(false)
   const field = useRef<HTMLInputElement>(null)
   // The plain number replaces the grouped one, which ends the selection that Tab made. Without it,
@@ -61,7 +66,7 @@ export function NumericInput({
       autoComplete="off"
       // The form knows the plain value; only the eye sees the grouped one.
       render={(own) => (
-        <input {...own} value={focused || noFormat ? value : groupThousands(value)} />
+        <input {...own} value={focused || noFormat ? value : groupThousands(value, system)} />
       )}
       className={
         boxed

@@ -4,15 +4,27 @@ import { useState } from 'react'
 import { type Command, offeredCommands, runCommand } from './commands.ts'
 import { Kbd } from './Kbd.tsx'
 
+const screenActions = 'Actions'
+
+/** Every word must be there. What the label says counts for more than its heading. */
+function matchCommand(_id: string, search: string, [label = '', group = '']: string[] = []) {
+  const typed = search.trim().toLowerCase()
+  const name = label.toLowerCase()
+  const words = typed.split(/\s+/)
+  if (name.startsWith(typed)) return 1
+  if (words.every((word) => name.includes(word))) return 0.8
+  return words.every((word) => `${name} ${group.toLowerCase()}`.includes(word)) ? 0.4 : 0
+}
+
 /** The palette's inside, loaded when it is first opened. */
 export default function PaletteSearch({ onDone }: { onDone: () => void }) {
   const [groups] = useState(() =>
     Object.entries(
       Object.groupBy(
         offeredCommands().filter(({ id }) => id !== 'palette.open'),
-        ({ group = '' }) => group,
+        ({ group = screenActions }) => group,
       ),
-    ),
+    ).sort(([a], [b]) => Number(b === screenActions) - Number(a === screenActions)),
   )
   const choose = (command: Command) => {
     onDone()
@@ -20,7 +32,7 @@ export default function PaletteSearch({ onDone }: { onDone: () => void }) {
     setTimeout(() => void runCommand(command))
   }
   return (
-    <Palette label="Commands" loop>
+    <Palette label="Commands" loop filter={matchCommand}>
       <div className="flex h-12 items-center gap-3 border-b px-4">
         <Search aria-hidden className="size-4 shrink-0 text-muted-foreground" />
         <Palette.Input
@@ -36,7 +48,7 @@ export default function PaletteSearch({ onDone }: { onDone: () => void }) {
         {groups.map(([group, commands]) => (
           <Palette.Group
             key={group}
-            heading={group || undefined}
+            heading={group}
             className="[&_[cmdk-group-heading]]:px-2 [&_[cmdk-group-heading]]:pt-2 [&_[cmdk-group-heading]]:pb-1 [&_[cmdk-group-heading]]:font-medium [&_[cmdk-group-heading]]:text-muted-foreground [&_[cmdk-group-heading]]:text-xs"
           >
             {commands?.map((command) => (

@@ -1,3 +1,5 @@
+import type { NumberSystem } from '#lib/money.ts'
+
 interface NumberKind {
   decimals?: boolean
   negative?: boolean
@@ -16,8 +18,13 @@ export function cleanNumber(text: string, { decimals, negative }: NumberKind = {
   return sign + whole + (decimals && rest.length > 0 ? `.${rest.join('')}` : '')
 }
 
-/** "1234567.5" as "1,234,567.5"; a text that is no number stays as it is. */
-export function groupThousands(text: string): string {
+const groups: Record<NumberSystem, RegExp> = {
+  western: /\B(?=(\d{3})+$)/g,
+  indian: /\B(?=(\d{2})*\d{3}$)/g,
+}
+
+/** "1234567.5" as "1,234,567.5", or "12,34,567.5"; a text that is no number stays as it is. */
+export function groupThousands(text: string, system: NumberSystem = 'western'): string {
   const [, sign, whole, fraction = ''] = /^(-?)(\d+)(\.\d*)?$/.exec(text) ?? []
-  return whole === undefined ? text : sign + whole.replace(/\B(?=(\d{3})+$)/g, ',') + fraction
+  return whole === undefined ? text : sign + whole.replace(groups[system], ',') + fraction
 }

@@ -32,6 +32,10 @@ describe('typed numbers', () => {
   ])('%s is shown as %s', (held, shown) => {
     expect(groupThousands(held)).toBe(shown)
   })
+
+  it('groups lakhs and crores where people count in them', () => {
+    expect(groupThousands('-123456789.5', 'indian')).toBe('-12,34,56,789.5')
+  })
 })
 
 describe('typed days', () => {

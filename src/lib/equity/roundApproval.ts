@@ -108,14 +108,16 @@ export function planConversionDecision(
   const conversionRequests = decided.map((row) =>
     change(row, approve ? 'approved' : 'declined', reason),
   )
+  // Written with every decision: of two that are made at once, each could take the other's conversion
+  // for the last one, and nobody would close the round.
+  const rounds = records.rounds
+    .filter(({ id }) => id === closing.round_id)
+    .map(({ id, updated_at }) => ({ id, seen: updated_at, status: approve ? 'closing' : 'open' }))
   if (!approve) {
-    const rounds = records.rounds
-      .filter(({ id }) => id === closing.round_id)
-      .map(({ id, updated_at }) => ({ id, seen: updated_at, status: 'open' }))
     const ended = waiting.map((row) => change(row, 'withdrawn', 'Another conversion was declined'))
     return { plan: { rounds, conversionRequests: [...conversionRequests, ...ended] } }
   }
-  if (waiting.length > 0) return { plan: { rounds: [], conversionRequests } }
+  if (waiting.length > 0) return { plan: { rounds, conversionRequests } }
   const { plan, problem } = planRoundClose(closing.request, records, newId)
   return plan ? { plan: { ...plan, conversionRequests } } : { problem }
 }

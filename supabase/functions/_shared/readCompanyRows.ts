@@ -1,3 +1,4 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
 import type { Client } from './clients.ts'
 
 /** The most rows that one answer of the backend holds. */
@@ -11,7 +12,8 @@ export async function readCompanyRows<Row>(
 ): Promise<Row[]> {
   const rows: Row[] = []
   for (;;) {
-    const { data, error } = await db
+    // The library can't type a table that is only known while this runs.
+    const { data, error } = await (db as unknown as SupabaseClient)
       .from(table)
       .select()
       .eq('company_id', companyId)

@@ -1,3 +1,4 @@
+import type { Json } from '#lib/database.generated.ts'
 import type { Caller } from './caller.ts'
 import { asService } from './clients.ts'
 import type { FunctionHost } from './host.ts'
@@ -10,13 +11,19 @@ export async function writePlan(
   companyId: string,
   plan: object,
   /** The database function that knows every part of the plan. */
-  writer = 'sharewick_write_plan',
+  writer:
+    | 'sharewick_write_plan'
+    | 'sharewick_write_closing'
+    | 'sharewick_write_exercise' = 'sharewick_write_plan',
 ): Promise<void> {
   const { error } = await asService(host).rpc(writer, {
     p_company_id: companyId,
     p_user_id: user.id,
-    p_plan: plan,
+    p_plan: plan as Json,
   })
   if (error?.code === 'PT409') throw new Refusal(409, 'changed_meanwhile', error.message)
+  if (error?.code === '23514') {
+    throw new Refusal(422, 'not_possible', 'These numbers are larger than can be recorded.')
+  }
   if (error) throw error
 }

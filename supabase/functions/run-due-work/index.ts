@@ -3,12 +3,6 @@ import { asService } from '../_shared/clients.ts'
 import { dueHandlers } from '../_shared/due/handlers.ts'
 import type { FunctionHandler } from '../_shared/host.ts'
 
-interface DueWork {
-  id: string
-  kind: string
-  payload: unknown
-}
-
 /** After this long no further work is begun; what is left waits for the next call. */
 const budget = 60_000
 
@@ -20,13 +14,13 @@ const runDueWork: FunctionHandler = async (request, host) => {
   const counts: Record<string, number> = {}
 
   while (Date.now() < end) {
-    const { data, error } = await db.rpc('claim_work').returns<DueWork[]>()
+    const { data, error } = await db.rpc('claim_work')
     if (error) throw error
-    const work = Array.isArray(data) ? data[0] : undefined
+    const [work] = data
     if (!work) break
 
     const failure = await attempt(work)
-    const finished = await db.rpc('finish_work', { p_id: work.id, p_error: failure })
+    const finished = await db.rpc('finish_work', { p_id: work.id, p_error: failure ?? undefined })
     if (finished.error) throw finished.error
     const status = String(finished.data)
     counts[status] = (counts[status] ?? 0) + 1
@@ -34,7 +28,13 @@ const runDueWork: FunctionHandler = async (request, host) => {
   }
   return Response.json(counts)
 
-  async function attempt({ kind, payload }: DueWork): Promise<string | null> {
+  async function attempt({
+    kind,
+    payload,
+  }: {
+    kind: string
+    payload: unknown
+  }): Promise<string | null> {
     const handler = dueHandlers[kind]
     if (!handler) return `Nothing here does "${kind}".`
     try {

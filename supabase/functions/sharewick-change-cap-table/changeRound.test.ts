@@ -147,6 +147,16 @@ it('waits until an admin has approved every conversion, and closes as it was ent
   })
 })
 
+it('closes although the last two conversions are approved at the same moment', async () => {
+  await change(people.ed, closing(true))
+  const waiting = await requests()
+  const approve = ({ id, closing_id: closingId }: (typeof waiting)[number]) =>
+    change(people.ann, { type: 'conversion_decision', closingId, requestIds: [id], approve: true })
+  const answers = await Promise.all(waiting.map(approve))
+  const late = waiting.find((_, i) => answers[i].error === 'changed_meanwhile')
+  expect(await approve(late!)).toMatchObject(closed)
+})
+
 it('opens the round again when a conversion is declined, and keeps what was entered', async () => {
   await change(people.ed, closing(true))
   const [first] = await requests()

@@ -27,8 +27,8 @@ const inviteInvestor: FunctionHandler = async (request, host) => {
     p_company_id: companyId,
     p_email: email,
     p_permission: permission,
-    p_shareholder_id: shareholderId,
-    p_portal_id: portalId,
+    p_shareholder_id: shareholderId ?? undefined,
+    p_portal_id: portalId ?? undefined,
   })
   if (error?.code === '42501') throw new Refusal(403, 'forbidden', error.message)
   if (error?.code === '23505') throw new Refusal(409, 'already_member', error.message)

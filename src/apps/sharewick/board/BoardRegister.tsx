@@ -4,6 +4,7 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { ConfirmDeleteDialog, type DeleteRequest } from '#core/ui/ConfirmDeleteDialog.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useBoardSeats } from '../records/boardSeats.ts'
@@ -27,9 +28,11 @@ export default function BoardRegister() {
 
   return (
     <>
-      <header className="flex justify-end">
-        <CommandButton command={add} size="sm" />
-      </header>
+      {canEdit && (
+        <Toolbar className="justify-end">
+          <CommandButton command={add} size="sm" variant="default" />
+        </Toolbar>
+      )}
       <QueryView
         query={query}
         failure="The board could not be loaded."

@@ -1,10 +1,11 @@
 import { ArrowRight } from 'lucide-react'
-import { Button } from '#core/ui/Button.tsx'
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { openGrantShares, openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { holderType } from '#lib/equity/holders.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { useOfferedViews } from '../frame/navigation/useOfferedViews.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import type { Capital } from './useCapTable.ts'
 
@@ -27,6 +28,7 @@ interface HoldingSheetProps {
 /** Everything that a line of the cap table is made of, so that its figures can be checked. */
 export function HoldingSheet({ rowId, capital, onClose }: HoldingSheetProps) {
   const { format, navigate } = useEquity()
+  const offered = useOfferedViews()
   const { formatPercent, formatPrice } = useFigures()
   const { table, shareholders, shareClasses, grants, warrants, safes, issuedOnly } = capital
   const row = table.groups.flatMap(({ rows }) => rows).find(({ id }) => id === rowId)
@@ -93,14 +95,16 @@ export function HoldingSheet({ rowId, capital, onClose }: HoldingSheetProps) {
                 <span className="block truncate text-muted-foreground text-xs">{detail}</span>
               </span>
               <span className="tabular-nums">{formatNumber(shares)}</span>
-              <Button
-                variant="ghost"
-                size="icon-sm"
-                aria-label={`Go to ${label}`}
-                onClick={() => navigate(place)}
-              >
-                <ArrowRight />
-              </Button>
+              {offered.some(({ key }) => key === place.split('/')[0]) ? (
+                <IconButton
+                  icon={ArrowRight}
+                  size="icon-sm"
+                  label={`Go to ${label}`}
+                  onClick={() => navigate(place)}
+                />
+              ) : (
+                <span className="w-7" />
+              )}
             </li>
           ))}
           <li className="flex justify-between py-2.5 pr-9 font-semibold">

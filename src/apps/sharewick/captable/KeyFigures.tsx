@@ -65,7 +65,7 @@ function RoundFigures({ rounds }: { rounds: FundingRound[] }) {
           formattedValue={shortenMoney(raised)}
           exact
           icon={Banknote}
-          subtitle={`in ${plural(closed.length, 'closed round')}`}
+          subtitle={raised > 0 && `in ${plural(closed.length, 'closed round')}`}
           emptyHint="No round has closed yet"
         />
       </div>

@@ -5,6 +5,7 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { capTableProblems } from '#lib/equity/capTableProblems.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { runOffered } from '../frame/keyboard/runOffered.ts'
 import { useRounds } from '../records/rounds.ts'
 import type { CapTableViewProps } from './capTableView.ts'
 import { KeyFigures } from './KeyFigures.tsx'
@@ -16,7 +17,7 @@ import { type Capital, hasNoHolders } from './useCapTable.ts'
 
 /** Who owns the company, how it got there, and what moved last. */
 export function Overview(props: CapTableViewProps) {
-  const { companyId, canEdit, navigate } = useEquity()
+  const { companyId, canEdit } = useEquity()
   const rounds = useRounds(companyId).query
   // Oldest first; a round without a date is still to come.
   const story = useMemo(
@@ -37,7 +38,7 @@ export function Overview(props: CapTableViewProps) {
           description="Add the founders with their shares. Percentages, charts and rounds follow from there."
           {...(canEdit && {
             actionLabel: 'Add the founders',
-            onAction: () => navigate('stakeholders'),
+            onAction: () => runOffered('anywhere.shareholder.add'),
           })}
         />
       }

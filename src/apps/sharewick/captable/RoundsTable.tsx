@@ -41,7 +41,9 @@ export function RoundsTable({ rounds, query, onOpen, rowCommands, empty }: Round
         width: 100,
         sort: (round) => round.status,
         cell: ({ status }) => (
-          <StatusBadge tone={roundStatuses[status]?.tone}>{status}</StatusBadge>
+          <StatusBadge tone={roundStatuses[status]?.tone} className="capitalize">
+            {status}
+          </StatusBadge>
         ),
       },
       {

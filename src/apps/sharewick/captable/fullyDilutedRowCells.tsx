@@ -42,20 +42,22 @@ export function fullyDilutedRowCells({
     amountOf: (row: FullyDilutedRow) => number,
     write: (value: number) => string,
     width = 100,
-  ): Column<Line> => ({
-    id,
-    header,
-    align: 'right',
-    width,
-    sort: grouped ? undefined : (line) => (line.kind === 'heading' ? null : amountOf(line.row)),
-    cell: (line) => {
-      if (line.kind === 'heading') return null
-      const amount = amountOf(line.row)
-      const text = amount === 0 ? '—' : write(amount)
-      return line.kind === 'subtotal' ? <strong>{text}</strong> : text
-    },
-    total: total && (() => write(amountOf(total))),
-  })
+  ): Column<Line> => {
+    const textOf = (row: FullyDilutedRow) => (amountOf(row) === 0 ? '—' : write(amountOf(row)))
+    return {
+      id,
+      header,
+      align: 'right',
+      width,
+      sort: grouped ? undefined : (line) => (line.kind === 'heading' ? null : amountOf(line.row)),
+      cell: (line) => {
+        if (line.kind === 'heading') return null
+        const text = textOf(line.row)
+        return line.kind === 'subtotal' ? <strong>{text}</strong> : text
+      },
+      total: total && (() => textOf(total)),
+    }
+  }
   const shares = figure('shares', 'Shares', (row) => row.outstandingShares, formatNumber)
   const ownership = figure('ownership', 'Ownership', (row) => row.ownershipPct, formatPercent, 118)
   const voting = figure('voting', 'Voting', (row) => row.votingPct, formatPercent)

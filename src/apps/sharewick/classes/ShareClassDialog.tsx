@@ -5,6 +5,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { changesOf } from '#lib/changes.ts'
 import { currencySymbolFor } from '#lib/currency.ts'
 import { antiDilutionType } from '#lib/equity/antiDilution.ts'
 import { readShareClassTerms, type ShareClassTermsForm } from '#lib/equity/shareClasses.ts'
@@ -72,8 +73,11 @@ export function ShareClassDialog({ shareClass, onClose }: ShareClassDialogProps)
     ) {
       return { participation_cap: 'The cap can’t be below the preference.' }
     }
-    if (shareClass) await updateShareClass({ id: shareClass.id, ...values })
-    else await addShareClass({ company_id: companyId, ...values })
+    if (!shareClass) await addShareClass({ company_id: companyId, ...values })
+    else {
+      const changes = changesOf(shareClass, values)
+      if (changes) await updateShareClass({ ...changes, id: shareClass.id })
+    }
     return {}
   }
 

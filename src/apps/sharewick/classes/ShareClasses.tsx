@@ -159,7 +159,7 @@ export function ShareClasses() {
       <ModuleSectionHeader
         moduleKey="share_classes"
         count={query.data?.length}
-        actions={<CommandButton command={add} size="sm" />}
+        actions={canEdit && <CommandButton command={add} size="sm" variant="default" />}
       />
       <DataTable
         label="Share classes"
@@ -168,7 +168,7 @@ export function ShareClasses() {
         query={query}
         rowId={({ id }) => id}
         onOpen={(shareClass) => canEdit && setEdited(shareClass)}
-        rowCommands={commandsOf}
+        rowCommands={canEdit ? commandsOf : undefined}
         empty={
           <EmptyState
             icon={Layers}

@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
+import { NumberSystemContext } from '#core/ui/NumericInput.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import type { EquityCompany } from '../records/companies.ts'
@@ -131,5 +132,9 @@ export function EquityProvider({
       navigate,
     ],
   )
-  return <EquityContext value={equity}>{children}</EquityContext>
+  return (
+    <EquityContext value={equity}>
+      <NumberSystemContext value={format.profile.numberSystem}>{children}</NumberSystemContext>
+    </EquityContext>
+  )
 }

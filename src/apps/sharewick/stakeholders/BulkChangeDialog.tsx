@@ -1,10 +1,9 @@
 import { ArrowRight, Equal } from 'lucide-react'
 import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
-import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { type BulkChangeRequest, previewBulkChange } from '#lib/equity/bulkChange.ts'
 import { plural } from '#lib/text.ts'
@@ -37,7 +36,9 @@ export function BulkChangeDialog({
       ? holderTypeOptions
       : [
           { value: '', label: 'Unassigned' },
-          ...shareClasses.map(({ id, name }) => ({ value: id, label: name })),
+          ...shareClasses
+            .filter((shareClass) => !shareClass.archived_at)
+            .map(({ id, name }) => ({ value: id, label: name })),
         ]
   const request: BulkChangeRequest = {
     label: `${fields[field]}: ${options.find((option) => option.value === value)?.label}`,
@@ -49,72 +50,60 @@ export function BulkChangeDialog({
   const changed = rows.filter((row) => row.anyChanged).length
   const unchanged = rows.length - changed
 
-  const apply = async () => {
-    await applyBulkChange(request)
-    onClose()
-  }
-
   return (
-    <Dialog
-      open
-      onOpenChange={(open) => !open && onClose()}
+    <FormDialog
       title="Preview bulk changes"
       description="Review the proposed updates before applying them. Rows that already match the new value will be skipped."
+      submitLabel={`Apply${value !== undefined && changed > 0 ? ` (${changed})` : ''}`}
+      canSubmit={value !== undefined && changed > 0}
+      className="flex flex-col items-stretch gap-3"
+      onSubmit={() => applyBulkChange(request)}
+      onClose={onClose}
     >
-      <DialogBody className="flex flex-col gap-3">
-        <Field label={`New ${fields[field].toLowerCase()}`}>
-          <Select
-            options={options}
-            value={value ?? null}
-            placeholder="Choose"
-            onValueChange={setValue}
-          />
-        </Field>
-        {value !== undefined && (
-          <>
-            <p className="flex items-center gap-2 text-muted-foreground">
-              <Badge>{request.label}</Badge>
-              {plural(changed, 'change')}
-              {unchanged > 0 && ` · ${unchanged} unchanged`}
-            </p>
-            <ul className="max-h-[55vh] divide-y overflow-y-auto rounded-md border">
-              {rows.map(({ id, name, changes, anyChanged }) => (
-                <li
-                  key={id}
-                  className={cn('px-3 py-2', !anyChanged && 'bg-muted text-muted-foreground')}
-                >
-                  <span className="flex justify-between gap-2 font-medium">
-                    {name}
-                    {!anyChanged && <Badge tone="outline">No change</Badge>}
-                  </span>
-                  {changes.map((change) => (
-                    <span key={change.field} className="flex items-center gap-1.5 text-xs">
-                      {fields[change.field as BulkField]}:
-                      <span className={cn(!change.unchanged && 'text-destructive line-through')}>
-                        {change.before}
-                      </span>
-                      {change.unchanged ? (
-                        <Equal className="size-3" />
-                      ) : (
-                        <ArrowRight className="size-3" />
-                      )}
-                      <span className={cn(!change.unchanged && 'text-success')}>
-                        {change.after}
-                      </span>
+      <Field label={`New ${fields[field].toLowerCase()}`}>
+        <Select
+          options={options}
+          value={value ?? null}
+          placeholder="Choose"
+          onValueChange={setValue}
+        />
+      </Field>
+      {value !== undefined && (
+        <>
+          <p className="flex items-center gap-2 text-muted-foreground">
+            <Badge>{request.label}</Badge>
+            {plural(changed, 'change')}
+            {unchanged > 0 && ` · ${unchanged} unchanged`}
+          </p>
+          <ul className="max-h-[55vh] divide-y overflow-y-auto rounded-md border">
+            {rows.map(({ id, name, changes, anyChanged }) => (
+              <li
+                key={id}
+                className={cn('px-3 py-2', !anyChanged && 'bg-muted text-muted-foreground')}
+              >
+                <span className="flex justify-between gap-2 font-medium">
+                  {name}
+                  {!anyChanged && <Badge tone="outline">No change</Badge>}
+                </span>
+                {changes.map((change) => (
+                  <span key={change.field} className="flex items-center gap-1.5 text-xs">
+                    {fields[change.field as BulkField]}:
+                    <span className={cn(!change.unchanged && 'text-destructive line-through')}>
+                      {change.before}
                     </span>
-                  ))}
-                </li>
-              ))}
-            </ul>
-          </>
-        )}
-      </DialogBody>
-      <DialogFooter>
-        <DialogClose>Cancel</DialogClose>
-        <Button disabled={value === undefined || changed === 0} onClick={apply}>
-          Apply{value !== undefined && changed > 0 && ` (${changed})`}
-        </Button>
-      </DialogFooter>
-    </Dialog>
+                    {change.unchanged ? (
+                      <Equal className="size-3" />
+                    ) : (
+                      <ArrowRight className="size-3" />
+                    )}
+                    <span className={cn(!change.unchanged && 'text-success')}>{change.after}</span>
+                  </span>
+                ))}
+              </li>
+            ))}
+          </ul>
+        </>
+      )}
+    </FormDialog>
   )
 }

@@ -6,6 +6,8 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { changesOf } from '#lib/changes.ts'
+import { currencySymbolFor } from '#lib/currency.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { composeStakeholderNotes, parseProfileBlock } from '../frame/notes/stakeholderProfile.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
@@ -68,8 +70,11 @@ export function StakeholderDialog({
         hasProfile ? { ...profile, v: 1, kind, roles } : null,
       ),
     }
-    if (holder) await updateShareholder({ id: holder.id, ...values })
-    else await addShareholder({ company_id: companyId, ...values })
+    if (!holder) await addShareholder({ company_id: companyId, ...values })
+    else {
+      const changes = changesOf(holder, values)
+      if (changes) await updateShareholder({ ...changes, id: holder.id })
+    }
   }
 
   return (
@@ -124,7 +129,7 @@ export function StakeholderDialog({
       <Field label="Invested" name="invested_amount" optional>
         <NumericInput
           step="0.01"
-          prefix={settings.currency}
+          prefix={currencySymbolFor(settings.currency)}
           value={form.invested_amount}
           onChange={(invested_amount) => set({ invested_amount })}
         />

@@ -128,15 +128,9 @@ export default function StakeholderList() {
       ),
     },
     {
-      id: 'email',
-      header: 'E-mail',
-      sort: (holder) => holder.email,
-      cell: (holder) => holder.email,
-    },
-    {
       id: 'type',
       header: 'Type',
-      width: 130,
+      width: 96,
       sort: (holder) => holder.type,
       cell: (holder) =>
         holder.archived_at ? (
@@ -148,6 +142,7 @@ export default function StakeholderList() {
     {
       id: 'class',
       header: 'Share class',
+      width: 150,
       sort: (holder) => classNames.get(holder.share_class_id ?? ''),
       cell: (holder) => classNames.get(holder.share_class_id ?? ''),
     },
@@ -155,7 +150,7 @@ export default function StakeholderList() {
       id: 'shares',
       header: 'Shares',
       align: 'right',
-      width: 130,
+      width: 120,
       sort: (holder) => holder.shares,
       cell: (holder) => format.formatNumber(holder.shares),
       total: (rows) => format.formatNumber(rows.reduce((sum, holder) => sum + holder.shares, 0)),
@@ -178,6 +173,12 @@ export default function StakeholderList() {
         holder.invested_amount ? format.formatCurrency(holder.invested_amount) : '',
       total: (rows) =>
         format.formatCurrency(rows.reduce((sum, holder) => sum + (holder.invested_amount ?? 0), 0)),
+    },
+    {
+      id: 'email',
+      header: 'E-mail',
+      sort: (holder) => holder.email,
+      cell: (holder) => holder.email,
     },
   ]
 
@@ -223,21 +224,22 @@ export default function StakeholderList() {
     },
   ]
 
-  const commandsOfSelection = (rows: Shareholder[]): Command[] => [
+  const bulkChangesOf = (rows: Shareholder[]): Command[] => [
     {
       id: 'shareholder.bulk.class',
       label: 'Set share class',
       icon: Layers,
-      available: canEdit,
       run: () => setBulk({ field: 'share_class_id', shareholders: rows }),
     },
     {
       id: 'shareholder.bulk.type',
       label: 'Set type',
       icon: Tag,
-      available: canEdit,
       run: () => setBulk({ field: 'type', shareholders: rows }),
     },
+  ]
+  const commandsOfSelection = (rows: Shareholder[]): Command[] => [
+    ...(canEdit ? bulkChangesOf(rows) : []),
     {
       id: 'shareholder.bulk.export',
       label: 'Export',
@@ -259,7 +261,7 @@ export default function StakeholderList() {
           aria-label="Show"
         />
         <CommandButton command={exportAll} variant="ghost" size="sm" className="ml-auto" />
-        <CommandButton command={add} size="sm" variant="default" />
+        {canEdit && <CommandButton command={add} size="sm" variant="default" />}
       </Toolbar>
       <DataTable
         label="Stakeholders"
@@ -270,7 +272,7 @@ export default function StakeholderList() {
         rowId={(holder) => holder.id}
         defaultSort={{ column: 'shares', direction: 'desc' }}
         onOpen={(holder) => canEdit && !holder.archived_at && setEdited(holder)}
-        rowCommands={commandsOf}
+        rowCommands={canEdit ? commandsOf : undefined}
         selectionCommands={commandsOfSelection}
         empty={
           isFiltered ? (

@@ -6,6 +6,8 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { changesOf } from '#lib/changes.ts'
+import { currencySymbolFor } from '#lib/currency.ts'
 import { readWarrantForm, type WarrantForm } from '#lib/equity/warrants.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
@@ -51,8 +53,11 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
   const save = async () => {
     const { values, problem } = readWarrantForm(form, new Date().toISOString(), warrant)
     if (!values) throw new Error(problem)
-    if (warrant) await updateWarrant({ id: warrant.id, ...values })
-    else await addWarrant({ company_id: companyId, ...values })
+    if (!warrant) await addWarrant({ company_id: companyId, ...values })
+    else {
+      const changes = changesOf(warrant, values)
+      if (changes) await updateWarrant({ ...changes, id: warrant.id })
+    }
   }
 
   return (
@@ -83,7 +88,7 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
         <NumericInput
           required
           step="0.0001"
-          prefix={settings.currency}
+          prefix={currencySymbolFor(settings.currency)}
           value={form.strike_price}
           onChange={(strike_price) => set({ strike_price })}
         />

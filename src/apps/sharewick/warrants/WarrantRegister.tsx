@@ -7,6 +7,7 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { useWarrants, type Warrant } from '../records/warrants.ts'
@@ -152,9 +153,11 @@ export default function WarrantRegister() {
 
   return (
     <>
-      <header className="flex justify-end">
-        <CommandButton command={add} size="sm" />
-      </header>
+      {canEdit && (
+        <Toolbar className="justify-end">
+          <CommandButton command={add} size="sm" variant="default" />
+        </Toolbar>
+      )}
       <DataTable
         label="Warrants"
         columns={columns}
@@ -163,7 +166,7 @@ export default function WarrantRegister() {
         fill
         rowId={(warrant) => warrant.id}
         onOpen={(warrant) => canEdit && !warrant.archived_at && setEdited(warrant)}
-        rowCommands={commandsOf}
+        rowCommands={canEdit ? commandsOf : undefined}
         empty={
           <EmptyState
             icon={ScrollText}

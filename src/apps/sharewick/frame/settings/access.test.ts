@@ -2,11 +2,11 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { openTestBackend } from '../../../../../tests/ground/backend.ts'
 import { normalizeAccessConfig, resolveAccessRole } from './access.ts'
 
-const config = normalizeAccessConfig({
+const stored = {
   people: [
     { email: ' Ada@Acme.com ', role: 'employee', name: ' ', addedAt: '2027-01-01' },
     { email: 'no address', role: 'editor' },
-    { email: 'eve@acme.com', role: 'owner' },
+    { email: 'eve@acme.com', role: null },
     { email: 'ada@acme.com', role: 'admin', name: ' Ada ' },
   ],
   domainRules: [
@@ -15,7 +15,8 @@ const config = normalizeAccessConfig({
     { domain: '@fund.com', role: 'investor' },
   ],
   defaultRole: 'investor',
-})
+}
+const config = normalizeAccessConfig(stored)
 
 it('keeps one usable entry per address and domain', () => {
   expect(config).toEqual({
@@ -40,7 +41,7 @@ it.each([
 ])('gives %s the role %s, and so does the database', async (email, role, source) => {
   expect(resolveAccessRole(config, email)).toEqual({ role, source })
   const { rows } = await backend.context.engine.asOwner((db) =>
-    db.query('select app.access_level($1::jsonb, $2) as role', [JSON.stringify(config), email]),
+    db.query('select app.access_level($1::jsonb, $2) as role', [JSON.stringify(stored), email]),
   )
   expect(rows).toEqual([{ role }])
 })

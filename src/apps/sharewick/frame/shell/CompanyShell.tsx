@@ -79,7 +79,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
   }
 
   const { runAnywhere, arrival } = useCommandAnywhere(views, place)
-  useShellCommands(views, { addCompany, startTour, openShortcuts })
+  useShellCommands(views, { view: here.view, runAnywhere, addCompany, startTour, openShortcuts })
   useEquityShortcuts({
     navigateTab: (key) => views.some((offered) => offered.key === key) && navigate(key),
     openAddShareholder: () => runAnywhere('shareholder.add', 'stakeholders'),

@@ -3,11 +3,22 @@ import { useTheme } from '#core/theme/ThemeProvider.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { accountSections } from '../account/accountSections.ts'
 import { useEquity } from '../EquityProvider.tsx'
+import type { TopLevelView } from '../navigation/equityNavigation.ts'
 import { type OfferedView, placeOf } from '../navigation/offeredViews.ts'
 import { viewIcons } from '../navigation/viewIcons.ts'
 import { listedPanels } from '../settings/page/panelScreens.ts'
 
+/** What can be added from every screen: its command, and the view that offers it. */
+const additions = [
+  { command: 'shareholder.add', view: 'stakeholders', label: 'Add stakeholder' },
+  { command: 'round.add', view: 'rounds', label: 'Plan a round' },
+  { command: 'grant.add', view: 'grants', label: 'Add grant' },
+] as const
+
 interface ShellActions {
+  /** The view in front, which offers its own commands. */
+  view: string
+  runAnywhere: (command: string, view: TopLevelView) => void
   addCompany: () => unknown
   startTour: () => void
   openShortcuts: () => void
@@ -15,7 +26,7 @@ interface ShellActions {
 
 /** Makes every view, setting and company findable in the palette. */
 export function useShellCommands(views: OfferedView[], actions: ShellActions): void {
-  const { company, companies, selectCompany, navigate } = useEquity()
+  const { company, companies, selectCompany, navigate, canEdit } = useEquity()
   const { resolvedTheme, setTheme } = useTheme()
   const otherTheme = resolvedTheme === 'dark' ? 'light' : 'dark'
 
@@ -35,6 +46,15 @@ export function useShellCommands(views: OfferedView[], actions: ShellActions): v
           )
         : [goTo('Go to', key, label, viewIcons[key])],
     ),
+    ...additions
+      .filter(({ view }) => view !== actions.view && views.some(({ key }) => key === view))
+      .map(({ command, view, label }) => ({
+        id: `anywhere.${command}`,
+        label,
+        icon: Plus,
+        available: canEdit,
+        run: () => actions.runAnywhere(command, view),
+      })),
     ...listedPanels
       .filter(({ group }) => group !== 'platform')
       .map(({ key, label, icon }) => goTo('Settings', `settings/${key}`, label, icon)),

@@ -1,0 +1,116 @@
+/** What people with an account try beyond what their place in a workspace gives them. */
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openTestBackend, type TestBackend, type TestUser } from '../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let owner: TestUser
+let admin: TestUser
+let editor: TestUser
+let workspaceId: string
+let companyId: string
+beforeAll(async () => {
+  backend = await openTestBackend()
+  owner = await backend.user('owner')
+  admin = await backend.user('admin')
+  editor = await backend.user('editor')
+  workspaceId = await backend.workspace(owner, [
+    [admin, 'admin'],
+    [editor, 'editor'],
+  ])
+  companyId = await backend.company(owner, workspaceId)
+})
+afterAll(() => backend.close())
+
+it.each([
+  [
+    'an editor carrying a company off to a workspace of their own',
+    async () =>
+      editor.client
+        .from('sharewick_companies')
+        .update({ workspace_id: await backend.workspace(editor) })
+        .eq('id', companyId),
+  ],
+  [
+    'a company that claims to be newer than the changes that are to be logged',
+    () =>
+      editor.client
+        .from('sharewick_companies')
+        .update({ created_at: '2099-01-01' })
+        .eq('id', companyId),
+  ],
+  [
+    'an entry of the ledger in the name of someone else',
+    () =>
+      editor.client
+        .from('sharewick_transactions')
+        .insert({ company_id: companyId, transaction_type: 'issuance', performed_by: owner.id }),
+  ],
+  [
+    'an entry of the audit log with an earlier date',
+    () =>
+      editor.client.from('sharewick_audit_log').insert({
+        company_id: companyId,
+        entity_type: 'shareholder',
+        action: 'update',
+        created_at: '2020-01-01',
+      }),
+  ],
+  [
+    'an admin making themself owner',
+    () => admin.client.from('workspace_members').update({ role: 'owner' }).eq('user_id', admin.id),
+  ],
+])('refuses %s', async (_, attempt) => {
+  expect((await attempt()).error?.code).toBe('42501')
+})
+
+it('keeps an owner in every workspace', async () => {
+  const { error } = await owner.client.from('workspace_members').delete().eq('user_id', owner.id)
+  expect(error?.code).toBe('23514')
+})
+
+it('shows a workspace no longer to someone who made it and was removed', async () => {
+  const id = await backend.workspace(editor, [[owner, 'owner']])
+  await owner.client
+    .from('workspace_members')
+    .delete()
+    .match({ workspace_id: id, user_id: editor.id })
+  expect((await editor.client.from('workspaces').select().eq('id', id)).data).toEqual([])
+})
+
+it('holds people to their level when they change their address', async () => {
+  const holders = () => editor.client.from('sharewick_shareholders').select('name')
+  await owner.client.from('sharewick_shareholders').insert({ company_id: companyId, name: 'Ada' })
+  expect((await holders()).data).toHaveLength(1)
+  await owner.client.rpc('sharewick_merge_settings', {
+    p_company_id: companyId,
+    p_patch: { access: { people: [{ email: editor.email, role: 'employee' }] } },
+  })
+  expect((await holders()).data).toEqual([])
+
+  // Not even asked for is it theirs: first a link shows whose address it is.
+  await editor.client.auth.updateUser({ email: 'free@elsewhere.com' })
+  expect((await editor.client.auth.getUser()).data.user?.email).toBe(editor.email)
+  await backend.service.auth.admin.updateUserById(editor.id, { email: 'free@elsewhere.com' })
+  expect((await holders()).data).toEqual([])
+})
+
+it('counts what a class has issued by its holders alone, and no number past the exact ones', async () => {
+  const { data: common } = await owner.client
+    .from('sharewick_share_classes')
+    .insert({ company_id: companyId, name: 'Common', issued_shares: 777 })
+    .select()
+    .single()
+  expect(common?.issued_shares).toBe(0)
+  const holding = (shares: unknown, invested_amount?: unknown) =>
+    owner.client.from('sharewick_shareholders').insert({
+      company_id: companyId,
+      name: 'Bo',
+      share_class_id: common!.id,
+      shares: shares as number,
+      invested_amount: invested_amount as number,
+    })
+  expect((await holding(Number.MAX_SAFE_INTEGER)).error).toBeNull()
+  for (const refused of [holding('9007199254740992'), holding(1), holding(0, 'NaN')]) {
+    expect((await refused).error?.code).toBe('23514')
+  }
+})

@@ -1,0 +1,11 @@
+/**
+ * What a form changed of the record that it was opened with; nothing when all stayed as it was.
+ * Saving only this keeps what someone else, or a transaction, changed in the record meanwhile.
+ */
+export function changesOf<T extends object>(
+  opened: T,
+  values: { [K in keyof T]?: T[K] },
+): { [K in keyof T]?: T[K] } | undefined {
+  const changed = Object.entries(values).filter(([key, value]) => value !== opened[key as keyof T])
+  return changed.length > 0 ? (Object.fromEntries(changed) as Partial<T>) : undefined
+}
