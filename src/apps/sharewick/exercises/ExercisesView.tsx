@@ -116,9 +116,7 @@ export default function ExercisesView() {
             />
           </>
         )}
-        <div className="ml-auto">
-          <CommandButton command={ask} size="sm" variant="default" />
-        </div>
+        {canEdit && <CommandButton command={ask} size="sm" variant="default" className="ml-auto" />}
       </Toolbar>
       <QueryView query={query} failure="The requests could not be loaded.">
         {(requests) => {

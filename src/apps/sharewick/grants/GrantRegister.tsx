@@ -170,9 +170,15 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
           value={filter}
           onValueChange={setFilter}
         />
-        <CommandButton command={budget} variant="ghost" size="sm" className="ml-auto" />
-        <CommandButton command={studio} size="sm" />
-        <CommandButton command={add} variant="default" size="sm" />
+        <div className="ml-auto flex gap-2">
+          {seesPool && <CommandButton command={budget} variant="ghost" size="sm" />}
+          {canEdit && (
+            <>
+              <CommandButton command={studio} size="sm" />
+              <CommandButton command={add} variant="default" size="sm" />
+            </>
+          )}
+        </div>
       </Toolbar>
       <DataTable
         label="Grants"
@@ -182,7 +188,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
         query={query}
         rowId={(grant) => grant.id}
         onOpen={(grant) => setOpened({ as: 'details', id: grant.id })}
-        rowCommands={commandsOf}
+        rowCommands={canEdit ? commandsOf : undefined}
         selectionCommands={canEdit ? (rows) => [accept('grant.accept', rows)] : undefined}
         empty={
           isFiltered ? (

@@ -1,7 +1,5 @@
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { toNumber } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
@@ -51,38 +49,29 @@ export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogPr
     if (Object.keys(problems).length > 0) return problems
     await grantRecords.add(newGrantRow(draft, companyId, todayIsoDate()))
     onAdded?.()
-    onClose()
   }
 
   return (
-    <Dialog
-      open
+    <FormDialog
       size="lg"
-      onOpenChange={(open) => !open && onClose()}
       title="New grant"
-      // Most people type; the box for documents above only helps some.
-      initialFocus={() => document.querySelector<HTMLElement>('[name="recipientName"]')}
+      submitLabel="Add grant"
+      aside={
+        <BudgetEffect
+          shares={toNumber(draft.sharesGranted)}
+          subBudgetId={draft.notes.terms?.subBudgetId}
+        />
+      }
+      onSubmit={save}
+      onClose={onClose}
+      className="grid-cols-1"
     >
-      <Form onSubmit={save}>
-        <DialogBody>
-          <QuickFillFromDocument onResult={fill} hint="A grant letter or a board resolution." />
-          <GrantFields
-            isNew
-            draft={draft}
-            onChange={(change) => setTyped((before) => ({ ...before, ...change }))}
-          />
-        </DialogBody>
-        <DialogFooter className="items-center">
-          <div className="mr-auto">
-            <BudgetEffect
-              shares={toNumber(draft.sharesGranted)}
-              subBudgetId={draft.notes.terms?.subBudgetId}
-            />
-          </div>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">Add grant</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+      <QuickFillFromDocument onResult={fill} hint="A grant letter or a board resolution." />
+      <GrantFields
+        isNew
+        draft={draft}
+        onChange={(change) => setTyped((before) => ({ ...before, ...change }))}
+      />
+    </FormDialog>
   )
 }

@@ -119,7 +119,7 @@ export default function Rounds() {
             onValueChange={setShown}
           />
         )}
-        <CommandButton command={add} variant="default" size="sm" className="ml-auto" />
+        {canEdit && <CommandButton command={add} variant="default" size="sm" className="ml-auto" />}
       </Toolbar>
       {rounds
         .filter((round) => ['open', 'closing'].includes(round.status) && !round.archived_at)
@@ -130,7 +130,7 @@ export default function Rounds() {
         rounds={query.data?.filter((round) => Boolean(round.archived_at) === archived)}
         query={query}
         onOpen={(round) => canEdit && setEdited(round)}
-        rowCommands={commandsOf}
+        rowCommands={canEdit ? commandsOf : undefined}
         empty={
           <EmptyState
             icon={Landmark}
