@@ -1,5 +1,4 @@
-import { ScanText } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
@@ -17,6 +16,7 @@ import {
   missingCompanyFields,
   reviewCompanyExtraction,
 } from '../frame/extraction/companyEnrichment.ts'
+import { ScanButton } from './ScanButton.tsx'
 import { useIdentityExtraction } from './useIdentityExtraction.ts'
 
 interface CompanyEnrichmentProps {
@@ -30,11 +30,10 @@ interface CompanyEnrichmentProps {
 export function CompanyEnrichment({ form, onApply }: CompanyEnrichmentProps) {
   const { isExtracting, extractFromFile, ACCEPT } = useIdentityExtraction()
   const [review, setReview] = useState<CompanyEnrichmentReview>()
-  const picker = useRef<HTMLInputElement>(null)
   const missing = missingCompanyFields(form)
 
-  const scan = async (file: File | undefined) => {
-    const result = file && (await extractFromFile(file))
+  const scan = async (file: File) => {
+    const result = await extractFromFile(file)
     if (!result) return
     const found = reviewCompanyExtraction(result, form)
     if (!found) {
@@ -61,30 +60,13 @@ export function CompanyEnrichment({ form, onApply }: CompanyEnrichmentProps) {
         <Notice
           title={`${plural(missing.length, 'field')} still blank`}
           actions={
-            <Button
-              variant="outline"
-              size="sm"
-              busy={isExtracting}
-              onClick={() => picker.current?.click()}
-            >
-              <ScanText aria-hidden />
+            <ScanButton accept={ACCEPT} busy={isExtracting} onFile={scan}>
               Enrich from document
-            </Button>
+            </ScanButton>
           }
         >
           Missing: {missing.join(', ')}. Scan a CR or articles of incorporation to fill them in one
           click.
-          <input
-            ref={picker}
-            type="file"
-            hidden
-            accept={ACCEPT}
-            onChange={(event) => {
-              void scan(event.target.files?.[0])
-              // The same file may be chosen again.
-              event.target.value = ''
-            }}
-          />
         </Notice>
       )}
       {review && (
