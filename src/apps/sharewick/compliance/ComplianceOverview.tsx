@@ -73,7 +73,7 @@ export default function ComplianceOverview() {
             ),
           ]
           return (
-            <div className="grid items-start gap-x-6 gap-y-5 xl:grid-cols-[minmax(0,3fr)_minmax(0,2fr)]">
+            <div className="grid items-start gap-x-6 gap-y-5 xl:grid-cols-2">
               <Section
                 title="Needs attention"
                 actions={
