@@ -19,7 +19,7 @@ it('invites someone who may look and not touch', async () => {
   await guest.page.getByRole('heading', { name: 'Cap table' }).waitFor()
   await guest.page.goto(`${url}/sharewick#view=stakeholders`)
   await guest.page.getByText('Borealis Growth Partners').waitFor()
-  expect(await guest.page.getByRole('button', { name: 'Add stakeholder' }).isDisabled()).toBe(true)
+  expect(await guest.page.getByRole('button', { name: 'Add stakeholder' }).count()).toBe(0)
 
   // Whatever the page offers, the database decides.
   const client = await clientOf(guest)
