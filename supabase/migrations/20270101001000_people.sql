@@ -75,7 +75,10 @@ begin
   if tg_op = 'INSERT' and v_leaves then return new; end if;
   if tg_op = 'UPDATE' and (not v_leaves or old.employment_status = any (v_gone)) then return new; end if;
 
-  select * into v_holder from public.sharewick_shareholders where id = new.sharewick_shareholder_id;
+  -- A link may name any id; only holders of the same workspace are told about.
+  select h.* into v_holder from public.sharewick_shareholders h
+  join public.sharewick_companies c on c.id = h.company_id
+  where h.id = new.sharewick_shareholder_id and c.workspace_id = new.workspace_id;
   -- Without a link the company is only clear where the workspace has just one.
   select coalesce(v_holder.company_id, case when count(*) = 1 then (array_agg(c.id))[1] end) into v_company
   from public.sharewick_companies c where c.workspace_id = new.workspace_id;

@@ -125,7 +125,18 @@ begin
       with check (document_id in (select id from public.inkseal_documents))', v_table);
   end loop;
 end $$;
-revoke update, delete on public.inkseal_audit_trail from authenticated;
+-- Whoever is held back in a company must not read its agreements through the workspace either.
+create function app.my_reduced_workspaces() returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
+  where id = any (app.my_member_companies()) and id <> all (app.my_companies('people', true))
+$$;
+create policy not_held_back on public.inkseal_documents as restrictive to authenticated
+  using (workspace_id <> all ((select app.my_reduced_workspaces())::uuid[]));
+-- The time of an entry is the database's own.
+revoke insert, update, delete on public.inkseal_audit_trail from authenticated;
+grant insert (document_id, signer_id, action, ip_address, user_agent, geolocation, metadata)
+  on public.inkseal_audit_trail to authenticated;
 select app.touches('public.inkseal_documents');
 select app.touches('public.inkseal_signers');
 select app.touches('public.inkseal_fields');

@@ -111,5 +111,6 @@ it('lets an invited investor see who owns the company, and nothing else', async 
   expect(offered).toContain('Cap table')
   expect(offered).not.toContain('Instruments')
   await theirs.goto(theirs.url().replace(/#.*/, '#view=settings/company-profile'))
-  expect(await theirs.getByLabel('Company name').isDisabled()).toBe(true)
+  await theirs.getByRole('heading', { name: 'Appearance' }).waitFor()
+  expect(await theirs.getByRole('button', { name: 'People & Access' }).count()).toBe(0)
 })

@@ -69,3 +69,22 @@ it('keeps a guest of one company out of the others in its workspace', async () =
   const { data } = await ann.client.from('sharewick_settings').select('settings').single()
   expect(data?.settings).toMatchObject({ currency: 'SGD' })
 })
+
+it('keeps the list of who may see what from those who see only a part', async () => {
+  const ann = await backend.user('olga')
+  const ivan = await backend.user('igor')
+  const workspace = await backend.workspace(ann, [[ivan, 'viewer']])
+  const company = await backend.company(ann, workspace)
+  const people = [
+    { email: ivan.email, role: 'investor' },
+    { email: 'secret@fund.example', role: 'investor' },
+  ]
+  const patch = { currency: 'SGD', access: { people, domainRules: [] } }
+  await ann.client.rpc('sharewick_merge_settings', { p_company_id: company, p_patch: patch })
+
+  expect((await ivan.client.from('sharewick_settings').select()).data).toEqual([])
+  const { data } = await ivan.client.rpc('sharewick_read_settings', { p_company_ids: [company] })
+  expect(data).toEqual([
+    { company_id: company, settings: { currency: 'SGD', access: { people: [people[0]] } } },
+  ])
+})

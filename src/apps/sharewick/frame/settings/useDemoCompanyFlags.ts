@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readObject } from '#lib/read.ts'
 
@@ -11,16 +10,10 @@ export const useDemoCompanyFlags = (companyIds: string[]) =>
       key: ['sharewick-demo-flags', companyIds.join('|')],
       tables: ['sharewick_settings'],
       enabled: companyIds.length > 0,
-      read: async (signal) => {
-        const rows = dataOf(
-          await supabase
-            .from('sharewick_settings')
-            .select('company_id, settings')
-            .in('company_id', companyIds)
-            .abortSignal(signal),
-        )
+      read: async () => {
+        const rows = await callDatabase('sharewick_read_settings', { p_company_ids: companyIds })
         return new Map(
-          rows?.map(({ company_id, settings }) => [company_id, 'demo' in readObject(settings)]),
+          rows.map(({ company_id, settings }) => [company_id, 'demo' in readObject(settings)]),
         )
       },
     }),

@@ -13,8 +13,8 @@ import { useEquitySettings } from './useEquitySettings.ts'
 let stored: Record<string, unknown>
 let refusesSaves: boolean
 
-async function answer(_: RequestInfo | URL, init?: RequestInit): Promise<Response> {
-  if (init?.method !== 'POST') return Response.json([{ settings: stored }])
+async function answer(url: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+  if (String(url).endsWith('sharewick_read_settings')) return Response.json([{ settings: stored }])
   if (refusesSaves) return Response.json({ code: '42501', message: 'No.' }, { status: 403 })
   stored = mergeSettings(stored, JSON.parse(String(init?.body)).p_patch)
   return Response.json({ settings: stored })

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
-import { type Json, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import type { Json } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, refreshTables, tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
@@ -24,15 +23,10 @@ const settingsOf = (companyId: CompanyId) =>
     key: ['sharewick-settings', companyId ?? null],
     tables: ['sharewick_settings'],
     enabled: Boolean(companyId),
-    read: async (signal) => {
-      const row = dataOf(
-        await supabase
-          .from('sharewick_settings')
-          .select('settings')
-          .eq('company_id', companyId ?? '')
-          .abortSignal(signal)
-          .maybeSingle(),
-      )
+    read: async () => {
+      const [row] = await callDatabase('sharewick_read_settings', {
+        p_company_ids: [companyId ?? ''],
+      })
       return readObject(row?.settings)
     },
   })
