@@ -96,7 +96,8 @@ export async function startShell(platform: Platform): Promise<void> {
 
   await platform.ready()
   if (!isDev) {
-    const settings = findBackend(platform, target.id)
+    const hasFrame = platform.alwaysFrames || target.window.frame !== false
+    const settings = findBackend(platform, target.id).then((found) => ({ ...found, hasFrame }))
     settings.catch((error) => platform.fail(explainFailure(error)))
     const page = join(platform.root, 'dist')
     await platform.servePage((url) => answerPageRequest(page, url, settings))

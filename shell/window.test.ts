@@ -24,6 +24,7 @@ describe.runIf(canOpenDesktop)('a product in its window', { timeout: 90_000 }, (
       url: 'http://backend.test',
       anonKey: 'public key',
       target: 'sharewick',
+      hasFrame: true,
     })
   })
 

@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense } from 'react'
+import { lazy, Suspense } from 'react'
 import { Navigate, Outlet, Route, Routes } from 'react-router'
 import { appsOfTarget, type SuiteApp } from '#core/apps/suiteApps.ts'
 import { DesktopWindowBar } from '#core/desktop/DesktopWindowBar.tsx'
@@ -14,15 +14,15 @@ const ResetPasswordPage = lazy(() => import('#core/session/ResetPasswordPage.tsx
 
 const screens = new Map(apps.map((app) => [app.id, lazy(app.load)]))
 
-function AppScreen({ app, windowBar }: { app: SuiteApp; windowBar: ReactNode }) {
+function AppScreen({ app }: { app: SuiteApp }) {
   const Screen = screens.get(app.id)
-  return <WorkspaceGate windowControls={windowBar}>{Screen && <Screen />}</WorkspaceGate>
+  return <WorkspaceGate>{Screen && <Screen />}</WorkspaceGate>
 }
 
-function SignInWindow({ bar }: { bar: ReactNode }) {
+function SignInWindow() {
   return (
     <>
-      {bar}
+      <DesktopWindowBar />
       <Outlet />
     </>
   )
@@ -37,20 +37,14 @@ export function AppRoutes({ target }: { target: string }) {
   const mounted = appsOfTarget(apps, target)
   const ownApp = mounted.find((app) => app.id === target)
   const home = ownApp?.route ?? '/'
-  // The suite's window has the system's frame.
-  const windowBar = target !== 'orvane' && <DesktopWindowBar />
   return (
     <>
       <PageTitleSync />
       <Suspense fallback={<RouteLoader />}>
-        <DesktopRenderBoundary windowControls={windowBar}>
+        <DesktopRenderBoundary windowControls={<DesktopWindowBar />}>
           <Routes>
             {mounted.map((app) => (
-              <Route
-                key={app.id}
-                path={app.route}
-                element={<AppScreen app={app} windowBar={windowBar} />}
-              >
+              <Route key={app.id} path={app.route} element={<AppScreen app={app} />}>
                 {app.paths?.map((path) => (
                   <Route key={path} path={path} element={null} />
                 ))}
@@ -66,7 +60,7 @@ export function AppRoutes({ target }: { target: string }) {
                 }
               />
             )}
-            <Route element={<SignInWindow bar={windowBar} />}>
+            <Route element={<SignInWindow />}>
               <Route path="/auth" element={<AuthPage home={home} />} />
               <Route path="/reset-password" element={<ResetPasswordPage />} />
             </Route>

@@ -100,15 +100,15 @@ export function openRowChanges({ engine, log }: BackendContext) {
       })
       if (places.length === 0) return []
       const rows = JSON.stringify(places.map((place) => batch[place]!.row))
-      const answer = await engine.as(caller, (db) =>
-        db.query<{ n: number; record?: object }>(question(table, filter, columns), [
-          rows,
-          ...filter.params,
-        ]),
-      )
-      return answer.rows.map(({ n, record }) => {
-        const place = places[n]!
-        return { place, table, watch, message: messageOf(batch[place]!, wish, record) }
+      const sql = question(table, filter, columns)
+      // One step instead of a transaction of several: this runs for everyone who watches.
+      const answer = await engine.statement(caller, sql, [rows, ...filter.params], {
+        readOnly: true,
+      })
+      return answer.rows.map(([n, record]) => {
+        const place = places[Number(n)]!
+        const message = messageOf(batch[place]!, wish, record ? JSON.parse(record) : undefined)
+        return { place, table, watch, message }
       })
     }
     try {

@@ -157,6 +157,8 @@ export interface Platform {
   root: string
   /** The per-user folder for application data. */
   appData: string
+  /** Every window has the system's frame, also one that asks for none. */
+  alwaysFrames: boolean
 
   /** Says who is running; comes before everything else and before `ready`. */
   identify(identity: Identity): void

@@ -230,9 +230,9 @@ it(
     ] as const) {
       await vic.page.goto(`${url}/sharewick#view=${place}`)
       await vic.page.reload()
-      await vic.page.getByRole('grid').first().waitFor()
-      const usable = vic.page.getByRole('button', { name: command, disabled: false })
-      expect(await usable.count()).toBe(0)
+      await vic.page.getByRole('row').nth(1).waitFor()
+      const offered = vic.page.getByRole('button', { name: command, disabled: false })
+      expect(await offered.count()).toBe(0)
     }
   },
 )

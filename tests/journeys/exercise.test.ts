@@ -14,11 +14,11 @@ it('takes a grant’s options to shares, with the tax they cost and the expense 
   }
 
   await open('Compliance', 'Overview')
-  await page.getByText('No 409A Valuation on File').waitFor()
-  await page.getByRole('button', { name: 'Record valuation' }).click()
+  await page.getByText('345 days remaining').waitFor()
+  await page.getByRole('button', { name: /^Record/ }).click()
   await page.getByLabel('Value per share').fill('5.10')
   await page.getByRole('dialog').getByRole('button', { name: 'Record valuation' }).click()
-  await page.getByText('No 409A Valuation on File').waitFor({ state: 'detached' })
+  await page.getByText('365 days remaining').waitFor()
 
   await open('Grants', 'Exercises')
   await page.getByRole('button', { name: 'Request exercise' }).click()

@@ -49,6 +49,7 @@ export function createChromiumPlatform(): Platform {
     version,
     root,
     appData: appDataFolder(),
+    alwaysFrames: true,
 
     identify(product) {
       identity = product

@@ -24,6 +24,7 @@ export const electronPlatform: Platform = {
   version: app.getVersion(),
   root: join(import.meta.dirname, '..'),
   appData: app.getPath('appData'),
+  alwaysFrames: false,
 
   identify(product) {
     identity = product

@@ -1,6 +1,8 @@
 import { ArrowLeft, Eye } from 'lucide-react'
 import { Link, useLocation } from 'react-router'
 import { AppBrandMark } from '#core/apps/AppBrandMark.tsx'
+import { DesktopWindowBar } from '#core/desktop/DesktopWindowBar.tsx'
+import { windowButtons } from '#core/desktop/desktopBridge.ts'
 import { useAppLauncher } from '#core/launcher/AppLauncherProvider.tsx'
 import { Button, buttonClass } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -14,7 +16,8 @@ export default function ChooselApp() {
   const { openLauncher } = useAppLauncher()
   const shown = categories.find(({ id }) => pathname === `/choosel/${id}`) ?? categories[0]!
   return (
-    <div className="flex h-dvh">
+    <div className={cn('flex h-dvh', windowButtons() && 'pt-11')}>
+      <DesktopWindowBar />
       <nav aria-label="Settings" className="flex w-52 shrink-0 flex-col gap-0.5 border-r p-3">
         <Link
           to="/"

@@ -1,10 +1,9 @@
 import { PackageOpen, RefreshCw } from 'lucide-react'
 import { useEffect } from 'react'
 import { orvaneAppIcon as OrvaneIcon } from '#core/apps/appIcons.tsx'
-import { DesktopWindowControls } from '#core/desktop/DesktopWindowControls.tsx'
 import { desktopBridge } from '#core/desktop/desktopBridge.ts'
+import { WindowTitleBar } from '#core/desktop/WindowTitleBar.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
@@ -15,23 +14,15 @@ import { useHub } from './useHub.ts'
 export function HubScreen() {
   const { catalog, installed, activities, refresh, act } = useHub()
   const platform = desktopBridge()?.platform ?? ''
-  const isMac = platform === 'darwin'
   useEffect(() => {
     document.title = 'Orvane Hub'
   }, [])
   return (
     <div className="flex h-dvh flex-col">
-      <header
-        className={cn(
-          'flex h-11 shrink-0 select-none items-center gap-2 border-b bg-card [-webkit-app-region:drag]',
-          // There the system puts its own window buttons into the bar's left end.
-          isMac ? 'pl-20' : 'pl-4',
-        )}
-      >
+      <WindowTitleBar className="gap-2">
         <OrvaneIcon className="size-5" />
         <span className="flex-1 font-semibold">Orvane Hub</span>
-        {!isMac && <DesktopWindowControls />}
-      </header>
+      </WindowTitleBar>
       <main className="min-h-0 flex-1 overflow-y-auto px-6 py-8">
         <div className="mx-auto max-w-3xl">
           <div className="flex items-end justify-between gap-4">

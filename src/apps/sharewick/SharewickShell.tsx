@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { EquityLoadingScreen } from '#core/start/EquityLoadingScreen.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { EquityProvider, rememberCompany, useChosenCompany } from './frame/EquityProvider.tsx'
@@ -38,8 +39,10 @@ export default function SharewickShell() {
             onRetry={query.refetch}
             className="m-auto"
           />
+        ) : isLoading ? (
+          <EquityLoadingScreen embedded />
         ) : (
-          !isLoading && <FirstRun onCreated={enter} onOpenSample={selectCompany} />
+          <FirstRun onCreated={enter} onOpenSample={selectCompany} />
         )}
       </StartShell>
     )

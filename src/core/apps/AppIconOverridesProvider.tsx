@@ -6,9 +6,8 @@ import { tableQuery } from '#core/data/queries.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { imageAddress } from './imageAddress.ts'
 import { OverrideImageIcon, OverrideSvgIcon } from './overrideIcons.tsx'
-import { sanitizeSvgMarkup } from './sanitizeSvgMarkup.ts'
 
-export type AppIconOverride = Pick<
+type AppIconOverride = Pick<
   Row<'emblaro_icon_overrides'>,
   'app_id' | 'override_type' | 'image_url' | 'svg_code' | 'color_primary'
 >
@@ -37,16 +36,25 @@ const overridesOf = (workspaceId: string | undefined) =>
     tables: ['emblaro_icon_overrides'],
     enabled: Boolean(workspaceId),
     staleTime: 5 * 60_000,
-    read: async (signal) =>
-      dataOf(
+    read: async (signal) => {
+      const rows = dataOf(
         await supabase
           .from('emblaro_icon_overrides')
           .select('app_id, override_type, image_url, svg_code, color_primary')
           .eq('workspace_id', workspaceId ?? '')
           .in('override_type', ['image', 'svg'])
           .abortSignal(signal),
-      ) ?? [],
+      )
+      return cleanDrawings(rows ?? [])
+    },
   })
+
+/** The cleaner loads only where a workspace has drawings of its own. */
+async function cleanDrawings(rows: AppIconOverride[]): Promise<AppIconOverride[]> {
+  if (!rows.some(({ svg_code }) => svg_code)) return rows
+  const { sanitizeSvgMarkup } = await import('./sanitizeSvgMarkup.ts')
+  return rows.map((row) => ({ ...row, svg_code: sanitizeSvgMarkup(row.svg_code) ?? null }))
+}
 
 function iconOf({
   override_type,
@@ -57,8 +65,7 @@ function iconOf({
     const url = imageAddress(image_url)
     return url ? (props) => <OverrideImageIcon url={url} {...props} /> : undefined
   }
-  const markup = sanitizeSvgMarkup(svg_code)
-  return markup ? (props) => <OverrideSvgIcon markup={markup} {...props} /> : undefined
+  return svg_code ? (props) => <OverrideSvgIcon markup={svg_code} {...props} /> : undefined
 }
 
 /** Serves the icons and colours that the current workspace has given to the suite's apps. */
@@ -66,7 +73,7 @@ export function AppIconOverridesProvider({ children }: { children: ReactNode }) 
   const { currentWorkspace } = useWorkspace()
   const { data: rows, isSuccess } = useQuery(overridesOf(currentWorkspace?.id))
 
-  // Cleaned and built once for each answer, so that an icon on the page costs only a look-up.
+  // Built once for each answer, so that an icon on the page costs only a look-up.
   const value = useMemo<AppIconOverrides>(() => {
     const icons = new Map(rows?.map((row) => [row.app_id, iconOf(row)]))
     const colors = new Map(rows?.map((row) => [row.app_id, row.color_primary || undefined]))

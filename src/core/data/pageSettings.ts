@@ -6,6 +6,8 @@ export interface PageSettings {
   publicUrl?: string
   /** Which product this page is: the equity workspace unless its host says otherwise. */
   target?: string
+  /** The page's window has a frame, with the system's own buttons. */
+  hasFrame?: boolean
 }
 
 declare global {
@@ -20,6 +22,7 @@ export function pageSettings(): PageSettings {
     anonKey: served.anonKey ?? import.meta.env.VITE_SUPABASE_ANON_KEY ?? '',
     publicUrl: served.publicUrl ?? import.meta.env.VITE_PUBLIC_URL,
     target: served.target,
+    hasFrame: served.hasFrame,
   }
 }
 

@@ -1,14 +1,12 @@
 import { DesktopWindowControls } from './DesktopWindowControls.tsx'
-import { desktopBridge } from './desktopBridge.ts'
+import { windowButtons } from './desktopBridge.ts'
 
 /** Moves and closes a frameless window on screens that have no title bar of their own. */
 export function DesktopWindowBar() {
-  const platform = desktopBridge()?.platform
-  if (!platform) return null
+  if (!windowButtons()) return null
   return (
     <div className="fixed inset-x-0 top-0 z-40 flex h-11 justify-end [-webkit-app-region:drag]">
-      {/* On macOS the system's own buttons stand at the other end. */}
-      {platform !== 'darwin' && <DesktopWindowControls />}
+      <DesktopWindowControls />
     </div>
   )
 }

@@ -2,7 +2,7 @@ import { Copy, type LucideIcon, Minus, Square, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { mayClose } from './closeGuards.ts'
-import { desktopBridge } from './desktopBridge.ts'
+import { desktopBridge, windowButtons } from './desktopBridge.ts'
 
 interface DesktopWindowControlsProps {
   className?: string
@@ -12,7 +12,7 @@ interface DesktopWindowControlsProps {
   beforeClose?: () => Promise<boolean>
 }
 
-/** The buttons of a window without a frame. A page in a web browser shows none. */
+/** The buttons of a window without a frame. Everywhere else it shows nothing. */
 export function DesktopWindowControls({
   className,
   buttonClassName,
@@ -24,7 +24,7 @@ export function DesktopWindowControls({
   // A second press can come before the disabled button is drawn.
   const closing = useRef(false)
   const bridge = desktopBridge()
-  if (!bridge) return null
+  if (!bridge || windowButtons() !== 'page') return null
 
   const change = (action: 'minimize' | 'maximize') => () =>
     bridge[action]().catch((error) => console.warn(`Could not ${action} desktop window`, error))

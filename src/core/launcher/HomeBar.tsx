@@ -1,5 +1,6 @@
 import { ChevronsUpDown, LogOut } from 'lucide-react'
 import { AppBrandMark } from '#core/apps/AppBrandMark.tsx'
+import { WindowTitleBar } from '#core/desktop/WindowTitleBar.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -12,7 +13,7 @@ export function HomeBar() {
   const { currentWorkspace, workspaces, switchWorkspace } = useWorkspace()
   const name = profile?.display_name || user?.email || ''
   return (
-    <header className="flex h-12 shrink-0 items-center gap-3 border-b px-4">
+    <WindowTitleBar className="gap-3">
       <AppBrandMark appId="orvane" label="Orvane" />
       {workspaces.length > 1 && (
         <DropdownMenu
@@ -34,7 +35,12 @@ export function HomeBar() {
       <DropdownMenu
         align="end"
         trigger={
-          <Button variant="ghost" size="icon" aria-label={`Account: ${name}`} className="ml-auto">
+          <Button
+            variant="ghost"
+            size="icon"
+            aria-label={`Account: ${name}`}
+            className="mr-2 ml-auto"
+          >
             <Avatar name={name} src={profile?.avatar_url} />
           </Button>
         }
@@ -45,6 +51,6 @@ export function HomeBar() {
           </MenuItem>
         </MenuGroup>
       </DropdownMenu>
-    </header>
+    </WindowTitleBar>
   )
 }

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { Navigate, useSearchParams } from 'react-router'
 import { supabase } from '#core/data/client.ts'
+import { productName } from '#core/start/product.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
@@ -17,7 +18,7 @@ import { SignInFrame } from './SignInFrame.tsx'
 type Mode = 'signin' | 'signup' | 'forgot'
 
 const headings: Record<Mode, [title: string, description: string]> = {
-  signin: ['Sign in', 'Welcome back. Your cap table is where you left it.'],
+  signin: ['Sign in', 'Welcome back. Everything is where you left it.'],
   signup: ['Create your account', 'One account for every company whose equity you keep or hold.'],
   forgot: [
     'Reset your password',
@@ -142,7 +143,8 @@ export default function AuthPage({ home = '/sharewick' }: { home?: string }) {
             <Switch onClick={() => show('forgot')}>Forgot your password?</Switch>
             {isRegistrationEnabled ? (
               <span>
-                New to Sharewick? <Switch onClick={() => show('signup')}>Create an account</Switch>
+                New to {productName()}?{' '}
+                <Switch onClick={() => show('signup')}>Create an account</Switch>
               </span>
             ) : (
               <span>New accounts are closed at the moment. Ask your administrator for access.</span>

@@ -10,6 +10,7 @@ import {
 } from 'react'
 import { type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { callFunction } from '#core/data/functions.ts'
+import { queryClient } from '#core/data/queries.ts'
 
 export type Profile = Row<'profiles'>
 
@@ -69,6 +70,8 @@ export function AuthProvider({ children }: { children: ReactNode }) {
 
   const actions = useMemo(() => {
     const hold = (next: Snapshot) => {
+      // What one person could read is not there for the next one on this machine.
+      if (authCache?.user && authCache.user.id !== next.user?.id) queryClient.clear()
       authCache = next
       current.current = next
       setState(next)
@@ -97,7 +100,10 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       },
       async signOut() {
         leaving.current = true
-        const { error } = await supabase.auth.signOut().catch((cause) => ({ error: cause }))
+        // "local" ends the session here first, whether or not the backend can be reached.
+        const { error } = await supabase.auth
+          .signOut({ scope: 'local' })
+          .catch((cause) => ({ error: cause }))
         leaving.current = false
         if (error) console.error('Error signing out:', error)
         hold(signedOut)

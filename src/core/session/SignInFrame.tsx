@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { ProductMark } from '#core/ui/ProductMark.tsx'
+import { ProductSign, productName } from '#core/start/product.tsx'
 import { OwnershipDrawing } from './OwnershipDrawing.tsx'
 
 interface SignInFrameProps {
@@ -14,8 +14,8 @@ export function SignInFrame({ title, description, children }: SignInFrameProps) 
     <div className="grid h-dvh min-h-0 bg-card lg:grid-cols-[minmax(26rem,2fr)_3fr]">
       <main className="flex min-h-0 flex-col overflow-y-auto px-10 py-10">
         <div className="flex items-center gap-2.5 font-semibold text-base">
-          <ProductMark className="size-7" />
-          Sharewick
+          <ProductSign className="size-7" />
+          {productName()}
         </div>
         <div className="m-auto w-full max-w-88 py-10">
           <h1 className="font-semibold text-2xl tracking-tight">{title}</h1>

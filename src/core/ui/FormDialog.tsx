@@ -59,7 +59,7 @@ export function FormDialog({
           {children}
         </DialogBody>
         <DialogFooter>
-          {aside && <div className="mr-auto">{aside}</div>}
+          {aside && <div className="mr-auto self-center">{aside}</div>}
           <DialogClose>Cancel</DialogClose>
           <Button type="submit" disabled={!canSubmit}>
             {submitLabel}

@@ -1,19 +1,15 @@
 import { LogOut, RotateCw } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { Navigate, useLocation } from 'react-router'
+import { DesktopWindowBar } from '#core/desktop/DesktopWindowBar.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { productName } from '#core/start/product.tsx'
 import { RouteLoader } from '#core/start/RouteLoader.tsx'
 import { ProblemPage } from '#core/ui/ProblemPage.tsx'
 import { useWorkspace } from './WorkspaceProvider.tsx'
 
 /** Lets signed-in users with a workspace through, and makes the first workspace of those without one. */
-export function WorkspaceGate({
-  windowControls,
-  children,
-}: {
-  windowControls?: ReactNode
-  children: ReactNode
-}) {
+export function WorkspaceGate({ children }: { children: ReactNode }) {
   const { user, loading: authLoading, signOut } = useAuth()
   const { currentWorkspace, workspaces, loading, error, createWorkspace, refreshWorkspaces } =
     useWorkspace()
@@ -26,7 +22,7 @@ export function WorkspaceGate({
   useEffect(() => {
     if (!hasNone || creating || setupError !== undefined) return
     setCreating(true)
-    createWorkspace('Sharewick Workspace')
+    createWorkspace(`${productName()} Workspace`)
       .catch((cause: unknown) => {
         console.error('Could not create Sharewick workspace', cause)
         setSetupError((cause instanceof Error && cause.message) || 'Could not create a workspace.')
@@ -43,9 +39,9 @@ export function WorkspaceGate({
   if (problem !== undefined && !currentWorkspace) {
     return (
       <ProblemPage
-        windowControls={windowControls}
+        windowControls={<DesktopWindowBar />}
         title="Workspace setup did not finish"
-        message="Sharewick could not prepare a workspace for this account. Retry after checking the connection, or sign out and use a different account."
+        message={`${productName()} could not prepare a workspace for this account. Retry after checking the connection, or sign out and use a different account.`}
         detail={problem}
         primaryAction={{
           label: 'Retry setup',
@@ -67,7 +63,7 @@ export function WorkspaceGate({
     )
   }
   if (loading || creating || !currentWorkspace) {
-    return <RouteLoader message="Preparing your Sharewick workspace" />
+    return <RouteLoader message={`Preparing your ${productName()} workspace`} />
   }
   return children
 }

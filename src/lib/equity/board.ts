@@ -13,6 +13,14 @@ export function boardTerm(termEnd: Day | null, today: Day): BoardTerm | undefine
   return { state, daysLeft }
 }
 
+/** How many of the directors have to agree, by the rule that the company set. */
+export const votesNeeded = {
+  simple_majority: (directors: number) => Math.floor(directors / 2) + 1,
+  two_thirds: (directors: number) => Math.ceil((directors * 2) / 3),
+  three_quarters: (directors: number) => Math.ceil((directors * 3) / 4),
+  unanimous: (directors: number) => directors,
+}
+
 export interface BoardConsentForm {
   title: string
   description: string

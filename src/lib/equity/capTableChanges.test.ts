@@ -239,13 +239,19 @@ describe('moving shares', () => {
 
   it('exercises a warrant for its holder', () => {
     closeRound()
+    const date = '2027-06-02'
     const exercise = (shares: number) =>
-      planWarrantExercise(company.warrants[0]!, company, { shares, today, newId })
+      planWarrantExercise(company.warrants[0]!, { shares, date }, company, { today, newId })
     write(exercise(4000))
     expect(holdings()[2]).toEqual(['Harbor Ventures', 'a', 1_004_000])
     expect(company.shareholders[2]).toMatchObject({ invested_amount: 1_006_000 })
-    expect(company.warrants).toMatchObject([{ status: 'partially_exercised' }])
+    const exercised_at = `${date}T12:00:00Z`
+    expect(company.warrants).toMatchObject([{ status: 'partially_exercised', exercised_at }])
+    expect(company.transactions.at(-1)).toMatchObject({ created_at: exercised_at })
     expect(exercise(6001).problem).toBe('Choose from 1 to 6,000 shares.')
+
+    write(planReversal(company.transactions.at(-1)!, company, { newId }))
+    expect(company.warrants).toMatchObject([{ status: 'outstanding', exercised_at: null }])
   })
 })
 

@@ -44,6 +44,7 @@ export interface SafeWrite extends Write {
 export interface WarrantWrite extends Write {
   status: string
   shares_exercised: number
+  exercised_at: string | null
 }
 
 export interface GrantWrite extends Write {
@@ -90,6 +91,9 @@ export interface Holdings {
 }
 
 export type NewId = () => string
+
+/** A day as the time of an entry: noon shows the same day in every time zone that people trade in. */
+export const noonOf = (day: Day): string => `${day}T12:00:00Z`
 
 export const isWholeShares = (shares: number): boolean => Number.isSafeInteger(shares) && shares > 0
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { boardTerm, readBoardConsent } from './board.ts'
+import { boardTerm, readBoardConsent, votesNeeded } from './board.ts'
 import { previewBulkChange, reassignedHolders } from './bulkChange.ts'
 import { conversionEvents, formatAuditValue } from './history.ts'
 import { holderSegments } from './holders.ts'
@@ -236,6 +236,15 @@ describe('the board', () => {
     ['2027-06-29', 'expired', -1],
   ])('a term until %s is %s', (end, state, daysLeft) => {
     expect(boardTerm(end, '2027-06-30')).toEqual({ state, daysLeft })
+  })
+
+  it.each([
+    ['simple_majority', 4, 3],
+    ['two_thirds', 6, 4],
+    ['three_quarters', 5, 4],
+    ['unanimous', 3, 3],
+  ] as const)('by %s, %i directors pass with %i votes', (threshold, directors, votes) => {
+    expect(votesNeeded[threshold](directors)).toBe(votes)
   })
 
   it('leaves the stored meta of a consent alone and drops a subject the type has none for', () => {

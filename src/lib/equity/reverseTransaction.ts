@@ -126,5 +126,6 @@ function unexercised(warrant: Stored<Warrant>, shares: number): WarrantWrite {
     seen: warrant.updated_at,
     shares_exercised: exercised,
     status: warrantStatus(warrant.status, toNumber(warrant.shares), exercised),
+    exercised_at: exercised > 0 ? (warrant.exercised_at ?? null) : null,
   }
 }

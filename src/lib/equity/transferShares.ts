@@ -6,6 +6,7 @@ import {
   isWholeShares,
   type NewId,
   type NewTransaction,
+  noonOf,
   type Planned,
 } from './capTablePlan.ts'
 
@@ -57,8 +58,7 @@ export function planTransfer(
     price_per_share: pricePerShare,
     total_amount: costOf(shares, pricePerShare),
     description: transfer.description?.trim() || standard,
-    // Noon, so that the entry shows the same day in every time zone that people trade in.
-    ...(transfer.date && transfer.date !== today && { created_at: `${transfer.date}T12:00:00Z` }),
+    ...(transfer.date && transfer.date !== today && { created_at: noonOf(transfer.date) }),
   }
   return { plan: draft.plan({ transactions: [transaction] }) }
 }

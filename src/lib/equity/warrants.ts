@@ -6,6 +6,7 @@ import {
   type Holdings,
   isWholeShares,
   type NewId,
+  noonOf,
   type Planned,
 } from './capTablePlan.ts'
 import type { Stored, Warrant } from './records.ts'
@@ -90,15 +91,24 @@ export function readWarrantForm(
   }
 }
 
+export interface WarrantExercise {
+  warrantId: string
+  shares: number
+  /** The day of an exercise that is entered later; today's needs none. */
+  date?: Day | null
+}
+
 /** Issues the shares of a warrant whose holder pays the strike price. */
 export function planWarrantExercise(
   warrant: Stored<Warrant>,
+  { shares, date }: Omit<WarrantExercise, 'warrantId'>,
   holdings: Holdings,
-  { shares, today, newId }: { shares: number; today: Day; newId: NewId },
+  { today, newId }: { today: Day; newId: NewId },
 ): Planned {
+  const day = date ?? today
   const exercised = toNumber(warrant.shares_exercised)
   const open = toNumber(warrant.shares) - exercised
-  const expired = warrant.expiration_date && warrant.expiration_date < today
+  const expired = warrant.expiration_date && warrant.expiration_date < day
   if (warrant.archived_at || expired || ['expired', 'cancelled'].includes(warrant.status)) {
     return { problem: 'This warrant can no longer be exercised.' }
   }
@@ -126,6 +136,7 @@ export function planWarrantExercise(
           seen: warrant.updated_at,
           shares_exercised: exercised + shares,
           status: warrantStatus(warrant.status, toNumber(warrant.shares), exercised + shares),
+          exercised_at: noonOf(day),
         },
       ],
       transactions: [
@@ -138,6 +149,7 @@ export function planWarrantExercise(
           total_amount: paid,
           description: `Warrant exercise by ${holder.name}`,
           instrument_id: warrant.id,
+          ...(day !== today && { created_at: noonOf(day) }),
         },
       ],
     }),

@@ -6,6 +6,7 @@ import {
   deriveExpectedTerm,
   grantsWithoutValue,
   normalCdf,
+  valueForNewGrant,
 } from './fairValue.ts'
 import { grantOf } from './fixture.ts'
 
@@ -70,4 +71,18 @@ describe('grant value', () => {
     ]
     expect(grantsWithoutValue(grants).map(({ id }) => id)).toEqual(['g1'])
   })
+})
+
+it('prices a new grant at the valuation of its day, while that holds', () => {
+  const valuation = (valuation_date: string, fmv_per_share: number) => {
+    return { status: 'active', valuation_date, expiry_date: '2027-06-01', fmv_per_share }
+  }
+  const valuations = [valuation('2026-06-01', 2), valuation('2027-01-15', 3)]
+  const priceOn = (day: string) => valueForNewGrant(valuations, day)
+  expect(['2026-05-31', '2027-01-14', '2027-01-15', '2027-06-01'].map(priceOn)).toEqual([
+    undefined,
+    2,
+    3,
+    undefined,
+  ])
 })

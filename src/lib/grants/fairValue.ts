@@ -99,19 +99,31 @@ export function deriveExpectedTerm(grant: Grant, override?: number): number {
 export const valueAtGrant = (grant: Grant): number =>
   toNumber(grant.grant_date_fmv) || toNumber(grant.current_fmv)
 
-/** The value per share on a day: the latest valuation's, or else what the grant itself says. */
-export function fairValueToday(
-  grant: Grant,
-  valuations: readonly { status: string; valuation_date: Day; fmv_per_share: number }[],
-  today: Day,
-): number {
-  const latest = valuations
-    .filter(({ status, valuation_date }) => status === 'active' && valuation_date <= today)
-    .reduce<{ valuation_date: Day; fmv_per_share: number } | undefined>(
+interface Valuation {
+  status: string
+  valuation_date: Day
+  expiry_date?: Day | null
+  fmv_per_share: number
+}
+
+const latestValuation = (valuations: readonly Valuation[], day: Day) =>
+  valuations
+    .filter(({ status, valuation_date }) => status === 'active' && valuation_date <= day)
+    .reduce<Valuation | undefined>(
       (last, next) => (last && last.valuation_date >= next.valuation_date ? last : next),
       undefined,
     )
+
+/** The value per share on a day: the latest valuation's, or else what the grant itself says. */
+export function fairValueToday(grant: Grant, valuations: readonly Valuation[], today: Day): number {
+  const latest = latestValuation(valuations, today)
   return toNumber(latest?.fmv_per_share ?? grant.current_fmv) || toNumber(grant.grant_date_fmv)
+}
+
+/** What a grant of this day may be priced at. A valuation that has run out prices nothing any more. */
+export function valueForNewGrant(valuations: readonly Valuation[], day: Day): number | undefined {
+  const latest = latestValuation(valuations, day)
+  return latest?.expiry_date && latest.expiry_date <= day ? undefined : latest?.fmv_per_share
 }
 
 /** Grants that would be expensed at nothing because nobody has entered what a share was worth. */

@@ -73,18 +73,24 @@ export const reversalOf = (posting: JournalPosting, reason: string): NewPosting 
   payload: { reverses: posting.id, reason },
 })
 
+type Period = Pick<JournalPosting, 'period_year' | 'period_month'>
+
+export const postingsOf = <Posting extends Period>(
+  { period_year: year, period_month: month }: Period,
+  postings: readonly Posting[],
+): Posting[] =>
+  postings.filter((posting) => posting.period_year === year && posting.period_month === month)
+
 /** What a month's expense still lacks in the ledger, everything queued counted as on its way. */
 export function unpostedExpense(
   month: Pick<ExpenseMonth, 'monthKey' | 'total'>,
-  postings: JournalPosting[],
+  postings: readonly JournalPosting[],
 ): number {
-  const queued = postings
-    .filter((posting) => {
-      const key = `${posting.period_year}-${String(posting.period_month).padStart(2, '0')}`
-      return key === month.monthKey
-    })
-    .reduce((sum, { kind, amount }) => {
-      return kind === 'sbc_reversal' ? sum - toNumber(amount) : sum + toNumber(amount)
-    }, 0)
+  const [year = 0, number = 0] = month.monthKey.split('-').map(Number)
+  const queued = postingsOf({ period_year: year, period_month: number }, postings).reduce(
+    (sum, { kind, amount }) =>
+      kind === 'sbc_reversal' ? sum - toNumber(amount) : sum + toNumber(amount),
+    0,
+  )
   return roundTo(month.total - queued, 2)
 }

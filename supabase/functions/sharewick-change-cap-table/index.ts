@@ -47,7 +47,7 @@ const warrantExercise = z.object({
   type: z.literal('warrant_exercise'),
   warrantId: id,
   shares: count,
-  date: day.optional(),
+  date: day.nullish(),
 })
 const body = z.object({
   companyId: id,
@@ -104,11 +104,7 @@ async function plan(change: Movement, db: Client, companyId: string): Promise<Pl
         ({ id }) => id === change.warrantId,
       )
       if (!warrant) return { problem: 'This warrant is no longer on record.' }
-      return planWarrantExercise(warrant, holdings, {
-        shares: change.shares,
-        today: change.date ?? today,
-        newId,
-      })
+      return planWarrantExercise(warrant, change, holdings, { today, newId })
     }
   }
 }

@@ -14,12 +14,9 @@ export function DirectorCard({ seat, onRemove }: { seat: BoardSeat; onRemove?: (
   const term = boardTerm(seat.term_end_date, todayIsoDate())
   return (
     <article className="group flex h-full gap-3 rounded-lg border bg-card p-4">
-      <span
-        aria-hidden
-        className="grid size-9 shrink-0 place-items-center rounded-md bg-primary-tint font-medium text-primary text-xs"
-      >
-        {initials(seat.director_name)}
-      </span>
+      <Badge tone={role.tone} className="size-9 justify-center rounded-md">
+        <span aria-hidden>{initials(seat.director_name)}</span>
+      </Badge>
       <div className="min-w-0 flex-1">
         <h3 className="flex items-center gap-2 font-medium">
           <span className="truncate">{seat.director_name}</span>

@@ -5,7 +5,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
-import type { Day } from '#lib/day.ts'
+import { addMonths, type Day } from '#lib/day.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useBoardSeats } from '../records/boardSeats.ts'
 import { boardRoles, committees } from './boardRoles.ts'
@@ -22,7 +22,7 @@ const empty = {
 }
 
 export function DirectorDialog({ onClose }: { onClose: () => void }) {
-  const { companyId } = useEquity()
+  const { companyId, settings } = useEquity()
   const { addSeat } = useBoardSeats(companyId)
   const [form, setForm] = useState(empty)
   const set = (change: Partial<typeof empty>) => setForm((current) => ({ ...current, ...change }))
@@ -65,7 +65,16 @@ export function DirectorDialog({ onClose }: { onClose: () => void }) {
       <Field label="Since" name="appointed_date" optional>
         <DatePicker
           value={form.appointed_date}
-          onValueChange={(appointed_date) => set({ appointed_date })}
+          onValueChange={(appointed_date) =>
+            set({
+              appointed_date,
+              // The usual term, unless another end was entered.
+              ...(appointed_date &&
+                !form.term_end_date && {
+                  term_end_date: addMonths(appointed_date, 12 * settings.board.defaultTermYears),
+                }),
+            })
+          }
         />
       </Field>
       <Field label="Term ends" name="term_end_date" optional>

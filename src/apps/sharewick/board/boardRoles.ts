@@ -9,6 +9,9 @@ export const boardRoles: { value: string; label: string; tone: Tone }[] = [
 
 export const committees = ['Audit', 'Compensation', 'Nomination', 'Risk']
 
+/** Observers and the secretary sit with the board without a vote. */
+export const votes = ({ role }: { role: string }) => !['observer', 'secretary'].includes(role)
+
 /** A role that this list doesn't know is shown as a director's. */
 export const roleOf = (role: string) =>
   boardRoles.find(({ value }) => value === role) ?? boardRoles[1]!

@@ -4,7 +4,6 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { currencySymbolFor } from '#lib/currency.ts'
 import {
-  antiDilutionLabels,
   antiDilutionType,
   computeAntiDilution,
   type NewRoundTerms,
@@ -12,6 +11,7 @@ import {
 import type { ShareClass } from '#lib/equity/records.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { protectionText } from './classWords.ts'
 
 interface AntiDilutionTableProps extends NewRoundTerms {
   shareClasses: readonly ShareClass[]
@@ -53,7 +53,7 @@ export function AntiDilutionTable({
   const triggered = adjustments.filter((adjustment) => adjustment.triggered).length
 
   return (
-    <section className={cn('overflow-hidden rounded-lg border bg-card', className)}>
+    <section className={cn('overflow-clip rounded-lg border bg-card', className)}>
       <header className="flex items-center justify-between gap-3 px-3 py-2">
         <h3 className="font-medium">{title}</h3>
         {triggered > 0 ? (
@@ -78,7 +78,7 @@ export function AntiDilutionTable({
             {adjustments.map((adjustment) => (
               <tr key={adjustment.classId} title={adjustment.reason}>
                 <td className="font-medium">{adjustment.className}</td>
-                <td>{antiDilutionLabels[adjustment.type]}</td>
+                <td>{protectionText(adjustment.type)}</td>
                 <td className="text-right">{price(adjustment.oldConversionPrice)}</td>
                 <td
                   className={cn('text-right', adjustment.triggered && 'font-semibold text-warning')}
@@ -98,7 +98,7 @@ export function AntiDilutionTable({
         </table>
       </div>
       <p className="px-3 py-2 text-muted-foreground text-xs">
-        Conversion-price changes are computed live but not committed until you save the round.
+        Conversion-price changes are computed live but not committed until you close the round.
       </p>
     </section>
   )

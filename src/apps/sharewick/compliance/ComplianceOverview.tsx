@@ -1,6 +1,7 @@
 import { CircleAlert, CircleCheck, type LucideIcon, ShieldCheck, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
@@ -72,7 +73,7 @@ export default function ComplianceOverview() {
             ),
           ]
           return (
-            <div className="grid items-start gap-x-6 gap-y-5 xl:grid-cols-[minmax(0,3fr)_minmax(0,2fr)]">
+            <div className="grid items-start gap-x-6 gap-y-5 xl:grid-cols-2">
               <Section
                 title="Needs attention"
                 actions={
@@ -109,6 +110,7 @@ export default function ComplianceOverview() {
                     <CheckRow key={check.label} {...check} />
                   ))}
                 </ul>
+                <CommandButton command={value} size="sm" className="w-fit" />
               </Section>
             </div>
           )

@@ -1,11 +1,10 @@
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { currencySymbolFor } from '#lib/currency.ts'
 import { addMonths, type Day } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -33,46 +32,38 @@ export function ValuationDialog({ onClose }: { onClose: () => void }) {
       expiry_date: expiryDate,
       valuation_firm: firm.trim() || null,
     })
-    onClose()
   }
 
   return (
-    <Dialog
-      open
-      onOpenChange={(open) => !open && onClose()}
+    <FormDialog
       title={`Record a ${format.profile.valuationLabel}`}
+      submitLabel="Record valuation"
+      onSubmit={save}
+      onClose={onClose}
     >
-      <Form onSubmit={save}>
-        <DialogBody className="grid grid-cols-2 content-start gap-4">
-          <Field label="Value per share" name="fmv">
-            <NumericInput
-              required
-              step="0.0001"
-              prefix={settings.currency}
-              value={value}
-              onChange={setValue}
-            />
-          </Field>
-          <Field label="Appraiser" optional>
-            <Input value={firm} onValueChange={setFirm} />
-          </Field>
-          <Field label="Valuation date" name="date">
-            <DatePicker
-              required
-              max={todayIsoDate()}
-              value={date}
-              onValueChange={(day) => setDate(day ?? todayIsoDate())}
-            />
-          </Field>
-          <Field label="Expires" name="expiry" optional>
-            <DatePicker value={expiryDate} onValueChange={setExpiry} />
-          </Field>
-        </DialogBody>
-        <DialogFooter>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">Record valuation</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+      <Field label="Value per share" name="fmv">
+        <NumericInput
+          required
+          step="0.0001"
+          prefix={currencySymbolFor(settings.currency)}
+          value={value}
+          onChange={setValue}
+        />
+      </Field>
+      <Field label="Appraiser" optional>
+        <Input value={firm} onValueChange={setFirm} />
+      </Field>
+      <Field label="Valuation date" name="date">
+        <DatePicker
+          required
+          max={todayIsoDate()}
+          value={date}
+          onValueChange={(day) => setDate(day ?? todayIsoDate())}
+        />
+      </Field>
+      <Field label="Expires" name="expiry" optional>
+        <DatePicker value={expiryDate} onValueChange={setExpiry} />
+      </Field>
+    </FormDialog>
   )
 }

@@ -6,9 +6,11 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { type BoardConsentForm, readBoardConsent } from '#lib/equity/board.ts'
+import { type BoardConsentForm, readBoardConsent, votesNeeded } from '#lib/equity/board.ts'
 import { toNumber } from '#lib/number.ts'
+import { votes } from '../board/boardRoles.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { useBoardSeats } from '../records/boardSeats.ts'
 import { type BoardConsent, readSigners, type Signer, useBoardConsents } from './boardConsents.ts'
 import { consentStatuses, consentSubjects } from './consentWords.ts'
 import { SignerList } from './SignerList.tsx'
@@ -16,7 +18,8 @@ import { useSubjects } from './useSubjects.ts'
 
 interface ConsentForm extends Omit<BoardConsentForm, 'signers' | 'required_signers'> {
   signers: Signer[]
-  required_signers: string
+  /** Until it is typed, a new consent needs as many as the company's rule asks for. */
+  required_signers?: string
 }
 
 const formOf = (consent?: BoardConsent): ConsentForm => ({
@@ -28,7 +31,7 @@ const formOf = (consent?: BoardConsent): ConsentForm => ({
   effective_date: consent?.effective_date ?? '',
   body_markdown: consent?.body_markdown ?? '',
   document_url: consent?.document_url ?? '',
-  required_signers: consent?.required_signers ? String(consent.required_signers) : '',
+  required_signers: consent && String(consent.required_signers || ''),
   signers: consent ? readSigners(consent) : [],
 })
 
@@ -39,15 +42,20 @@ interface ConsentDialogProps {
 }
 
 export function ConsentDialog({ consent, onClose }: ConsentDialogProps) {
-  const { companyId } = useEquity()
+  const { companyId, settings } = useEquity()
   const { addConsent, updateConsent } = useBoardConsents(companyId)
   const subjects = useSubjects(companyId)
   const [form, setForm] = useState(() => formOf(consent))
   const set = (change: Partial<ConsentForm>) => setForm((before) => ({ ...before, ...change }))
 
+  const { seats } = useBoardSeats(companyId)
+  const voters = seats.filter(votes).length
+  const usual = voters > 0 ? String(votesNeeded[settings.board.votingThreshold](voters)) : ''
+  const required = form.required_signers ?? usual
+
   const saveBoardConsent = async () => {
     const signers = form.signers.filter(({ name }) => name.trim())
-    const required_signers = Math.round(toNumber(form.required_signers))
+    const required_signers = Math.round(toNumber(required))
     const values = { ...readBoardConsent({ ...form, signers, required_signers }), signers }
     if (!values.title) return { title: 'Every consent has a title.' }
     if (values.document_url && !/^https?:$/.test(URL.parse(values.document_url)?.protocol ?? '')) {
@@ -118,10 +126,7 @@ export function ConsentDialog({ consent, onClose }: ConsentDialogProps) {
       </Field>
       <SignerList signers={form.signers} onChange={(signers) => set({ signers })} />
       <Field label="Signatures needed" name="required_signers" optional>
-        <NumericInput
-          value={form.required_signers}
-          onChange={(required_signers) => set({ required_signers })}
-        />
+        <NumericInput value={required} onChange={(required_signers) => set({ required_signers })} />
       </Field>
       <Field label="Signed PDF" name="document_url" optional>
         <Input

@@ -3,6 +3,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { votes } from '../board/boardRoles.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useBoardSeats } from '../records/boardSeats.ts'
 import type { Signer } from './boardConsents.ts'
@@ -17,7 +18,7 @@ export function SignerList({ signers, onChange }: SignerListProps) {
   const { companyId } = useEquity()
   const { seats } = useBoardSeats(companyId)
   const missing = seats
-    .filter(({ role }) => role !== 'observer')
+    .filter(votes)
     .filter(({ director_name }) => !signers.some(({ name }) => name === director_name))
   const change = (position: number, values: Partial<Signer>) =>
     onChange(signers.map((signer, i) => (i === position ? { ...signer, ...values } : signer)))

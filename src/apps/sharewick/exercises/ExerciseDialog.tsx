@@ -1,9 +1,7 @@
 import { useMemo, useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -72,61 +70,53 @@ export function ExerciseDialog({ onClose }: { onClose: () => void }) {
       payment_method: method,
       requested_by_email: (email ?? choice.grant.recipient_email)?.trim() || null,
     })
-    onClose()
   }
 
   return (
-    <Dialog
-      open
-      onOpenChange={(open) => !open && onClose()}
+    <FormDialog
       title="Request an exercise"
       description="It changes nothing until it is approved."
+      submitLabel="Submit request"
+      onSubmit={submit}
+      onClose={onClose}
     >
-      <Form onSubmit={submit}>
-        <DialogBody className="grid grid-cols-2 content-start gap-4">
-          <Field label="Grant" name="grant" className="col-span-2">
-            <Combobox
-              options={choices.map(({ grant, most }) => ({
-                value: grant.id,
-                text: grant.recipient_name,
-                keywords: grant.recipient_email ?? '',
-                detail: `${format.formatNumber(most)} at ${formatPrice(grant.strike_price)}`,
-              }))}
-              value={grantId}
-              onValueChange={setGrantId}
-              placeholder="Choose a holder"
-              searchPlaceholder="Search grants"
-              emptyText="No grant has options that can be exercised today."
-            />
-          </Field>
-          <Field
-            label="Options"
-            name="shares"
-            help={choice && `Up to ${format.formatNumber(choice.most)} today.`}
-          >
-            <NumericInput value={shares} onChange={setShares} />
-          </Field>
-          <Field label="Payment" name="payment_method">
-            <Select options={paymentMethods} value={method} onValueChange={setMethod} />
-          </Field>
-          <Field label="Requested by" name="email" optional className="col-span-2">
-            <Input
-              type="email"
-              value={email ?? choice?.grant.recipient_email ?? ''}
-              onValueChange={setEmail}
-            />
-          </Field>
-          {priced && count > 0 && (
-            <div className="col-span-2 rounded-md bg-muted p-3">
-              <ExerciseTaxBreakdown estimate={estimateTax(priced, choice.grant)} />
-            </div>
-          )}
-        </DialogBody>
-        <DialogFooter>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">Submit request</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+      <Field label="Grant" name="grant" className="col-span-2">
+        <Combobox
+          options={choices.map(({ grant, most }) => ({
+            value: grant.id,
+            text: grant.recipient_name,
+            keywords: grant.recipient_email ?? '',
+            detail: `${format.formatNumber(most)} at ${formatPrice(grant.strike_price)}`,
+          }))}
+          value={grantId}
+          onValueChange={setGrantId}
+          placeholder="Choose a holder"
+          searchPlaceholder="Search grants"
+          emptyText="No grant has options that can be exercised today."
+        />
+      </Field>
+      <Field
+        label="Options"
+        name="shares"
+        help={choice && `Up to ${format.formatNumber(choice.most)} today.`}
+      >
+        <NumericInput value={shares} onChange={setShares} />
+      </Field>
+      <Field label="Payment" name="payment_method">
+        <Select options={paymentMethods} value={method} onValueChange={setMethod} />
+      </Field>
+      <Field label="Requested by" name="email" optional className="col-span-2">
+        <Input
+          type="email"
+          value={email ?? choice?.grant.recipient_email ?? ''}
+          onValueChange={setEmail}
+        />
+      </Field>
+      {priced && count > 0 && (
+        <div className="col-span-2 rounded-md bg-muted p-3">
+          <ExerciseTaxBreakdown estimate={estimateTax(priced, choice.grant)} />
+        </div>
+      )}
+    </FormDialog>
   )
 }

@@ -1,11 +1,13 @@
-import { Check, ChevronRight, FileDown, X } from 'lucide-react'
+import { Ban, ChevronRight, FileDown } from 'lucide-react'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { costOf } from '#lib/fraction.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useFigures } from '../parts/useFigures.ts'
 import type { OptionGrant } from '../records/grants.ts'
+import type { Decision } from './DecisionDialog.tsx'
 import { ExerciseTaxBreakdown } from './ExerciseTaxBreakdown.tsx'
 import { type ExerciseRequest, exerciseStatuses } from './exerciseRequests.ts'
 import { exportExercisePdf } from './exportExercisePdf.ts'
@@ -18,7 +20,7 @@ interface ExerciseRequestRowProps {
   /** Whether the tax estimate stands below. */
   open: boolean
   onToggle: () => void
-  onDecide: (action: 'approve' | 'decline') => void
+  onDecide: (action: Decision['action']) => void
 }
 
 export function ExerciseRequestRow({
@@ -80,12 +82,16 @@ export function ExerciseRequestRow({
             {request.status === 'pending' ? (
               canEdit && (
                 <>
+                  <IconButton
+                    icon={Ban}
+                    size="icon-sm"
+                    label="Withdraw for the holder"
+                    onClick={() => onDecide('cancel')}
+                  />
                   <Button size="sm" variant="ghost" onClick={() => onDecide('decline')}>
-                    <X aria-hidden />
                     Decline
                   </Button>
                   <Button size="sm" variant="outline" onClick={() => onDecide('approve')}>
-                    <Check aria-hidden />
                     Approve
                   </Button>
                 </>

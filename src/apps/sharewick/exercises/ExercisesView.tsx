@@ -12,10 +12,10 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useGrants } from '../records/grants.ts'
-import { DecisionDialog } from './DecisionDialog.tsx'
+import { type Decision, DecisionDialog } from './DecisionDialog.tsx'
 import { ExerciseDialog } from './ExerciseDialog.tsx'
 import { ExerciseRequestRow } from './ExerciseRequestRow.tsx'
-import { type ExerciseRequest, exerciseStatuses, useExerciseRequests } from './exerciseRequests.ts'
+import { exerciseStatuses, useExerciseRequests } from './exerciseRequests.ts'
 import {
   type ExerciseFilters,
   filterExerciseRequests,
@@ -25,7 +25,7 @@ import {
 const columns = [
   { name: 'Holder' },
   { name: 'Options', className: 'w-19 text-right' },
-  { name: 'Cost', className: 'w-28 text-right' },
+  { name: 'Cost', className: 'w-36 text-right' },
   { name: 'Requested', className: 'w-26' },
   { name: 'Status', className: 'w-25' },
   { name: 'Decision', className: 'w-47 text-right' },
@@ -39,10 +39,7 @@ export default function ExercisesView() {
   const [filters, setFilters] = useState<ExerciseFilters>({ ...noFilters, tab: 'pending' })
   const [openId, setOpenId] = useState<string>()
   const [asking, setAsking] = useState(false)
-  const [decision, setDecision] = useState<{
-    request: ExerciseRequest
-    action: 'approve' | 'decline'
-  }>()
+  const [decision, setDecision] = useState<Decision>()
   const set = (change: Partial<ExerciseFilters>) => setFilters((now) => ({ ...now, ...change }))
 
   const grantsById = useMemo(() => new Map(grants.map((grant) => [grant.id, grant])), [grants])
@@ -119,9 +116,7 @@ export default function ExercisesView() {
             />
           </>
         )}
-        <div className="ml-auto">
-          <CommandButton command={ask} size="sm" variant="default" />
-        </div>
+        {canEdit && <CommandButton command={ask} size="sm" variant="default" className="ml-auto" />}
       </Toolbar>
       <QueryView query={query} failure="The requests could not be loaded.">
         {(requests) => {
@@ -176,7 +171,7 @@ function NoRequests({ isPending, none }: { isPending: boolean; none: boolean }) 
       <EmptyState
         icon={KeyRound}
         title="No exercise requests yet"
-        description="Holders who want to buy shares with their vested options will wait here for your decision."
+        description="Whoever wants to buy shares with vested options will be listed here, with the decision."
       />
     )
   }

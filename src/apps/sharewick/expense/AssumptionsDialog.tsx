@@ -1,8 +1,6 @@
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import type { FairValueAssumptions } from '#lib/grants/fairValue.ts'
@@ -63,57 +61,49 @@ export function AssumptionsDialog({ assumptions, onSave, onClose }: AssumptionsD
       attribution,
       ...(toNumber(term) > 0 && { expectedTermYearsOverride: toNumber(term) }),
     })
-    onClose()
   }
 
   return (
-    <Dialog
-      open
-      onOpenChange={(open) => !open && onClose()}
+    <FormDialog
       title="Assumptions"
       description="For every grant of this company, and for everyone who looks at its expense."
+      submitLabel="Save"
+      onSubmit={save}
+      onClose={onClose}
     >
-      <Form onSubmit={save}>
-        <DialogBody className="grid grid-cols-2 content-start gap-4">
-          {rates.map(({ key, label, help }) => (
-            <Field key={key} label={label} name={key} help={help}>
-              <NumericInput
-                step="0.1"
-                suffix="%"
-                value={typed[key] ?? ''}
-                onChange={(text) => setTyped((now) => ({ ...now, [key]: text }))}
-              />
-            </Field>
-          ))}
-          <Field
-            label="Expected term"
-            name="term"
-            optional
-            help="Blank: worked out from each grant’s vesting and expiry."
-          >
-            <NumericInput step="0.1" suffix="years" value={term} onChange={setTerm} />
-          </Field>
-          <Field
-            label="Attribution"
-            help={
-              attribution === 'graded'
-                ? 'Each vest over its own time of service: more cost early on.'
-                : 'Each grant evenly until its last vest.'
-            }
-          >
-            <SegmentedControl
-              label="Attribution"
-              options={attributions}
-              value={attribution}
-              onValueChange={setAttribution}
-            />
-          </Field>
-        </DialogBody>
-        <DialogFooter>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">Save</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+      {rates.map(({ key, label, help }) => (
+        <Field key={key} label={label} name={key} help={help}>
+          <NumericInput
+            step="0.1"
+            suffix="%"
+            value={typed[key] ?? ''}
+            onChange={(text) => setTyped((now) => ({ ...now, [key]: text }))}
+          />
+        </Field>
+      ))}
+      <Field
+        label="Expected term"
+        name="term"
+        optional
+        help="Blank: worked out from each grant’s vesting and expiry."
+      >
+        <NumericInput step="0.1" suffix="years" value={term} onChange={setTerm} />
+      </Field>
+      <Field
+        label="Attribution"
+        help={
+          attribution === 'graded'
+            ? 'Each vest over its own time of service: more cost early on.'
+            : 'Each grant evenly until its last vest.'
+        }
+      >
+        <SegmentedControl
+          label="Attribution"
+          options={attributions}
+          value={attribution}
+          onValueChange={setAttribution}
+        />
+      </Field>
+    </FormDialog>
   )
 }

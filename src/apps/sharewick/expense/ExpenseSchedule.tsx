@@ -28,12 +28,12 @@ export function ExpenseSchedule({ months, query }: ExpenseScheduleProps) {
     queue.data && month.monthKey <= thisMonth ? unpostedExpense(month, postings) : 0
 
   const queueMonths = async (months: readonly ExpenseMonth[]) => {
-    const postings = months.flatMap((month) => {
+    const next = months.flatMap((month) => {
       const [year = 0, number = 0] = month.monthKey.split('-').map(Number)
       const period = { year, month: number }
       return sbcPosting(period, leftOf(month), settings.currency, { source: 'schedule' }) ?? []
     })
-    await queueSbcPostings(company, postings)
+    await queueSbcPostings(company, next, postings)
   }
   const queueCommand = (id: string, months: readonly ExpenseMonth[]): Command => ({
     id,

@@ -54,7 +54,7 @@ export function FairValues({ valued, query }: FairValuesProps) {
       id: 'strike',
       header: 'Strike',
       align: 'right',
-      width: 85,
+      width: 105,
       sort: ({ grant }) => grant.strike_price,
       cell: ({ grant, value }) => (value.isOption ? formatPrice(grant.strike_price) : ''),
     },
@@ -79,7 +79,7 @@ export function FairValues({ valued, query }: FairValuesProps) {
       id: 'total',
       header: 'Total',
       align: 'right',
-      width: 130,
+      width: 150,
       sort: ({ value }) => value.totalFairValue,
       cell: ({ value }) => format.formatCurrency(value.totalFairValue),
       total: (rows) =>

@@ -1,10 +1,10 @@
 import { BookUp } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
@@ -37,7 +37,7 @@ export default function FinancePostingsView() {
       )}
       {canEdit && (
         <Section title="Queue a month" description="For an amount that was worked out elsewhere.">
-          <ManualPostingForm />
+          <ManualPostingForm known={postings} />
         </Section>
       )}
       <Section title="Postings">
@@ -72,12 +72,23 @@ export default function FinancePostingsView() {
           )}
         </QueryView>
       </Section>
-      {reversing && <ReverseDialog posting={reversing} onClose={() => setReversing(undefined)} />}
+      {reversing && (
+        <ReverseDialog
+          posting={reversing}
+          known={postings}
+          onClose={() => setReversing(undefined)}
+        />
+      )}
     </>
   )
 }
 
-function ManualPostingForm() {
+interface KnownPostings {
+  /** What is queued already. */
+  known: readonly JournalPosting[]
+}
+
+function ManualPostingForm({ known }: KnownPostings) {
   const { company, settings } = useEquity()
   const [thisYear = '', thisMonth = ''] = todayIsoDate().split('-')
   const [year, setYear] = useState(thisYear)
@@ -95,7 +106,7 @@ function ManualPostingForm() {
     const value = toNumber(amount)
     const posting = sbcPosting(period, value, currency, { source: 'manual_ui' })
     if (!posting || value < 0) return { amount: 'Enter a positive amount' }
-    await queueSbcPostings(company, [posting])
+    await queueSbcPostings(company, [posting], known)
     setAmount('')
   }
 
@@ -122,37 +133,27 @@ function ManualPostingForm() {
   )
 }
 
-interface ReverseDialogProps {
+interface ReverseDialogProps extends KnownPostings {
   posting: JournalPosting
   onClose: () => void
 }
 
-function ReverseDialog({ posting, onClose }: ReverseDialogProps) {
+function ReverseDialog({ posting, known, onClose }: ReverseDialogProps) {
   const { company } = useEquity()
   const [reason, setReason] = useState('')
-  const reverse = async () => {
-    await queueSbcPostings(company, [reversalOf(posting, reason.trim())])
-    onClose()
-  }
   return (
-    <Dialog
-      open
+    <FormDialog
       size="sm"
-      onOpenChange={(open) => !open && onClose()}
       title="Reverse this posting?"
       description="The opposite entry is queued; both stay on record."
+      submitLabel="Queue reversal"
+      onSubmit={() => queueSbcPostings(company, [reversalOf(posting, reason.trim())], known)}
+      onClose={onClose}
+      className="grid-cols-1"
     >
-      <Form onSubmit={reverse}>
-        <DialogBody>
-          <Field label="Reason" name="reason">
-            <Input required value={reason} onValueChange={setReason} />
-          </Field>
-        </DialogBody>
-        <DialogFooter>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">Queue reversal</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+      <Field label="Reason" name="reason">
+        <Input required value={reason} onValueChange={setReason} />
+      </Field>
+    </FormDialog>
   )
 }

@@ -92,7 +92,7 @@ export default function StockCompExpenseView() {
         <p title={summary} className="min-w-0 flex-1 truncate px-2 text-muted-foreground text-xs">
           {summary}
         </p>
-        <CommandButton command={change} variant="ghost" size="sm" />
+        {canEdit && <CommandButton command={change} variant="ghost" size="sm" />}
         <CommandButton command={exportSbcScheduleCsv} variant="ghost" size="sm" />
       </Toolbar>
       {missing.length > 0 && (

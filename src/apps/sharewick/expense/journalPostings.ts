@@ -1,10 +1,11 @@
 import { type Json, type Row, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { BackendError, toBackendError } from '#core/data/errors.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { Tone } from '#core/ui/Badge.tsx'
-import type { NewPosting } from '#lib/grants/postings.ts'
+import { type NewPosting, postingsOf } from '#lib/grants/postings.ts'
+import { readObject } from '#lib/read.ts'
 import type { EquityCompany } from '../records/companies.ts'
 
 export type JournalPosting = Row<'sharewick_journal_postings'>
@@ -35,19 +36,36 @@ export function useJournalPostings(companyId: string) {
   return { postings, ...list }
 }
 
-/** Puts postings in the queue, all or none, for the finance company that this one is linked to. */
-export const queueSbcPostings = (company: EquityCompany, postings: readonly NewPosting[]) =>
+/**
+ * Puts postings in the queue, all or none, for the finance company that this one is linked to.
+ * Each says how many `known` ones its month has, and is refused when others were queued since.
+ */
+export const queueSbcPostings = (
+  company: EquityCompany,
+  postings: readonly NewPosting[],
+  known: readonly JournalPosting[],
+) =>
   write<void>({
     run: async () => {
       const rows = postings.map(({ payload, ...posting }) => ({
         ...posting,
-        payload: payload as Json,
+        payload: { ...readObject(payload), earlier: postingsOf(posting, known).length } as Json,
         workspace_id: company.workspace_id,
         sharewick_company_id: company.id,
         ledgra_company_id: company.ledgra_company_id,
       }))
-      dataOf(await supabase.from('sharewick_journal_postings').insert(rows))
+      const { error } = await supabase.from('sharewick_journal_postings').insert(rows)
+      if (error) throw asQueuedMeanwhile(toBackendError(error))
     },
     changes: ['sharewick_journal_postings'],
     success: postings.length === 1 ? 'SBC posting queued' : `${postings.length} postings queued`,
   })
+
+const asQueuedMeanwhile = (error: BackendError) =>
+  error.kind === 'conflict'
+    ? new BackendError(
+        'conflict',
+        'Something was queued for the same month just now. See what is left of it.',
+        { cause: error },
+      )
+    : error

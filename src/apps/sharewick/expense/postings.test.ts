@@ -48,6 +48,13 @@ it('lets a posting wait for the ledger, and be taken back once', async () => {
   expect((await queue(ann, reversal)).error?.code).toBe('23505')
 })
 
+it('queues a month once, however many people do it at the same moment', async () => {
+  const march = (earlier: number) => queue(ann, { period_month: 3, payload: { earlier } })
+  const [first, second] = await Promise.all([march(0), march(0)])
+  expect([first, second].map(({ error }) => error?.code).sort()).toEqual(['23505', undefined])
+  expect((await march(1)).error).toBeNull()
+})
+
 it('shows what people cost only to those who may see their grants', async () => {
   const { data } = await investor.client.from('sharewick_journal_postings').select()
   expect(data).toEqual([])

@@ -1,10 +1,11 @@
-import { ClipboardPaste, ScanText, X } from 'lucide-react'
-import { type ReactNode, useRef, useState } from 'react'
+import { ClipboardPaste, X } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import type { ExtractionResult } from '../frame/extraction/extractionResult.ts'
+import { ScanButton } from './ScanButton.tsx'
 import { useIdentityExtraction } from './useIdentityExtraction.ts'
 
 const example = `Grant: 40,000 options to Maya Chen at 0.45, 48 months with a 12-month cliff
@@ -28,10 +29,9 @@ export function QuickFillFromDocument({
   const { isExtracting, extractFromFile, extractFromText, ACCEPT } = useIdentityExtraction()
   const [pasting, setPasting] = useState(false)
   const [text, setText] = useState('')
-  const picker = useRef<HTMLInputElement>(null)
 
-  const scan = async (file: File | undefined) => {
-    const result = file && (await extractFromFile(file))
+  const scan = async (file: File) => {
+    const result = await extractFromFile(file)
     if (result) onResult(result)
   }
 
@@ -50,16 +50,14 @@ export function QuickFillFromDocument({
           <p className="font-medium">{label}</p>
           {hint && <p className="text-muted-foreground text-xs">{hint}</p>}
         </div>
-        <Button
-          variant="outline"
-          size="sm"
+        <ScanButton
+          accept={ACCEPT}
           busy={isExtracting && !pasting}
           disabled={isExtracting}
-          onClick={() => picker.current?.click()}
+          onFile={scan}
         >
-          <ScanText aria-hidden />
           Scan
-        </Button>
+        </ScanButton>
         <Button
           variant="outline"
           size="sm"
@@ -70,17 +68,6 @@ export function QuickFillFromDocument({
           <ClipboardPaste aria-hidden />
           Paste
         </Button>
-        <input
-          ref={picker}
-          type="file"
-          hidden
-          accept={ACCEPT}
-          onChange={(event) => {
-            void scan(event.target.files?.[0])
-            // The same file may be chosen again.
-            event.target.value = ''
-          }}
-        />
       </div>
       {pasting && (
         <div className="flex animate-appear flex-col gap-2 pt-2">

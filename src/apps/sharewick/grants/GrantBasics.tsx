@@ -49,6 +49,7 @@ export function GrantBasics({ value, isNew, onChange, children }: GrantBasicsPro
       <div className="grid grid-cols-2 gap-4">
         <Field label="Recipient" name="recipientName">
           <Input
+            autoFocus
             value={value.recipientName}
             onValueChange={(recipientName) => onChange({ recipientName })}
           />

@@ -2,6 +2,7 @@ import {
   Archive,
   ArchiveRestore,
   BadgePlus,
+  Check,
   DoorOpen,
   Pencil,
   Plus,
@@ -21,7 +22,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { isClosed } from '#lib/grants/grant.ts'
 import { nameKey } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { useGrants } from '../records/grants.ts'
+import { acceptGrants, useGrants } from '../records/grants.ts'
 import { BudgetSheet } from './BudgetSheet.tsx'
 import { GrantDetailSheet } from './GrantDetailSheet.tsx'
 import { GrantEditDialog } from './GrantEditDialog.tsx'
@@ -100,7 +101,18 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
   }
   useCommands([add, studio, budget])
 
+  const accept = (id: string, rows: TermedGrant[]): Command => {
+    const offers = rows.filter((grant) => grant.status === 'offered' && !grant.archived_at)
+    return {
+      id,
+      label: 'Mark as accepted',
+      icon: Check,
+      available: canEdit && offers.length > 0,
+      run: () => acceptGrants(offers.map((grant) => grant.id)),
+    }
+  }
   const commandsOf = (grant: TermedGrant): Command[] => [
+    ...(grant.status === 'offered' ? [accept(`grant.accept.${grant.id}`, [grant])] : []),
     {
       id: `grant.edit.${grant.id}`,
       label: 'Edit',
@@ -158,9 +170,15 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
           value={filter}
           onValueChange={setFilter}
         />
-        <CommandButton command={budget} variant="ghost" size="sm" className="ml-auto" />
-        <CommandButton command={studio} size="sm" />
-        <CommandButton command={add} variant="default" size="sm" />
+        <div className="ml-auto flex gap-2">
+          {seesPool && <CommandButton command={budget} variant="ghost" size="sm" />}
+          {canEdit && (
+            <>
+              <CommandButton command={studio} size="sm" />
+              <CommandButton command={add} variant="default" size="sm" />
+            </>
+          )}
+        </div>
       </Toolbar>
       <DataTable
         label="Grants"
@@ -170,7 +188,8 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
         query={query}
         rowId={(grant) => grant.id}
         onOpen={(grant) => setOpened({ as: 'details', id: grant.id })}
-        rowCommands={commandsOf}
+        rowCommands={canEdit ? commandsOf : undefined}
+        selectionCommands={canEdit ? (rows) => [accept('grant.accept', rows)] : undefined}
         empty={
           isFiltered ? (
             <EmptyState

@@ -1,9 +1,7 @@
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import type { Day } from '#lib/day.ts'
 import { grantTypeOf, stockAwardTypes } from '#lib/grants/grant.ts'
 import { postTerminationDeadline } from '#lib/grants/leaving.ts'
@@ -30,41 +28,29 @@ export function LeaveDialog({ grant, today, onClose }: LeaveDialogProps) {
   const save = async () => {
     if (!lastDay) return { lastDay: 'Enter the last day.' }
     await grantRecords.update({ id: grant.id, termination_date: lastDay })
-    onClose()
   }
 
   return (
-    <Dialog
-      open
+    <FormDialog
       size="sm"
-      onOpenChange={(open) => !open && onClose()}
       title={`${grant.recipient_name} leaves`}
+      submitLabel="Save"
+      onSubmit={save}
+      onClose={onClose}
+      className="grid-cols-1"
     >
-      <Form onSubmit={save}>
-        <DialogBody>
-          <Field label="Last day at the company" name="lastDay">
-            <DatePicker
-              required
-              min={grant.grant_date}
-              value={lastDay}
-              onValueChange={setLastDay}
-            />
-          </Field>
-          {state && deadline && (
-            <p className="text-muted-foreground">
-              {count(state.vestedShares)} of {count(grant.shares_granted)} shares are vested by then
-              {!stockAwardTypes.includes(grantTypeOf(grant)) &&
-                ` and can be exercised until ${format.formatDate(deadline)}`}
-              . The other {count(state.unvestedShares)} never vest, and return to the pool once the
-              grant lapses.
-            </p>
-          )}
-        </DialogBody>
-        <DialogFooter>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">Save</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+      <Field label="Last day at the company" name="lastDay">
+        <DatePicker required min={grant.grant_date} value={lastDay} onValueChange={setLastDay} />
+      </Field>
+      {state && deadline && (
+        <p className="text-muted-foreground">
+          {count(state.vestedShares)} of {count(grant.shares_granted)} shares are vested by then
+          {!stockAwardTypes.includes(grantTypeOf(grant)) &&
+            ` and can be exercised until ${format.formatDate(deadline)}`}
+          . The other {count(state.unvestedShares)} never vest, and return to the pool once the
+          grant lapses.
+        </p>
+      )}
+    </FormDialog>
   )
 }

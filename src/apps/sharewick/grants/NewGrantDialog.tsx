@@ -1,7 +1,5 @@
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
-import { Form } from '#core/ui/Form.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { toNumber } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
@@ -12,16 +10,36 @@ import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { grantRecords } from '../records/grants.ts'
 import { BudgetEffect } from './BudgetEffect.tsx'
 import { GrantFields } from './GrantFields.tsx'
-import { draftProblems, fillGrantDraft, newDraft, newGrantRow } from './grantDraft.ts'
+import {
+  draftProblems,
+  fillGrantDraft,
+  type GrantDraft,
+  newDraft,
+  newGrantRow,
+} from './grantDraft.ts'
+import { grantTypes } from './grantWords.ts'
+import { useGrantPrice } from './useGrantPrice.ts'
+
+interface NewGrantDialogProps {
+  /** Whom the grant is for, where that is known. */
+  recipient?: Pick<GrantDraft, 'recipientName' | 'recipientEmail'>
+  onAdded?: () => unknown
+  onClose: () => void
+}
 
 /** Issues one grant. What was typed stays until it is saved. */
-export function NewGrantDialog({ onClose }: { onClose: () => void }) {
-  const { companyId } = useEquity()
-  const [draft, setDraft] = useState(newDraft)
+export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogProps) {
+  const { companyId, settings } = useEquity()
+  const [typed, setTyped] = useState<Partial<GrantDraft>>(recipient ?? {})
+  const usualType = settings.equity.defaultGrantType.toLowerCase()
+  const blank = newDraft(usualType in grantTypes ? usualType : undefined)
+  const draft = { ...blank, ...useGrantPrice(typed.grantDate), ...typed }
 
   const fill = (result: ExtractionResult) => {
-    const { draft: filled, count } = fillGrantDraft(draft, result)
-    setDraft(filled)
+    // A letter's price stands above the proposed one.
+    const taken = fillGrantDraft({ ...blank, ...typed }, result)
+    const count = Object.keys(taken).length
+    setTyped((before) => ({ ...before, ...taken }))
     if (count === 0) toast.warning('No grant fields detected — try a clearer document.')
     else toast.success(`Filled ${plural(count, 'field')} from the document.`)
   }
@@ -30,38 +48,30 @@ export function NewGrantDialog({ onClose }: { onClose: () => void }) {
     const problems = draftProblems(draft)
     if (Object.keys(problems).length > 0) return problems
     await grantRecords.add(newGrantRow(draft, companyId, todayIsoDate()))
-    onClose()
+    onAdded?.()
   }
 
   return (
-    <Dialog
-      open
+    <FormDialog
       size="lg"
-      onOpenChange={(open) => !open && onClose()}
       title="New grant"
-      // Most people type; the box for documents above only helps some.
-      initialFocus={() => document.querySelector<HTMLElement>('[name="recipientName"]')}
+      submitLabel="Add grant"
+      aside={
+        <BudgetEffect
+          shares={toNumber(draft.sharesGranted)}
+          subBudgetId={draft.notes.terms?.subBudgetId}
+        />
+      }
+      onSubmit={save}
+      onClose={onClose}
+      className="grid-cols-1"
     >
-      <Form onSubmit={save}>
-        <DialogBody>
-          <QuickFillFromDocument onResult={fill} hint="A grant letter or a board resolution." />
-          <GrantFields
-            isNew
-            draft={draft}
-            onChange={(change) => setDraft((before) => ({ ...before, ...change }))}
-          />
-        </DialogBody>
-        <DialogFooter className="items-center">
-          <div className="mr-auto">
-            <BudgetEffect
-              shares={toNumber(draft.sharesGranted)}
-              subBudgetId={draft.notes.terms?.subBudgetId}
-            />
-          </div>
-          <DialogClose>Cancel</DialogClose>
-          <Button type="submit">Add grant</Button>
-        </DialogFooter>
-      </Form>
-    </Dialog>
+      <QuickFillFromDocument onResult={fill} hint="A grant letter or a board resolution." />
+      <GrantFields
+        isNew
+        draft={draft}
+        onChange={(change) => setTyped((before) => ({ ...before, ...change }))}
+      />
+    </FormDialog>
   )
 }

@@ -11,13 +11,20 @@ import { useFigures } from '../parts/useFigures.ts'
 import { grantStatuses, grantTypes } from './grantWords.ts'
 import type { TermedGrant } from './useGrantBook.ts'
 
-/** Where a grant stands for people: what has come of it, not only what was last written down. */
+/** What has come of a grant, not only what was last written down. */
+function statusOf(grant: TermedGrant, today: Day): string {
+  const { status, termination_date: left } = grant
+  if (status === 'canceled') return 'cancelled'
+  if (isClosed(grant) || status === 'exercised') return status
+  if (left && left <= today) return 'terminated'
+  const isRunning = status === 'accepted' || status === 'vesting'
+  return isRunning && grantVesting(grant, today).fullyVested ? 'fully_vested' : status
+}
+
 export function GrantStatus({ grant, today }: { grant: TermedGrant; today: Day }) {
   if (grant.archived_at) return <Badge tone="outline">Archived</Badge>
-  const left = grant.termination_date && grant.termination_date <= today
-  const status =
-    left && !isClosed(grant) && grant.status !== 'exercised' ? 'terminated' : grant.status
-  const known = grantStatuses[status === 'canceled' ? 'cancelled' : status]
+  const status = statusOf(grant, today)
+  const known = grantStatuses[status]
   return <StatusBadge tone={known?.tone}>{known?.label ?? status}</StatusBadge>
 }
 
@@ -54,8 +61,8 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
       {
         id: 'status',
         header: 'Status',
-        width: 130,
-        sort: (grant) => grant.status,
+        width: 115,
+        sort: (grant) => statusOf(grant, today),
         cell: (grant) => <GrantStatus grant={grant} today={today} />,
       },
       {
@@ -71,7 +78,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
         id: 'vested',
         header: 'Vested',
         align: 'right',
-        width: 100,
+        width: 92,
         sort: vestedOf,
         cell: (grant) => format.formatNumber(vestedOf(grant)),
         total: (rows) => sum(rows, vestedOf),
@@ -79,7 +86,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
       {
         id: 'progress',
         header: 'Progress',
-        width: 120,
+        width: 110,
         sort: (grant) => vestedOf(grant) / grant.shares_granted,
         cell: (grant) => {
           const fraction = vestedOf(grant) / grant.shares_granted
@@ -110,7 +117,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
         id: 'strike',
         header: 'Strike',
         align: 'right',
-        width: 110,
+        width: 100,
         sort: (grant) => grant.strike_price,
         cell: (grant) =>
           stockAwardTypes.includes(grantTypeOf(grant)) ? '' : formatPrice(grant.strike_price),

@@ -52,7 +52,7 @@ describe('a new grant', () => {
 describe('quick fill', () => {
   it('keeps what was typed, but takes vesting terms whole', () => {
     const draft = { ...typed, strikePrice: '', vestingPeriodMonths: '36' }
-    const { draft: filled, count } = fillGrantDraft(draft, {
+    const taken = fillGrantDraft(draft, {
       grant: {
         recipient_name: 'Grace',
         shares_granted: 100,
@@ -65,8 +65,8 @@ describe('quick fill', () => {
       },
       shareholder: { email: 'ada@example.com' },
     })
-    expect(count).toBe(6)
-    expect(filled).toMatchObject({
+    expect(Object.keys(taken)).toHaveLength(6)
+    expect({ ...draft, ...taken }).toMatchObject({
       recipientName: ' Ada ',
       recipientEmail: 'ada@example.com',
       sharesGranted: '4800',

@@ -19,7 +19,7 @@ export interface GrantDraft extends GrantForm {
 
 const textOf = (value: number | null | undefined) => value?.toString() ?? ''
 
-export const newDraft = (): GrantDraft => ({
+export const newDraft = (grantType = 'iso'): GrantDraft => ({
   recipientName: '',
   recipientEmail: '',
   grantDate: '',
@@ -32,7 +32,7 @@ export const newDraft = (): GrantDraft => ({
   cliffMonths: '12',
   vestingSchedule: 'monthly',
   exerciseWindowDays: '90',
-  grantType: 'iso',
+  grantType,
   singleTriggerPct: '',
   doubleTriggerPct: '',
   earlyExerciseAllowed: false,
@@ -106,11 +106,11 @@ export const changedGrantRow = (draft: GrantDraft, grant: OptionGrant) => ({
   notes: writeGrantNotes(draft.notes),
 })
 
-/** Takes over what a grant letter says and the form still lacks. Vesting terms belong together, and come whole. */
+/** What a grant letter says and the form still lacks. Vesting terms belong together, and come whole. */
 export function fillGrantDraft(
   draft: GrantDraft,
   { grant = {}, shareholder = {} }: ExtractionResult,
-): { draft: GrantDraft; count: number } {
+): Partial<GrantDraft> {
   const taken: Partial<GrantDraft> = {}
   const name = grant.recipient_name || shareholder.name
   const email = grant.recipient_email || shareholder.email
@@ -131,7 +131,7 @@ export function fillGrantDraft(
   if (grant.cliff_months !== undefined) taken.cliffMonths = String(grant.cliff_months)
   if (schedule in vestingSchedules) taken.vestingSchedule = schedule
   if (grant.exercise_window_days) taken.exerciseWindowDays = String(grant.exercise_window_days)
-  return { draft: { ...draft, ...taken }, count: Object.keys(taken).length }
+  return taken
 }
 
 /** How much of a grant its conditions cover; nothing when none names a part. */

@@ -31,9 +31,10 @@ export const statusOptions = Object.entries(grantStatuses).map(([value, { label 
   value,
   label,
 }))
-export const typeOptions = Object.entries(grantTypes).map(([value, { label }]) => ({
+export const typeOptions = Object.entries(grantTypes).map(([value, { label, short }]) => ({
   value,
-  label,
+  label: short,
+  detail: label.replace(/ \(.*/, ''),
 }))
 export const scheduleOptions = Object.entries(vestingSchedules).map(([value, label]) => ({
   value,

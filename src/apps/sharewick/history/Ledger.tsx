@@ -182,7 +182,7 @@ export default function Ledger() {
           />
         )}
         <CommandButton command={exportCsv} variant="ghost" size="sm" className="ml-auto" />
-        <CommandButton command={transfer} variant="default" size="sm" />
+        {canEdit && <CommandButton command={transfer} variant="default" size="sm" />}
       </Toolbar>
       <DataTable
         label="Transactions"

@@ -1,4 +1,5 @@
 import { CircleCheck, Users } from 'lucide-react'
+import { useState } from 'react'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -7,11 +8,12 @@ import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { NewGrantDialog } from '../grants/NewGrantDialog.tsx'
 import { useShareholders } from '../records/shareholders.ts'
 import { screenAt } from '../views.ts'
 import { CrewdenSyncEventCard } from './CrewdenSyncEventCard.tsx'
 import { type Employee, fullName, useCrewdenEmployees } from './employees.ts'
-import { useCrewdenSyncEvents } from './syncEvents.ts'
+import { type PeopleSyncEvent, useCrewdenSyncEvents } from './syncEvents.ts'
 
 const statuses: Record<string, { label: string; tone: Tone }> = {
   active: { label: 'Active', tone: 'success' },
@@ -28,6 +30,8 @@ export default function CrewdenSyncView() {
   const { query, updateStatus } = useCrewdenSyncEvents(currentWorkspace?.id, companyId)
   const staff = useCrewdenEmployees(currentWorkspace?.id)
   const { shareholders } = useShareholders(companyId)
+  const [hired, setHired] = useState<PeopleSyncEvent>()
+  const holder = shareholders.find(({ id }) => id === hired?.shareholder_id)
   const holders = [
     { value: '', text: 'Not linked' },
     ...shareholders
@@ -51,7 +55,7 @@ export default function CrewdenSyncView() {
     {
       id: 'status',
       header: 'Status',
-      width: 130,
+      width: 120,
       sort: (employee) => employee.employment_status,
       cell: ({ employment_status }) => (
         <StatusBadge tone={statuses[employment_status]?.tone}>
@@ -69,7 +73,7 @@ export default function CrewdenSyncView() {
     {
       id: 'holder',
       header: 'Shareholder',
-      width: 260,
+      width: 200,
       cell: (employee) => (
         <Combobox
           options={holders}
@@ -112,13 +116,7 @@ export default function CrewdenSyncView() {
                         navigate('grants/exercises')
                       })
                     }
-                    onCreateGrant={
-                      screenAt('grants/options') &&
-                      (async () => {
-                        await updateStatus(event.id, 'handled')
-                        navigate('grants/options')
-                      })
-                    }
+                    onCreateGrant={canEdit ? () => setHired(event) : undefined}
                   />
                 </li>
               ))}
@@ -145,6 +143,13 @@ export default function CrewdenSyncView() {
           }
         />
       </Section>
+      {hired && holder && (
+        <NewGrantDialog
+          recipient={{ recipientName: holder.name, recipientEmail: holder.email ?? '' }}
+          onAdded={() => updateStatus(hired.id, 'handled')}
+          onClose={() => setHired(undefined)}
+        />
+      )}
     </>
   )
 }

@@ -62,3 +62,32 @@ it('tells equity of everyone who joins, and once of everyone who leaves', async 
   ])
   expect((await viewer.client.from('crewden_employees').select()).data).toEqual([])
 })
+
+it('lets a joiner get a grant once their shares are linked, never through a stranger’s', async () => {
+  const companyId = await backend.company(ann, workspaceId)
+  const elsewhere = await backend.company(ann, await backend.workspace(ann))
+  const holderIn = async (company_id: string) => {
+    const holder = { company_id, name: `Holder of ${company_id}`, shares: 1 }
+    return (await ann.client.from('sharewick_shareholders').insert(holder).select().single()).data!
+  }
+  const employees = ann.client.from('crewden_employees')
+  const { data: grace } = await employees
+    .insert({ workspace_id: workspaceId, first_name: 'Grace', last_name: 'Hopper' })
+    .select()
+    .single()
+  const link = async (id: string) => {
+    await ann.client
+      .from('crewden_employees')
+      .update({ sharewick_shareholder_id: id })
+      .eq('id', grace!.id)
+    const events = ann.client.from('sharewick_crewden_sync_events').select()
+    return (await events.eq('employee_id', grace!.id).single()).data
+  }
+  const stranger = await holderIn(elsewhere)
+  expect(await link(stranger.id)).toMatchObject({
+    shareholder_id: null,
+    payload: { shareholder_name: null },
+  })
+  const holder = await holderIn(companyId)
+  expect(await link(holder.id)).toMatchObject({ company_id: companyId, shareholder_id: holder.id })
+})

@@ -19,7 +19,8 @@ const inboxOf = (workspaceId: string | undefined, companyId: string | undefined)
         .select()
         .eq('workspace_id', workspaceId ?? '')
         .eq('status', 'pending')
-      if (companyId) events = events.eq('company_id', companyId)
+      // Where a workspace has several companies, a joiner's is not known until someone links them.
+      if (companyId) events = events.or(`company_id.eq.${companyId},company_id.is.null`)
       return (
         dataOf(await events.order('created_at', { ascending: false }).order('id').limit(100)) ?? []
       )

@@ -3,10 +3,12 @@ import { write } from '#core/data/write.ts'
 import type { ConversionDecision } from '#lib/equity/roundApproval.ts'
 import type { RoundCloseRequest } from '#lib/equity/roundClose.ts'
 import type { ShareTransfer } from '#lib/equity/transferShares.ts'
+import type { WarrantExercise } from '#lib/equity/warrants.ts'
 
 export type CapTableChange =
   | ({ type: 'transfer' } & ShareTransfer)
   | { type: 'reversal'; transactionId: string; shares?: number }
+  | ({ type: 'warrant_exercise' } & WarrantExercise)
   | { type: 'round_close'; request: RoundCloseRequest }
   | ({ type: 'conversion_decision'; closingId: string } & ConversionDecision)
 

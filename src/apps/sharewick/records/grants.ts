@@ -1,5 +1,5 @@
 import { type NewRow, type Row, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { BackendError, dataOf } from '#core/data/errors.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { plural } from '#lib/text.ts'
@@ -30,6 +30,20 @@ export const addGrants = (grants: NewRow<'sharewick_option_grants'>[]) =>
       dataOf(await supabase.from('sharewick_option_grants').insert(grants).select()) ?? [],
     changes: ['sharewick_option_grants'],
     success: `${plural(grants.length, 'grant')} added`,
+  })
+
+/** Records that people took their offers; their shares vest. */
+export const acceptGrants = (ids: string[]) =>
+  write<void>({
+    run: async () => {
+      const offers = supabase.from('sharewick_option_grants').update({ status: 'vesting' })
+      const accepted = dataOf(await offers.in('id', ids).eq('status', 'offered').select('id')) ?? []
+      if (accepted.length === 0) {
+        throw new BackendError('refused', 'You may not accept these offers, or they are gone.')
+      }
+    },
+    changes: ['sharewick_option_grants'],
+    success: `${plural(ids.length, 'grant')} accepted`,
   })
 
 const writes = {

@@ -11,9 +11,11 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { currencySymbolFor } from '#lib/currency.ts'
+import { weightedAverageBases } from '#lib/equity/antiDilution.ts'
 import type { RoundCloseRequest } from '#lib/equity/roundClose.ts'
 import { toNumber } from '#lib/number.ts'
 import { type Capital, useCapTable } from '../captable/useCapTable.ts'
+import { AntiDilutionTable } from '../classes/AntiDilutionTable.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { isConvertibleRound } from '../frame/notes/tagLines.ts'
@@ -160,6 +162,14 @@ function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsP
           />
         )}
         <ClosingEffect round={round} capital={capital} proposal={proposal} />
+        {toNumber(proposal.price) > 0 && toNumber(proposal.shares) > 0 && (
+          <AntiDilutionTable
+            shareClasses={capital.shareClasses}
+            newRoundPrice={toNumber(proposal.price)}
+            newRoundShares={toNumber(proposal.shares)}
+            {...weightedAverageBases(capital.table)}
+          />
+        )}
         {converting && (
           <Checkbox
             label="Ask for approval first"

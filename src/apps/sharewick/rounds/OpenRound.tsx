@@ -1,4 +1,3 @@
-import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { Notice } from '#core/ui/Notice.tsx'
@@ -9,27 +8,14 @@ import { isConvertibleRound } from '../frame/notes/tagLines.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import { useSafes } from '../records/safes.ts'
 import { usePendingConversions } from '../safes/conversionRequests.ts'
+import { PendingConversions } from './PendingConversions.tsx'
 
 /** The next step of a round that is under way. */
 export function OpenRound({ round, close }: { round: FundingRound; close: Command }) {
-  const { companyId, canEdit, navigate } = useEquity()
+  const { companyId, canEdit } = useEquity()
   const { safes } = useSafes(companyId)
   const waiting = usePendingConversions(companyId).filter(({ round_id }) => round_id === round.id)
-  if (waiting.length > 0) {
-    return (
-      <Notice
-        tone="warning"
-        title={`${round.name} waits for approval`}
-        actions={
-          <Button size="sm" variant="outline" onClick={() => navigate('instruments/activity')}>
-            Review
-          </Button>
-        }
-      >
-        It closes once {plural(waiting.length, 'conversion is', 'conversions are')} approved.
-      </Notice>
-    )
-  }
+  if (waiting.length > 0) return <PendingConversions round={round} requests={waiting} />
   const converting = isConvertibleRound(round.notes) ? 0 : safes.filter(isOutstanding).length
   return (
     <Notice

@@ -9,8 +9,12 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { currencySymbolFor } from '#lib/currency.ts'
+import { weightedAverageBases } from '#lib/equity/antiDilution.ts'
 import { isPool } from '#lib/equity/fullyDiluted.ts'
+import { toNumber } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
+import { useCapTable } from '../captable/useCapTable.ts'
+import { AntiDilutionTable } from '../classes/AntiDilutionTable.tsx'
 import { QuickFillFromDocument } from '../extraction/QuickFillFromDocument.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import type { ExtractionResult } from '../frame/extraction/extractionResult.ts'
@@ -44,6 +48,9 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
   const currency = currencySymbolFor(settings.currency)
   const isClosed = round?.status === 'closed'
   const statuses = isClosed ? ['closed'] : roundStatusOptions(!round)
+  const { data: capital } = useCapTable()
+  const price = toNumber(form.price_per_share)
+  const shares = toNumber(form.shares_issued)
   const postMoney = postMoneyOf({ ...form, post_money_valuation: '' })
 
   const fill = ({ round: extracted }: ExtractionResult) => {
@@ -67,6 +74,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
   return (
     <FormDialog
       title={round ? `Terms of ${round.name}` : 'Plan a round'}
+      size="lg"
       submitLabel={round ? 'Save' : 'Add round'}
       onSubmit={save}
       onClose={onClose}
@@ -166,6 +174,15 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
               onChange={(shares_issued) => set({ shares_issued })}
             />
           </Field>
+          {capital && !isClosed && price > 0 && shares > 0 && (
+            <AntiDilutionTable
+              className="col-span-2"
+              shareClasses={shareClasses}
+              newRoundPrice={price}
+              newRoundShares={shares}
+              {...weightedAverageBases(capital.table)}
+            />
+          )}
         </>
       ) : (
         <>

@@ -47,9 +47,7 @@ export default function Rounds() {
 
   const tellClosed = (round: FundingRound, answer: CapTableAnswer) => {
     if (!answer.closed) {
-      toast.success(`${round.name} waits for approval`, {
-        action: { label: 'Conversions', onClick: () => navigate('instruments/activity') },
-      })
+      toast.success(`${round.name} waits for approval`)
       return
     }
     const issued = `${format.formatNumber(answer.shares_issued ?? 0)} shares issued`
@@ -121,7 +119,7 @@ export default function Rounds() {
             onValueChange={setShown}
           />
         )}
-        <CommandButton command={add} variant="default" size="sm" className="ml-auto" />
+        {canEdit && <CommandButton command={add} variant="default" size="sm" className="ml-auto" />}
       </Toolbar>
       {rounds
         .filter((round) => ['open', 'closing'].includes(round.status) && !round.archived_at)
@@ -132,7 +130,7 @@ export default function Rounds() {
         rounds={query.data?.filter((round) => Boolean(round.archived_at) === archived)}
         query={query}
         onOpen={(round) => canEdit && setEdited(round)}
-        rowCommands={commandsOf}
+        rowCommands={canEdit ? commandsOf : undefined}
         empty={
           <EmptyState
             icon={Landmark}

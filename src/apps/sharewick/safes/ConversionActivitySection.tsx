@@ -8,7 +8,6 @@ import { formatEventTime } from '#lib/relativeTime.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useFigures } from '../parts/useFigures.ts'
 import { useSafeConversionActivity } from './conversionRequests.ts'
-import { PendingConversions } from './PendingConversions.tsx'
 
 const looks: Record<string, { label: string; icon: LucideIcon; tone: Tone }> = {
   requested: { label: 'Requested', icon: Send, tone: 'primary' },
@@ -17,38 +16,35 @@ const looks: Record<string, { label: string; icon: LucideIcon; tone: Tone }> = {
   withdrawn: { label: 'Withdrawn', icon: Undo2, tone: 'neutral' },
 }
 
-/** Where conversions are approved, and where anyone can see later how it went. */
+/** How every conversion came about, for whoever asks later. */
 export default function ConversionActivitySection() {
   const { companyId } = useEquity()
   const query = useSafeConversionActivity(companyId)
   return (
-    <>
-      <PendingConversions />
-      <Section
-        title="Conversion Activity"
-        description="Every SAFE conversion status change — who requested, who approved, when, and why."
+    <Section
+      title="Conversion Activity"
+      description="Every SAFE conversion status change — who requested, who approved, when, and why."
+    >
+      <QueryView
+        query={query}
+        failure="The conversions could not be loaded."
+        empty={
+          <EmptyState
+            icon={RefreshCw}
+            title="No SAFE has converted yet"
+            description="Closing a priced round converts the SAFEs and notes."
+          />
+        }
       >
-        <QueryView
-          query={query}
-          failure="The conversions could not be loaded."
-          empty={
-            <EmptyState
-              icon={RefreshCw}
-              title="No SAFE has converted yet"
-              description="Closing a priced round converts the SAFEs and notes."
-            />
-          }
-        >
-          {(events) => (
-            <ol className="divide-y rounded-lg border bg-card">
-              {events.slice(0, 200).map((event) => (
-                <EventRow key={event.id} event={event} />
-              ))}
-            </ol>
-          )}
-        </QueryView>
-      </Section>
-    </>
+        {(events) => (
+          <ol className="divide-y rounded-lg border bg-card">
+            {events.slice(0, 200).map((event) => (
+              <EventRow key={event.id} event={event} />
+            ))}
+          </ol>
+        )}
+      </QueryView>
+    </Section>
   )
 }
 

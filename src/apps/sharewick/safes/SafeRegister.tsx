@@ -68,7 +68,7 @@ export default function SafeRegister() {
         id: 'amount',
         header: 'Amount',
         align: 'right',
-        width: 130,
+        width: 160,
         sort: (safe) => safe.investment_amount,
         cell: (safe) => format.formatCurrency(safe.investment_amount),
         total: (rows) =>
@@ -166,7 +166,7 @@ export default function SafeRegister() {
     <>
       <Toolbar>
         <SearchField label="Search investors" value={search} onValueChange={setSearch} />
-        <CommandButton command={add} variant="default" size="sm" className="ml-auto" />
+        {canEdit && <CommandButton command={add} variant="default" size="sm" className="ml-auto" />}
       </Toolbar>
       <DataTable
         label="SAFEs and notes"
@@ -175,7 +175,7 @@ export default function SafeRegister() {
         query={query}
         rowId={(safe) => safe.id}
         onOpen={(safe) => canEdit && !safe.archived_at && setEdited(safe)}
-        rowCommands={commandsOf}
+        rowCommands={canEdit ? commandsOf : undefined}
         fill
         empty={
           wanted ? (

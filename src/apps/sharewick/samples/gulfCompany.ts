@@ -76,6 +76,10 @@ export const gulfCompany: DemoCompany = {
       principal_amount: 1_500_000,
       maturity_date: book.day(-634),
     })
+    book.valuations('Marsa Advisory', [
+      [12, 535],
+      [18.5, 140],
+    ])
     book.grant('Layla Haddad', 24_000, 12, 520, { grant_type: 'nso' })
     book.grant('Joseph Mathew', 18_000, 12, 410, { grant_type: 'nso' })
     book.grant('Omar Farouk', 12_000, 18.5, 130, { grant_type: 'nso' })

@@ -44,6 +44,10 @@ export const preSeedCompany: DemoCompany = {
     })
     book.safe('Rafael Monteiro da Silva', 150_000, 240, { discount_percent: 20 })
     book.safe('Anika Sharma', 100_000, 190, { is_mfn: true })
+    book.valuations('Halden & Brook Valuations', [
+      [0.12, 220],
+      [0.14, 25],
+    ])
     book.grant('Kenji Watanabe', 90_000, 0.12, 210)
     book.grant('Sofia Marchetti', 60_000, 0.12, 120)
     book.grant('Daniel Osei', 45_000, 0.14, 12, { status: 'offered', accepted_at: null })

@@ -1,7 +1,8 @@
 import type { NewRow } from '#core/data/client.ts'
-import { addDays, type Day } from '#lib/day.ts'
+import { addDays, addMonths, type Day } from '#lib/day.ts'
 import { snapshotData } from '#lib/equity/snapshot.ts'
 import { costOf } from '#lib/fraction.ts'
+import { buildSeedGrantNotes, type GrantNotesSeed } from '#lib/notes/grantLedger.ts'
 
 type Without<T, Key extends string> = Omit<T, Key | 'company_id'>
 
@@ -16,12 +17,15 @@ export interface SampleRecords {
   transactions: Without<NewRow<'sharewick_transactions'>, never>[]
   board_seats: Without<NewRow<'sharewick_board_seats'>, never>[]
   snapshots: Without<NewRow<'sharewick_snapshots'>, never>[]
+  valuations: Without<NewRow<'sharewick_valuations'>, never>[]
 }
 
 const emailOf = (name: string) =>
   `${name
     .toLowerCase()
+    .replaceAll('ø', 'o')
     .normalize('NFD')
+    .replace(/\p{M}/gu, '')
     .replace(/[^a-z0-9]+/g, '.')
     .replace(/^\.|\.$/g, '')}@example.com`
 
@@ -37,6 +41,7 @@ export class SampleBook {
     transactions: [],
     board_seats: [],
     snapshots: [],
+    valuations: [],
   }
   readonly #today: Day
   readonly #ids = new Map<string, string>()
@@ -121,6 +126,9 @@ export class SampleBook {
     })
   }
 
+  /** What a grant's notes keep of its terms and of what was earned for it. */
+  grantNotes = (seed: GrantNotesSeed) => buildSeedGrantNotes(seed, this.#today)
+
   /** Options over four years with a cliff after one, unless the terms say otherwise. */
   grant(
     recipient: string,
@@ -151,6 +159,19 @@ export class SampleBook {
     })
   }
 
+  /** What an appraiser said a common share was worth. Each value holds for a year. */
+  valuations(firm: string, values: [price: number, daysAgo: number][]) {
+    for (const [price, daysAgo] of values) {
+      const day = this.day(daysAgo)
+      this.records.valuations.push({
+        valuation_date: day,
+        expiry_date: addMonths(day, 12),
+        fmv_per_share: price,
+        valuation_firm: firm,
+      })
+    }
+  }
+
   director(
     name: string,
     daysAgo: number,
@@ -160,6 +181,7 @@ export class SampleBook {
       director_name: name,
       email: emailOf(name),
       appointed_date: this.day(daysAgo),
+      created_at: `${this.day(daysAgo)}T12:00:00Z`,
       ...seat,
     })
   }

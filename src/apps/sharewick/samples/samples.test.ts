@@ -38,12 +38,21 @@ describe.each(DEMO_COMPANIES)('$title', (demo) => {
       expect(fullyDilutedShares * last.price_per_share!).toBeCloseTo(last.post_money_valuation!, 2)
   })
 
+  it('priced every grant by a valuation that held on that day', () => {
+    const valueOn = (day: string) =>
+      records.valuations.findLast(
+        ({ valuation_date, expiry_date }) => valuation_date! <= day && day < expiry_date!,
+      )?.fmv_per_share
+    for (const { recipient_name, grant_date, strike_price } of records.option_grants)
+      expect(valueOn(grant_date!), recipient_name).toBe(strike_price)
+  })
+
   it('arrives complete in the workspace', async () => {
     const { id } = await openSampleCompany(demo.key, workspaceId)
     const { data } = await ann.client
       .from('sharewick_companies')
       .select(
-        'name, sharewick_shareholders(count), sharewick_transactions(count), sharewick_settings(settings)',
+        'name, sharewick_shareholders(count), sharewick_transactions(count), sharewick_valuations(count), sharewick_settings(settings)',
       )
       .eq('id', id)
       .single()
@@ -51,6 +60,7 @@ describe.each(DEMO_COMPANIES)('$title', (demo) => {
       name: company.name,
       sharewick_shareholders: [{ count: records.shareholders.length }],
       sharewick_transactions: [{ count: records.transactions.length }],
+      sharewick_valuations: [{ count: records.valuations.length }],
       sharewick_settings: { settings: { region: demo.settings.region, demo: { key: demo.key } } },
     })
   })

@@ -19,7 +19,7 @@ export const seriesBCompany: DemoCompany = {
       class_type: 'preferred',
       liquidation_preference: 1,
       participation_type: 'non_participating',
-      anti_dilution: 'broad_based',
+      anti_dilution: 'broad_based_wa',
     } as const
     const priced = (price: number) => ({
       price_per_share: price,
@@ -139,12 +139,54 @@ export const seriesBCompany: DemoCompany = {
       pool_increase_shares: 800_000,
     })
 
+    book.valuations('Halden & Brook Valuations', [
+      [0.6, 1510],
+      [0.85, 1110],
+      [1.1, 720],
+      [1.35, 425],
+      [1.7, 255],
+      [1.85, 20],
+    ])
     book.grant('Amara Johansson', 220_000, 0.6, 1420, { status: 'vesting' })
-    book.grant('Victor Petrov', 180_000, 0.6, 1300)
+    book.grant('Victor Petrov', 180_000, 0.6, 1300, {
+      double_trigger_pct: 50,
+      notes: book.grantNotes({
+        notes: 'First head of engineering.',
+        terms: ['Half of what is unvested vests if he is let go within a year of a sale.'],
+      }),
+    })
     book.grant('Leila Haddad', 150_000, 0.85, 1020)
     book.grant('Christopher Montgomery-Blackwood', 140_000, 0.85, 900)
     book.grant('Zanele Dlamini', 120_000, 1.1, 700)
-    book.grant('Emil Sørensen', 95_000, 1.1, 640, { grant_type: 'nso' })
+    const checked = { verifiedBy: 'Victor Petrov' }
+    book.grant('Emil Sørensen', 95_000, 1.1, 640, {
+      grant_type: 'nso',
+      notes: book.grantNotes({
+        notes: 'Advises on motion control.',
+        ledger: {
+          schemeId: 'technical_advisor',
+          entries: [
+            {
+              categoryId: 'architecture',
+              activityId: 'design',
+              label: 'Safety controller design',
+              credits: 10,
+              daysAgo: 480,
+              ...checked,
+            },
+            {
+              categoryId: 'product',
+              activityId: 'patent',
+              label: 'Gripper patent filed',
+              credits: 15,
+              quantity: 1,
+              daysAgo: 210,
+              ...checked,
+            },
+          ],
+        },
+      }),
+    })
     book.grant('Maria Gutiérrez', 90_000, 1.35, 410)
     book.grant('Jonas Weber', 80_000, 1.7, 240)
     book.grant('Aisha Rahman', 75_000, 1.7, 200)

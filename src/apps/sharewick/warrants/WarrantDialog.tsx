@@ -124,6 +124,7 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
         label="Shareholder"
         name="holder_shareholder_id"
         help="Whose holding an exercise adds to."
+        className="col-span-2"
       >
         <Combobox
           options={[
@@ -141,7 +142,25 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
           onValueChange={(id) => set({ linked_round_id: id || null })}
         />
       </Field>
-      <Field label="Exercised shares" name="shares_exercised" optional>
+      <Field
+        label="Coverage"
+        name="warrant_coverage_percent"
+        optional
+        help="The part of an investment that the warrant was given for."
+      >
+        <NumericInput
+          step="any"
+          suffix="%"
+          value={form.warrant_coverage_percent}
+          onChange={(warrant_coverage_percent) => set({ warrant_coverage_percent })}
+        />
+      </Field>
+      <Field
+        label="Exercised shares"
+        name="shares_exercised"
+        optional
+        help="For the record only. “Record exercise” also issues the shares."
+      >
         <NumericInput
           value={form.shares_exercised}
           onChange={(shares_exercised) => set({ shares_exercised })}

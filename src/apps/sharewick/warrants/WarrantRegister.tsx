@@ -1,4 +1,12 @@
-import { Archive, ArchiveRestore, Pencil, Plus, ScrollText, Trash2 } from 'lucide-react'
+import {
+  Archive,
+  ArchiveRestore,
+  CircleCheck,
+  Pencil,
+  Plus,
+  ScrollText,
+  Trash2,
+} from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -8,17 +16,24 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
+import { openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { useRounds } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
+import { useShareholders } from '../records/shareholders.ts'
 import { useWarrants, type Warrant } from '../records/warrants.ts'
 import { WarrantDialog } from './WarrantDialog.tsx'
+import { WarrantExerciseDialog } from './WarrantExerciseDialog.tsx'
 import { exerciseTypes, remaining, warrantStatuses } from './warrantStatuses.ts'
 
 export default function WarrantRegister() {
   const { companyId, canEdit, format } = useEquity()
   const { query, archiveWarrant, restoreWarrant, deleteWarrant } = useWarrants(companyId)
   const { shareClasses } = useShareClasses(companyId)
+  const { shareholders } = useShareholders(companyId)
+  const { rounds } = useRounds(companyId)
   const [edited, setEdited] = useState<Warrant | 'new'>()
+  const [exercised, setExercised] = useState<Warrant>()
 
   const add: Command = {
     id: 'warrant.add',
@@ -30,7 +45,10 @@ export default function WarrantRegister() {
   useCommands([add])
 
   const columns = useMemo<Column<Warrant>[]>(() => {
-    const classNames = new Map(shareClasses.map((shareClass) => [shareClass.id, shareClass.name]))
+    const names = new Map(
+      [...shareClasses, ...shareholders, ...rounds].map(({ id, name }) => [id, name]),
+    )
+    const nameOf = (id: string | null) => names.get(id ?? '') ?? ''
     return [
       {
         id: 'holder',
@@ -61,7 +79,7 @@ export default function WarrantRegister() {
       {
         id: 'class',
         header: 'Share class',
-        cell: (warrant) => classNames.get(warrant.share_class_id ?? '') ?? '',
+        cell: (warrant) => nameOf(warrant.share_class_id),
       },
       {
         id: 'shares',
@@ -111,10 +129,38 @@ export default function WarrantRegister() {
           exerciseTypes.find(({ value }) => value === warrant.exercise_type)?.label ??
           warrant.exercise_type,
       },
+      {
+        id: 'round',
+        header: 'Round',
+        width: 120,
+        hidden: true,
+        cell: (warrant) => nameOf(warrant.linked_round_id),
+      },
+      {
+        id: 'shareholder',
+        header: 'Shareholder',
+        width: 160,
+        hidden: true,
+        cell: (warrant) => nameOf(warrant.holder_shareholder_id),
+      },
+      {
+        id: 'notes',
+        header: 'Notes',
+        width: 200,
+        hidden: true,
+        cell: (warrant) => <i title={warrant.notes ?? undefined}>{warrant.notes}</i>,
+      },
     ]
-  }, [shareClasses, format])
+  }, [shareClasses, shareholders, rounds, format])
 
   const commandsOf = (warrant: Warrant): Command[] => [
+    {
+      id: `warrant.exercise.${warrant.id}`,
+      label: 'Record exercise',
+      icon: CircleCheck,
+      available: canEdit && openWarrantShares(warrant) > 0 && warrant.exercise_type === 'cash',
+      run: () => setExercised(warrant),
+    },
     {
       id: `warrant.edit.${warrant.id}`,
       label: 'Edit warrant',
@@ -181,6 +227,9 @@ export default function WarrantRegister() {
           warrant={edited === 'new' ? undefined : edited}
           onClose={() => setEdited(undefined)}
         />
+      )}
+      {exercised && (
+        <WarrantExerciseDialog warrant={exercised} onClose={() => setExercised(undefined)} />
       )}
     </>
   )

@@ -8,6 +8,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { currencySymbolFor } from '#lib/currency.ts'
 import type { Day } from '#lib/day.ts'
+import { CompanyEnrichment } from '../../extraction/CompanyEnrichment.tsx'
 import { companyRecords, type EquityCompany } from '../../records/companies.ts'
 import { useEquity } from '../EquityProvider.tsx'
 import { useDirtyFlag } from '../settings/UnsavedChangesGuard.tsx'
@@ -71,6 +72,12 @@ export default function CompanyDetails() {
 
   return (
     <Form aria-label="Company details" onSubmit={save} className="max-w-xl">
+      {canEdit && (
+        <CompanyEnrichment
+          form={{ ...details, incorporation_date: details.incorporation_date ?? '' }}
+          onApply={(values) => setEdits((before) => ({ ...before, ...values }))}
+        />
+      )}
       <Field label="Company name" name="name" disabled={!canEdit}>
         <Input value={details.name} onValueChange={edit('name')} />
       </Field>

@@ -52,9 +52,9 @@ export function JurisdictionSelect({
   placeholder = 'Select jurisdiction',
   disabled,
 }: JurisdictionSelectProps) {
-  const [isTyping, setTyping] = useState(value !== '' && !known.has(value))
+  const [isTyping, setTyping] = useState(false)
 
-  if (!isTyping) {
+  if (!isTyping && (value === '' || known.has(value))) {
     return (
       <Select
         id={id}
@@ -83,7 +83,11 @@ export function JurisdictionSelect({
         placeholder="Type a jurisdiction"
         autoFocus={value === ''}
         disabled={disabled}
-        onValueChange={onChange}
+        onValueChange={(text) => {
+          // A cleared field stays a field.
+          setTyping(true)
+          onChange(text)
+        }}
         onBlur={() => onCommit?.(value)}
       />
       <Button

@@ -1,3 +1,4 @@
+import { parseDay } from '#core/ui/dayText.ts'
 import type { ExtractionResult } from './extractionResult.ts'
 
 export const companyFields = [
@@ -42,7 +43,8 @@ export function reviewCompanyExtraction(
   const values: Partial<CompanyDetails> = {}
   for (const { field } of companyFields) {
     const value = result.company?.[field]
-    if (value) values[field] = String(value)
+    const text = field === 'incorporation_date' ? parseDay(String(value ?? '')) : value
+    if (text) values[field] = String(text)
   }
   if (Object.keys(values).length === 0) return undefined
   const action = (field: CompanyField) =>
@@ -61,8 +63,11 @@ export function reviewCompanyExtraction(
   }
 }
 
-/** The form with the chosen values, and how many were taken over. */
-export function applyCompanyReview(review: CompanyEnrichmentReview, form: CompanyDetails) {
+/** The chosen values, for the form to take over. */
+export function applyCompanyReview(
+  review: CompanyEnrichmentReview,
+  form: CompanyDetails,
+): Partial<CompanyDetails> {
   const taken: Partial<CompanyDetails> = {}
   for (const { field } of companyFields) {
     const value = review.values[field]
@@ -72,5 +77,5 @@ export function applyCompanyReview(review: CompanyEnrichmentReview, form: Compan
       taken[field] = value
     }
   }
-  return { form: { ...form, ...taken }, count: Object.keys(taken).length }
+  return taken
 }

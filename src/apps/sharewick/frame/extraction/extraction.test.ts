@@ -35,11 +35,11 @@ it('never puts a document over what a person typed, unless told to', () => {
     par_value: 'keep',
   })
   const typedSince = { ...form, jurisdiction: 'Texas' }
-  expect(applyCompanyReview(review, typedSince)).toEqual({ form: typedSince, count: 0 })
+  expect(applyCompanyReview(review, typedSince)).toEqual({})
   const chosen = { ...review, actions: { ...review.actions, name: 'replace' as const } }
   expect(applyCompanyReview(chosen, form)).toEqual({
-    form: { ...form, name: 'Northwind Inc.', jurisdiction: 'Delaware' },
-    count: 2,
+    name: 'Northwind Inc.',
+    jurisdiction: 'Delaware',
   })
 })
 

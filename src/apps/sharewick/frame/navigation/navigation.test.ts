@@ -77,6 +77,12 @@ describe('the views on offer', () => {
     expect(writeViewAddress(landOn(readViewFromAddress(fragment), offer()))).toBe(place)
   })
 
+  it('begin with what one comes for', () => {
+    const own = offeredViews({ features, restriction: 'employee', exists: () => true })
+    expect(keys(own)).toEqual(['company', 'grants'])
+    expect(landOn(undefined, own)).toEqual({ view: 'grants', subTab: 'options' })
+  })
+
   it('leave the settings to someone who can open nothing else', () => {
     expect(landOn(undefined, [])).toEqual({ view: 'settings' })
   })

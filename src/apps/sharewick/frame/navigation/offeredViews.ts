@@ -32,7 +32,7 @@ const placesOfLevel: Partial<Record<AccessRole, readonly string[]>> = {
     'history/ledger',
     'history/snapshots',
   ],
-  employee: ['grants/options', 'company/profile'],
+  employee: ['grants/options', 'grants/exercises', 'company/profile'],
 }
 
 interface Visitor {
@@ -59,7 +59,11 @@ export function offeredViews({ features, restriction, exists }: Visitor): Offere
 /** Where an address leads: to what it names if that is offered, else to the nearest place that is. */
 export function landOn(address: ViewAddress | undefined, views: OfferedView[]): ViewAddress {
   if (address?.view === 'settings' || address?.view === 'account') return address
-  const view = views.find(({ key }) => key === address?.view) ?? views[0]
+  const view =
+    views.find(({ key }) => key === address?.view) ??
+    // Whoever may not see the cap table comes for their grants, not for the company's particulars.
+    views.find(({ key }) => key !== 'company') ??
+    views[0]
   if (!view) return { view: 'settings' }
   const subTab = view.subTabs.find(({ slug }) => slug === address?.subTab) ?? view.subTabs[0]
   return { view: view.key, ...(subTab && { subTab: subTab.slug }) }

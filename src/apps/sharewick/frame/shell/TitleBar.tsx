@@ -1,7 +1,7 @@
 import { PanelLeft } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { DesktopWindowControls } from '#core/desktop/DesktopWindowControls.tsx'
-import { desktopBridge } from '#core/desktop/desktopBridge.ts'
+import { windowButtons } from '#core/desktop/desktopBridge.ts'
+import { WindowTitleBar } from '#core/desktop/WindowTitleBar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { ProductMark } from '#core/ui/ProductMark.tsx'
@@ -15,23 +15,15 @@ export interface TitleBarProps {
   children: ReactNode
 }
 
-/** The window is moved by its title bar, except where something can be pressed. */
-const dragClass = '[-webkit-app-region:drag] [&_:is(a,button,input)]:[-webkit-app-region:no-drag]'
-
-// There the system puts its own window buttons into the bar's left end.
-const isMac = desktopBridge()?.platform === 'darwin'
-
 export function TitleBar({ title, sidebar, search, children }: TitleBarProps) {
   // The left end is as wide as the sidebar below it.
   const isAboveSidebar = sidebar?.isOpen !== false
   return (
-    <header
-      className={cn('flex h-11 shrink-0 select-none items-center border-b bg-card', dragClass)}
-    >
+    <WindowTitleBar className="pl-0">
       <div
         className={cn(
           'flex shrink-0 items-center gap-2',
-          isMac ? 'pl-20' : 'pl-4',
+          windowButtons() === 'system' ? 'pl-20' : 'pl-4',
           isAboveSidebar && 'w-58',
         )}
       >
@@ -58,7 +50,6 @@ export function TitleBar({ title, sidebar, search, children }: TitleBarProps) {
         <div>{search}</div>
         <div className="flex items-center justify-end gap-1">{children}</div>
       </div>
-      {!isMac && <DesktopWindowControls />}
-    </header>
+    </WindowTitleBar>
   )
 }

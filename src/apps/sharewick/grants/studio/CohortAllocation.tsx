@@ -18,6 +18,7 @@ import { useEquity } from '../../frame/EquityProvider.tsx'
 import { TermField } from '../../parts/TermField.tsx'
 import { BudgetEffect } from '../BudgetEffect.tsx'
 import { useGrantBook } from '../useGrantBook.ts'
+import { useGrantPrice } from '../useGrantPrice.ts'
 import { CohortReview } from './CohortReview.tsx'
 import { grantCohort, newCohortMember } from './grantCohort.ts'
 import { LiveAllocationCard } from './LiveAllocationCard.tsx'
@@ -30,8 +31,10 @@ export function CohortAllocation({ onDone }: { onDone: () => void }) {
   const { grants, usage, policy, today } = useGrantBook()
   const fullyDilutedBase = useCapTable().data?.table.fullyDilutedShares ?? 0
   const [budget, setBudget] = useState<string>()
-  const [fairValue, setFairValue] = useState('')
   const [grantDate, setGrantDate] = useState(today)
+  const [typedValue, setFairValue] = useState<string>()
+  const { grantDateFmv: knownValue } = useGrantPrice(grantDate)
+  const fairValue = typedValue ?? knownValue
   const [members, setMembers] = useState<CohortMember[]>([])
   const [leftOut, setLeftOut] = useState<ReadonlySet<string>>(new Set())
 

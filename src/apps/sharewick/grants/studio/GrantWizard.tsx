@@ -21,6 +21,7 @@ import { GrantBasics } from '../GrantBasics.tsx'
 import { PercentInput } from '../PercentInput.tsx'
 import { SubBudgetField } from '../SubBudgetField.tsx'
 import { useCefConfig } from '../useCefConfig.ts'
+import { useGrantPrice } from '../useGrantPrice.ts'
 import { VestingFields } from '../VestingFields.tsx'
 import { ChoiceCards } from './ChoiceCards.tsx'
 import { GrantReview } from './GrantReview.tsx'
@@ -37,8 +38,13 @@ import {
 /** Issues one grant, starting from what the person will do. */
 export function GrantWizard({ onDone }: { onDone: () => void }) {
   const { companyId } = useEquity()
-  const [grant, setGrant] = useState(() => newWizardGrant(grantingRoles[0]!, todayIsoDate()))
-  const set = (change: Partial<WizardGrant>) => setGrant((before) => ({ ...before, ...change }))
+  const [chosen, setChosen] = useState<Partial<WizardGrant>>({})
+  const set = (change: Partial<WizardGrant>) => setChosen((before) => ({ ...before, ...change }))
+  const grant = {
+    ...newWizardGrant(grantingRoles[0]!, todayIsoDate()),
+    ...useGrantPrice(chosen.grantDate),
+    ...chosen,
+  }
   const parts = { grant, set }
 
   const steps: Step[] = [

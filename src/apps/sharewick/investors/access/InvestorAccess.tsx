@@ -11,6 +11,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
+import { UnsentInvitation } from '../../parts/UnsentInvitation.tsx'
 import { useInvestorPortalSettings } from '../../records/investorPortal.ts'
 import { AllowedDomains } from './AllowedDomains.tsx'
 import type { InviteCandidate } from './collectInvestorInviteCandidates.ts'
@@ -23,7 +24,6 @@ import {
 } from './investorInvitations.ts'
 import { PendingInvitationRow, type RevokeRequest } from './PendingInvitationRow.tsx'
 import { People, Person } from './People.tsx'
-import { UnsentInvitation } from './UnsentInvitation.tsx'
 import { useInvestorAccess } from './useInvestorAccess.ts'
 
 export default function InvestorAccess() {

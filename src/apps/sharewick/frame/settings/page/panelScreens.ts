@@ -50,7 +50,7 @@ const panelScreens: Partial<Record<SettingsPanelKey, PanelScreen>> = {
       'grants/options',
       'instruments/safes',
       'rounds',
-      'board/consents',
+      'board/dashboard',
       'modeling/waterfall',
     ),
   },

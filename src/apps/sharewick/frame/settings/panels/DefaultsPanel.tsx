@@ -47,29 +47,17 @@ export default function DefaultsPanel() {
             />
           </Field>
           {settings.region === 'us' && (
-            <>
-              <Field {...row} label="State" help="For tax estimates, by its two letters.">
-                <Input
-                  className="w-32 uppercase"
-                  maxLength={2}
-                  key={equity.defaultState}
-                  defaultValue={equity.defaultState}
-                  onBlur={(event) =>
-                    change('equity')({ defaultState: event.currentTarget.value.trim() })
-                  }
-                />
-              </Field>
-              <Field
-                {...row}
-                label="Qualified small business stock"
-                help="Holders may owe less tax when they sell."
-              >
-                <Switch
-                  checked={equity.qsbsEligible}
-                  onCheckedChange={(qsbsEligible) => change('equity')({ qsbsEligible })}
-                />
-              </Field>
-            </>
+            <Field {...row} label="State" help="For tax estimates, by its two letters.">
+              <Input
+                className="w-32 uppercase"
+                maxLength={2}
+                key={equity.defaultState}
+                defaultValue={equity.defaultState}
+                onBlur={(event) =>
+                  change('equity')({ defaultState: event.currentTarget.value.trim() })
+                }
+              />
+            </Field>
           )}
         </SettingsSection>
       )}
@@ -111,7 +99,7 @@ export default function DefaultsPanel() {
                 }
               />
             </Field>
-          )}{' '}
+          )}
           <Field {...row} label="Name" help="{event} and {date} are filled in.">
             <Input
               className="w-56"
@@ -126,7 +114,7 @@ export default function DefaultsPanel() {
         </SettingsSection>
       )}
 
-      {screenAt('board/consents') && (
+      {screenAt('board/dashboard') && (
         <SettingsSection title="Board" icon={Gavel} enabled={features.board}>
           <Field {...row} label="Length of a term, in years">
             <CommitNumberInput

@@ -22,7 +22,8 @@ import { InviteForm } from '../people/InviteForm.tsx'
 import { invite, useOpenInvitations, withdrawInvitation } from '../people/invitePeople.ts'
 import { LevelSelect } from '../people/LevelSelect.tsx'
 import { MemberAccessRow } from '../people/MemberAccessRow.tsx'
-import { useWorkspaceMembers } from '../people/useWorkspaceMembers.ts'
+import { useInvestors } from '../people/useInvestors.ts'
+import { useWorkspaceMembers, type WorkspaceMember } from '../people/useWorkspaceMembers.ts'
 import { useDirtyFlag } from '../UnsavedChangesGuard.tsx'
 import { useEquitySettings } from '../useEquitySettings.ts'
 import { SettingList } from './SettingList.tsx'
@@ -34,6 +35,7 @@ export default function PeopleAccessPanel() {
   const isAdmin = reaches(currentWorkspace?.role, 'admin')
   const { members, query } = useWorkspaceMembers()
   const invitations = useOpenInvitations(currentWorkspace?.id, isAdmin)
+  const { investors, ...investorAccess } = useInvestors(companyId)
   const { meta, updateMeta } = useEquitySettings(companyId)
   const stored = normalizeAccessConfig(meta[accessKey])
   const [draft, setDraft] = useState<AccessConfig>()
@@ -45,15 +47,30 @@ export default function PeopleAccessPanel() {
   const save = async (next: AccessConfig) => {
     await updateMeta({ [accessKey]: normalizeAccessConfig(next) })
   }
-  const waiting = invitations.filter(
-    ({ email }) => !members.some((member) => normalizeEmail(member.email) === email),
-  )
+  const waiting = [
+    ...invitations.map((invitation) => ({
+      ...invitation,
+      withdraw: () => withdrawInvitation(invitation.id),
+    })),
+    ...investors.map((invitation) => ({
+      ...invitation,
+      withdraw: () => investorAccess.withdraw(invitation.id),
+    })),
+  ].filter(({ email }) => !members.some((member) => normalizeEmail(member.email) === email))
+  // Guests of another company of the workspace have no business in this one.
+  const isConcerned = ({ workspaceRole, email }: WorkspaceMember) =>
+    workspaceRole !== 'guest' ||
+    investors.some((invited) => invited.email === normalizeEmail(email))
 
   return (
     <>
       {isAdmin ? (
         <InviteForm
           onInvite={async (email, level) => {
+            if (level === 'investor') {
+              if (draft) setDraft(withLevel(draft, email, level))
+              return investorAccess.invite(email)
+            }
             // First the level: whom no rule names, sees everything.
             await save(withLevel(stored, email, level))
             if (draft) setDraft(withLevel(draft, email, level))
@@ -74,25 +91,27 @@ export default function PeopleAccessPanel() {
       <SettingList title="Members">
         <QueryView query={query} failure="The members could not be loaded.">
           {(everyone) =>
-            everyone.map((member) => (
-              <MemberAccessRow
-                key={member.userId}
-                member={member}
-                assignedRole={levelOf(member.email)}
-                onRoleChange={
-                  isAdmin && member.email
-                    ? (role) => setDraft(withLevel(config, member.email ?? '', role))
-                    : undefined
-                }
-              />
-            ))
+            everyone
+              .filter(isConcerned)
+              .map((member) => (
+                <MemberAccessRow
+                  key={member.userId}
+                  member={member}
+                  assignedRole={levelOf(member.email)}
+                  onRoleChange={
+                    isAdmin && member.email
+                      ? (role) => setDraft(withLevel(config, member.email ?? '', role))
+                      : undefined
+                  }
+                />
+              ))
           }
         </QueryView>
       </SettingList>
 
       {waiting.length > 0 && (
         <SettingList title="Invited">
-          {waiting.map(({ id, email, expires_at }) => (
+          {waiting.map(({ id, email, expires_at, withdraw }) => (
             <div key={id} className="flex items-center gap-3">
               <div className="min-w-0 flex-1">
                 <p className="truncate font-medium">{email}</p>
@@ -102,15 +121,17 @@ export default function PeopleAccessPanel() {
                     : 'Has not joined yet'}
                 </p>
               </div>
-              <Button variant="ghost" size="sm" onClick={() => withdrawInvitation(id)}>
-                Withdraw
-              </Button>
+              {isAdmin && (
+                <Button variant="ghost" size="sm" onClick={withdraw}>
+                  Withdraw
+                </Button>
+              )}
               <LevelSelect
                 label={`Access level for ${email}`}
                 levels={accessLevels}
                 none="Unassigned"
                 value={levelOf(email)}
-                onChange={(role) => setDraft(withLevel(config, email, role))}
+                onChange={isAdmin ? (role) => setDraft(withLevel(config, email, role)) : undefined}
               />
             </div>
           ))}

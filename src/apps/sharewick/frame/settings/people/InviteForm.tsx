@@ -1,11 +1,10 @@
-import { Copy } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { Notice } from '#core/ui/Notice.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { UnsentInvitation } from '../../../parts/UnsentInvitation.tsx'
 import { type AccessRole, accessLevels, normalizeEmail } from '../access.ts'
 import { LevelSelect } from './LevelSelect.tsx'
 
@@ -55,25 +54,7 @@ export function InviteForm({ onInvite }: InviteFormProps) {
       <p className="text-muted-foreground text-xs">
         {accessLevels.find(({ role }) => role === level)?.description}
       </p>
-      {unsent && (
-        <Notice
-          title={`Hand the link to ${unsent.email} yourself`}
-          actions={
-            <Button
-              variant="outline"
-              size="sm"
-              onClick={async () => {
-                await navigator.clipboard.writeText(unsent.link)
-                toast.success('Link copied')
-              }}
-            >
-              <Copy aria-hidden /> Copy link
-            </Button>
-          }
-        >
-          No mail server is set up. The link works for this address only.
-        </Notice>
-      )}
+      {unsent && <UnsentInvitation {...unsent} />}
     </Form>
   )
 }

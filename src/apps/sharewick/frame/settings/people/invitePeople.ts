@@ -8,7 +8,7 @@ import { type AccessRole, isGuest } from '../access.ts'
 
 export type OpenInvitation = Pick<Row<'workspace_invitations'>, 'id' | 'email' | 'expires_at'>
 
-/** Who was invited and has not come yet. Only admins may read it. */
+/** Who was invited as a member and has not come yet. Only admins may read it. */
 export function useOpenInvitations(workspaceId: string | undefined, isAdmin: boolean) {
   const { data = [] } = useQuery(
     tableQuery<OpenInvitation[]>({
@@ -22,6 +22,7 @@ export function useOpenInvitations(workspaceId: string | undefined, isAdmin: boo
             .select('id, email, expires_at')
             .eq('workspace_id', workspaceId ?? '')
             .is('accepted_at', null)
+            .neq('role', 'guest')
             .order('email')
             .abortSignal(signal),
         ) ?? [],

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
+import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 
@@ -51,10 +52,13 @@ async function readMembers(workspaceId: string, signal: AbortSignal): Promise<Wo
 
 const none: WorkspaceMember[] = []
 
-/** Everyone in the current workspace, by name. */
+const liveTables = ['workspace_members'] as const
+
+/** Everyone in the current workspace, by name; who joins or leaves meanwhile shows at once. */
 export function useWorkspaceMembers() {
   const { currentWorkspace } = useWorkspace()
   const workspaceId = currentWorkspace?.id
+  useLiveRows('workspace-people-', liveTables, 'workspace_id', workspaceId)
   const query = useQuery(
     tableQuery({
       key: ['sharewick-members', workspaceId ?? null],
