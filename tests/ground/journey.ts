@@ -91,14 +91,15 @@ export async function clientOf({ page }: Traveller): Promise<SupabaseClient<Data
 }
 
 /** The link in the latest message to an address, waiting until it has arrived. */
-export async function linkMailedTo(email: string): Promise<string> {
+export async function linkMailedTo(email: string, wanted = /./): Promise<string> {
   const { folder } = inject('site')
   for (const end = Date.now() + 10_000; Date.now() < end; await pause(100)) {
     for (const file of globSync(join(folder, 'mail/*.eml')).sort().reverse()) {
       if (!(await readFile(file, 'utf8')).includes(`To: ${email}`)) continue
       const letter = await readFile(file.replace('.eml', '.html'), 'utf8')
       const link = /href="(https?:[^"]+)"/.exec(letter)?.[1]
-      if (link) return link.replaceAll('&amp;', '&')
+      // A welcome may arrive after the letter that a test waits for.
+      if (link && wanted.test(link)) return link.replaceAll('&amp;', '&')
     }
   }
   throw new Error(`No mail with a link reached ${email}`)

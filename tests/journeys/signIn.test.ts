@@ -28,7 +28,7 @@ it('resets a forgotten password by mail', async () => {
   await page.getByRole('button', { name: 'Send the link' }).click()
   await page.getByText('Password reset email sent.').waitFor()
 
-  await page.goto(await linkMailedTo(email))
+  await page.goto(await linkMailedTo(email, /recovery/))
   await page.getByRole('textbox', { name: 'New password' }).fill('Another-horse-10')
   await page.getByRole('button', { name: 'Save password' }).click()
   await expect.poll(() => page.url()).toBe(`${url}/sharewick`)

@@ -235,7 +235,11 @@ export function DataTable<Row>({
       <div
         ref={setScroller}
         onScroll={markEdges}
-        className="group/scroller min-h-0 flex-1 overflow-auto"
+        className={cn(
+          'group/scroller min-h-0 flex-1 overflow-auto',
+          // The heads of no rows are nothing to scroll to.
+          rows?.length === 0 && 'overflow-x-hidden',
+        )}
       >
         <table
           ref={table}
