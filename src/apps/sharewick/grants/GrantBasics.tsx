@@ -8,8 +8,9 @@ import type { GrantForm } from '#lib/grants/editGrant.ts'
 import { stockAwardTypes } from '#lib/grants/grant.ts'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
+import { optionsOf } from '../parts/optionsOf.ts'
 import { TermField } from '../parts/TermField.tsx'
-import { statusOptions, typeOptions } from './grantWords.ts'
+import { grantStatuses, typeOptions } from './grantWords.ts'
 
 export type GrantBasicsForm = Pick<
   GrantForm,
@@ -92,7 +93,7 @@ export function GrantBasics({ value, isNew, onChange, children }: GrantBasicsPro
         )}
         <Field label="Status" name="status">
           <Select
-            options={statusOptions}
+            options={optionsOf(grantStatuses)}
             value={value.status || 'offered'}
             onValueChange={(status) => onChange({ status })}
           />

@@ -4,7 +4,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { DialogBody, DialogFooter, Sheet } from '#core/ui/Dialog.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import type { Day } from '#lib/day.ts'
-import { grantTypeOf, isClosed, stockAwardTypes } from '#lib/grants/grant.ts'
+import { grantTypeOf, isClosed, isStockAward } from '#lib/grants/grant.ts'
 import { buildJourneyMilestones, computeEquityLevel } from '#lib/grants/journey.ts'
 import { exercisableShares } from '#lib/grants/leaving.ts'
 import { grantVesting, nextVestOf } from '#lib/grants/vesting.ts'
@@ -48,7 +48,7 @@ export function GrantDetailSheet({
   const state = grantVesting(grant, today)
   const milestones = buildJourneyMilestones([grant], today)
   const type = grantTypes[grantTypeOf(grant)]
-  const isOption = !stockAwardTypes.includes(grantTypeOf(grant))
+  const isOption = !isStockAward(grant)
   const notes = readGrantNotes(grant.notes)
   const count = format.formatNumber
   const canChange = canEdit && !grant.archived_at

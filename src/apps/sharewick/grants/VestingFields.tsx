@@ -2,8 +2,9 @@ import { Field } from '#core/ui/Field.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { advisorVesting, standardVesting, type VestingPreset } from '#lib/grants/grantingRoles.ts'
+import { optionsOf } from '../parts/optionsOf.ts'
 import { TermField } from '../parts/TermField.tsx'
-import { scheduleOptions } from './grantWords.ts'
+import { vestingSchedules } from './grantWords.ts'
 
 export interface VestingText {
   vestingPeriodMonths: string
@@ -66,7 +67,7 @@ export function VestingFields({
       </TermField>
       <Field label="Vests" name="vestingSchedule">
         <Select
-          options={scheduleOptions}
+          options={optionsOf(vestingSchedules)}
           value={value.vestingSchedule}
           onValueChange={(vestingSchedule) => onChange({ vestingSchedule })}
         />

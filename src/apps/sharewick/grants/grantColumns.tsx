@@ -4,7 +4,7 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { Column } from '#core/ui/DataTable.tsx'
 import type { Day } from '#lib/day.ts'
-import { grantTypeOf, isClosed, stockAwardTypes } from '#lib/grants/grant.ts'
+import { grantTypeOf, isClosed, isStockAward } from '#lib/grants/grant.ts'
 import { grantVesting, nextVestEvent } from '#lib/grants/vesting.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useFigures } from '../parts/useFigures.ts'
@@ -119,8 +119,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
         align: 'right',
         width: 100,
         sort: (grant) => grant.strike_price,
-        cell: (grant) =>
-          stockAwardTypes.includes(grantTypeOf(grant)) ? '' : formatPrice(grant.strike_price),
+        cell: (grant) => (isStockAward(grant) ? '' : formatPrice(grant.strike_price)),
       },
       {
         id: 'date',

@@ -1,4 +1,4 @@
-import { stockAwardTypes } from '#lib/grants/grant.ts'
+import { isStockAward } from '#lib/grants/grant.ts'
 import { plannedVests } from '#lib/grants/vesting.ts'
 import { withTerms } from '#lib/notes/grantTerms.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
@@ -16,9 +16,7 @@ export function GrantReview({ grant }: { grant: WizardGrant }) {
   const facts = [
     ['Recipient', [row.recipient_name, row.recipient_email].filter(Boolean).join(', ')],
     ['Grant', `${count(row.shares_granted)} shares, ${grantTypes[row.grant_type]?.label}`],
-    ...(stockAwardTypes.includes(row.grant_type)
-      ? []
-      : [['Strike price', formatPrice(row.strike_price)]]),
+    ...(isStockAward(row) ? [] : [['Strike price', formatPrice(row.strike_price)]]),
     ['Granted on', format.formatDate(row.grant_date)],
     [
       'Vesting',
