@@ -10,6 +10,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { estimateSafeConversions, isOutstanding } from '#lib/equity/conversion.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useCapTable } from '../captable/useCapTable.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
@@ -157,10 +158,7 @@ export default function SafeRegister() {
     },
   ]
 
-  const wanted = search.trim().toLowerCase()
-  const rows = query.data?.filter(({ investor_name }) =>
-    investor_name.toLowerCase().includes(wanted),
-  )
+  const rows = query.data?.filter((safe) => matchesSearch(search, [safe.investor_name]))
 
   return (
     <>
@@ -178,7 +176,7 @@ export default function SafeRegister() {
         rowCommands={canEdit ? commandsOf : undefined}
         fill
         empty={
-          wanted ? (
+          allSafes.length > 0 ? (
             <EmptyState icon={FileSignature} title="No investor of this name" />
           ) : (
             <EmptyState
