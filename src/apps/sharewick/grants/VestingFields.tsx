@@ -5,23 +5,12 @@ import { advisorVesting, standardVesting, type VestingPreset } from '#lib/grants
 import { optionsOf } from '../parts/optionsOf.ts'
 import { TermField } from '../parts/TermField.tsx'
 import { vestingSchedules } from './grantWords.ts'
-
-export interface VestingText {
-  vestingPeriodMonths: string
-  cliffMonths: string
-  vestingSchedule: string
-}
+import { type VestingText, vestingText } from './vestingText.ts'
 
 const presets: { value: string; label: string; vesting: VestingPreset }[] = [
   { value: 'standard', label: '4 years, 1-year cliff', vesting: standardVesting },
   { value: 'advisor', label: '2 years, no cliff', vesting: advisorVesting },
 ]
-
-export const vestingText = ({ months, cliffMonths, schedule }: VestingPreset): VestingText => ({
-  vestingPeriodMonths: String(months),
-  cliffMonths: String(cliffMonths),
-  vestingSchedule: schedule,
-})
 
 /** How a grant vests by time: a usual way, or terms of its own. */
 export function VestingFields({
