@@ -1,15 +1,15 @@
 import { Field } from '#core/ui/Field.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { advisorVesting, standardVesting, type VestingPreset } from '#lib/grants/grantingRoles.ts'
+import { advisorVesting, standardVesting } from '#lib/grants/grantingRoles.ts'
 import { optionsOf } from '../parts/optionsOf.ts'
 import { TermField } from '../parts/TermField.tsx'
 import { vestingSchedules } from './grantWords.ts'
 import { type VestingText, vestingText } from './vestingText.ts'
 
-const presets: { value: string; label: string; vesting: VestingPreset }[] = [
-  { value: 'standard', label: '4 years, 1-year cliff', vesting: standardVesting },
-  { value: 'advisor', label: '2 years, no cliff', vesting: advisorVesting },
+const presets = [
+  { value: 'standard', label: '4 years, 1-year cliff', terms: vestingText(standardVesting) },
+  { value: 'advisor', label: '2 years, no cliff', terms: vestingText(advisorVesting) },
 ]
 
 /** How a grant vests by time: a usual way, or terms of its own. */
@@ -21,10 +21,10 @@ export function VestingFields({
   onChange: (change: Partial<VestingText>) => void
 }) {
   const preset = presets.find(
-    ({ vesting }) =>
-      String(vesting.months) === value.vestingPeriodMonths &&
-      String(vesting.cliffMonths) === value.cliffMonths &&
-      vesting.schedule === value.vestingSchedule,
+    ({ terms }) =>
+      terms.vestingPeriodMonths === value.vestingPeriodMonths &&
+      terms.cliffMonths === value.cliffMonths &&
+      terms.vestingSchedule === value.vestingSchedule,
   )
   return (
     <div className="grid grid-cols-4 gap-4">
@@ -34,7 +34,7 @@ export function VestingFields({
           value={preset?.value ?? 'own'}
           onValueChange={(chosen) => {
             const found = presets.find((each) => each.value === chosen)
-            if (found) onChange(vestingText(found.vesting))
+            if (found) onChange(found.terms)
           }}
         />
       </TermField>
