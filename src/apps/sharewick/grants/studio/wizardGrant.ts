@@ -28,6 +28,12 @@ export interface WizardGrant extends VestingText, GrantBasicsForm {
   notes: string
 }
 
+/** What a step of the wizard shows and changes. */
+export interface WizardStepProps {
+  grant: WizardGrant
+  set: (change: Partial<WizardGrant>) => void
+}
+
 /** What a position proposes; everything stays open to change. */
 export const proposalOf = (role: GrantingRole) => ({
   role,
