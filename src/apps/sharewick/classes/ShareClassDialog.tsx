@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import type { FormErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -11,6 +10,7 @@ import { antiDilutionType } from '#lib/equity/antiDilution.ts'
 import { readShareClassTerms, type ShareClassTermsForm } from '#lib/equity/shareClasses.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { TermField } from '../parts/TermField.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
 import {
   type ClassType,
@@ -51,8 +51,7 @@ interface ShareClassDialogProps {
 export function ShareClassDialog({ shareClass, onClose }: ShareClassDialogProps) {
   const { companyId, settings, format } = useEquity()
   const { addShareClass, updateShareClass } = useShareClasses(companyId)
-  const [form, setForm] = useState(() => formOf(shareClass))
-  const set = (change: Partial<ShareClassForm>) => setForm((before) => ({ ...before, ...change }))
+  const [form, set] = useFields(() => formOf(shareClass))
   const currency = currencySymbolFor(settings.currency)
   const isCapped = form.participation_type === 'capped'
   const issued = shareClass?.issued_shares ?? 0

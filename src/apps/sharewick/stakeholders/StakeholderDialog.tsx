@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -10,6 +9,7 @@ import { changesOf } from '#lib/changes.ts'
 import { currencySymbolFor } from '#lib/currency.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { composeStakeholderNotes, parseProfileBlock } from '../frame/notes/stakeholderProfile.ts'
+import { useFields } from '../parts/useFields.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
 import { holderTypeOptions, roleOptions } from './holderTypeOptions.ts'
@@ -48,8 +48,7 @@ export function StakeholderDialog({
   const { companyId, settings } = useEquity()
   const { addShareholder, updateShareholder } = useShareholders(companyId)
   const { shareClasses } = useShareClasses(companyId)
-  const [form, setForm] = useState(() => formOf(holder))
-  const set = (change: Partial<typeof form>) => setForm((current) => ({ ...current, ...change }))
+  const [form, set] = useFields(() => formOf(holder))
 
   const save = async () => {
     if (!form.name.trim()) return { name: 'Enter a name.' }

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -11,6 +10,7 @@ import { currencySymbolFor } from '#lib/currency.ts'
 import { readWarrantForm, type WarrantForm } from '#lib/equity/warrants.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { useFields } from '../parts/useFields.ts'
 import { useRounds } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { useShareholders } from '../records/shareholders.ts'
@@ -47,8 +47,7 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
   const { shareClasses } = useShareClasses(companyId)
   const { shareholders } = useShareholders(companyId)
   const { rounds } = useRounds(companyId)
-  const [form, setForm] = useState(() => formOf(warrant))
-  const set = (change: Partial<WarrantForm>) => setForm((current) => ({ ...current, ...change }))
+  const [form, set] = useFields(() => formOf(warrant))
 
   const save = async () => {
     const { values, problem } = readWarrantForm(form, new Date().toISOString(), warrant)
