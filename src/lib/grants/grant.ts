@@ -45,6 +45,10 @@ const closedStatuses = ['cancelled', 'canceled', 'expired', 'declined']
 export const grantTypeOf = (grant: Pick<Grant, 'grant_type'>): string =>
   grant.grant_type?.toLowerCase() || 'nso'
 
+/** An award of shares has no strike price, and there is nothing to exercise. */
+export const isStockAward = (grant: Pick<Grant, 'grant_type'>): boolean =>
+  stockAwardTypes.includes(grantTypeOf(grant))
+
 /** Nothing of a closed grant is outstanding any more. */
 export const isClosed = (grant: Pick<Grant, 'status'>): boolean =>
   closedStatuses.includes(grant.status.toLowerCase())

@@ -10,6 +10,7 @@ import { type BoardConsentForm, readBoardConsent, votesNeeded } from '#lib/equit
 import { toNumber } from '#lib/number.ts'
 import { votes } from '../board/boardRoles.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { optionsOf } from '../parts/optionsOf.ts'
 import { useBoardSeats } from '../records/boardSeats.ts'
 import { type BoardConsent, readSigners, type Signer, useBoardConsents } from './boardConsents.ts'
 import { consentStatuses, consentSubjects } from './consentWords.ts'
@@ -82,7 +83,7 @@ export function ConsentDialog({ consent, onClose }: ConsentDialogProps) {
       </Field>
       <Field label="About" name="subject_type">
         <Select
-          options={Object.entries(consentSubjects).map(([value, label]) => ({ value, label }))}
+          options={optionsOf(consentSubjects)}
           value={form.subject_type}
           onValueChange={(subject_type) => set({ subject_type, subject_id: null })}
         />
@@ -100,10 +101,7 @@ export function ConsentDialog({ consent, onClose }: ConsentDialogProps) {
       )}
       <Field label="Status" name="status">
         <Select
-          options={Object.entries(consentStatuses).map(([value, { label }]) => ({
-            value,
-            label,
-          }))}
+          options={optionsOf(consentStatuses)}
           value={form.status}
           onValueChange={(status) => set({ status })}
         />

@@ -1,7 +1,6 @@
 import { Calculator, Download } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
-import { StatusBadge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -14,6 +13,7 @@ import { fileNamePart } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { GrantHolder } from '../parts/GrantHolder.tsx'
+import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { useGrants } from '../records/grants.ts'
 import { ExerciseTaxBreakdown } from './ExerciseTaxBreakdown.tsx'
 import { exerciseStatuses, useExerciseRequests } from './exerciseRequests.ts'
@@ -91,11 +91,7 @@ export default function TaxEstimatesView() {
       header: 'Status',
       width: 100,
       sort: ({ request }) => request.status,
-      cell: ({ request: { status } }) => (
-        <StatusBadge tone={exerciseStatuses[status]?.tone}>
-          {exerciseStatuses[status]?.label ?? status}
-        </StatusBadge>
-      ),
+      cell: ({ request }) => <StoredStatus status={request.status} words={exerciseStatuses} />,
     },
   ]
 

@@ -3,12 +3,12 @@ import { callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
-import type { Tone } from '#core/ui/Badge.tsx'
 import type { ExerciseDecision } from '#lib/equity/exerciseGrant.ts'
+import type { StatusWords } from '../parts/StoredStatus.tsx'
 
 export type ExerciseRequest = Row<'sharewick_exercise_requests'>
 
-export const exerciseStatuses: Record<string, { label: string; tone: Tone }> = {
+export const exerciseStatuses: StatusWords = {
   pending: { label: 'Pending', tone: 'warning' },
   approved: { label: 'Approved', tone: 'success' },
   declined: { label: 'Declined', tone: 'destructive' },

@@ -20,7 +20,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { isClosed } from '#lib/grants/grant.ts'
-import { nameKey } from '#lib/text.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { acceptGrants, useGrants } from '../records/grants.ts'
 import { BudgetSheet } from './BudgetSheet.tsx'
@@ -64,17 +64,14 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
   const [opened, setOpened] = useState<Opened>()
   const close = () => setOpened(undefined)
 
-  const wanted = nameKey(search)
   const listed = useMemo(
     () =>
       grants.filter(
         (grant) =>
           fits[filter](grant) &&
-          [grant.recipient_name, grant.recipient_email ?? ''].some((text) =>
-            nameKey(text).includes(wanted),
-          ),
+          matchesSearch(search, [grant.recipient_name, grant.recipient_email]),
       ),
-    [grants, filter, wanted],
+    [grants, filter, search],
   )
   const chosen = opened && 'id' in opened ? grants.find(({ id }) => id === opened.id) : undefined
 
@@ -152,7 +149,6 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
     },
   ]
 
-  const isFiltered = wanted !== '' || grants.length > 0
   return (
     <>
       {seesPool && <GrantFigures book={book} />}
@@ -191,7 +187,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
         rowCommands={canEdit ? commandsOf : undefined}
         selectionCommands={canEdit ? (rows) => [accept('grant.accept', rows)] : undefined}
         empty={
-          isFiltered ? (
+          grants.length > 0 ? (
             <EmptyState
               icon={BadgePlus}
               title="No grant fits"

@@ -10,7 +10,6 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { weightedAverageBases } from '#lib/equity/antiDilution.ts'
 import type { RoundCloseRequest } from '#lib/equity/roundClose.ts'
 import { toNumber } from '#lib/number.ts'
@@ -19,6 +18,7 @@ import { AntiDilutionTable } from '../classes/AntiDilutionTable.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { isConvertibleRound } from '../frame/notes/tagLines.ts'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
 import { type CapTableAnswer, changeCapTable } from '../records/changeCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
@@ -76,14 +76,13 @@ interface ClosingFieldsProps extends CloseRoundDialogProps {
 }
 
 function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsProps) {
-  const { companyId, settings } = useEquity()
+  const { companyId } = useEquity()
   const [form, setForm] = useState(() => closingForm(round, capital, last))
   const set = (change: Partial<ClosingForm>) => setForm((before) => ({ ...before, ...change }))
   const proposal = proposeClosing(form, round, capital, todayIsoDate())
   const converting = proposal.lines.some((line) => line.converts)
   const needsApproval = form.needsApproval && converting
   const issuesShares = converting || toNumber(proposal.shares) > 0
-  const currency = currencySymbolFor(settings.currency)
 
   const close = async () => {
     const request = requestOf(form, proposal, round)
@@ -100,11 +99,9 @@ function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsP
         {last && <Notice>These are the figures that were entered last.</Notice>}
         <div className="grid grid-cols-3 gap-4">
           <Field label="Amount raised" name="raised">
-            <NumericInput
+            <MoneyInput
               autoFocus
               required
-              step="any"
-              prefix={currency}
               value={form.raised}
               onChange={(raised) => set({ raised })}
             />
@@ -112,12 +109,7 @@ function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsP
           {!isConvertibleRound(round.notes) && (
             <>
               <TermField term="price_per_share" label="Price per share" name="price">
-                <NumericInput
-                  step="any"
-                  prefix={currency}
-                  value={proposal.price}
-                  onChange={(price) => set({ price })}
-                />
+                <MoneyInput value={proposal.price} onChange={(price) => set({ price })} />
               </TermField>
               <Field label="New shares" name="shares">
                 <NumericInput value={proposal.shares} onChange={(shares) => set({ shares })} />

@@ -1,6 +1,6 @@
 import { Archive, ArchiveRestore, FileSignature, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
+import { Badge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -10,8 +10,10 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { estimateSafeConversions, isOutstanding } from '#lib/equity/conversion.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useCapTable } from '../captable/useCapTable.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
 import { SafeDialog } from './SafeDialog.tsx'
 import { instrumentLabel, safeStatuses, safeTerms } from './safeWords.ts'
@@ -60,8 +62,7 @@ export default function SafeRegister() {
         sort: (safe) => safe.status,
         cell: (safe) => {
           if (safe.archived_at) return <Badge tone="outline">Archived</Badge>
-          const status = safeStatuses[safe.status]
-          return <StatusBadge tone={status?.tone}>{status?.label ?? safe.status}</StatusBadge>
+          return <StoredStatus status={safe.status} words={safeStatuses} />
         },
       },
       {
@@ -157,10 +158,7 @@ export default function SafeRegister() {
     },
   ]
 
-  const wanted = search.trim().toLowerCase()
-  const rows = query.data?.filter(({ investor_name }) =>
-    investor_name.toLowerCase().includes(wanted),
-  )
+  const rows = query.data?.filter((safe) => matchesSearch(search, [safe.investor_name]))
 
   return (
     <>
@@ -178,7 +176,7 @@ export default function SafeRegister() {
         rowCommands={canEdit ? commandsOf : undefined}
         fill
         empty={
-          wanted ? (
+          allSafes.length > 0 ? (
             <EmptyState icon={FileSignature} title="No investor of this name" />
           ) : (
             <EmptyState

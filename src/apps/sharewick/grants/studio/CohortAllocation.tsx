@@ -5,7 +5,6 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { budgetLeft, contributionBudgetId } from '#lib/grants/budget.ts'
 import { allocateCohort, type CohortMember, cohortCriteria } from '#lib/grants/cohort.ts'
 import { isClosed, wholeNumber } from '#lib/grants/grant.ts'
@@ -15,6 +14,7 @@ import { toNumber } from '#lib/number.ts'
 import { nameKey, plural } from '#lib/text.ts'
 import { useCapTable } from '../../captable/useCapTable.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
+import { MoneyInput } from '../../parts/MoneyInput.tsx'
 import { TermField } from '../../parts/TermField.tsx'
 import { BudgetEffect } from '../BudgetEffect.tsx'
 import { useGrantBook } from '../useGrantBook.ts'
@@ -27,7 +27,7 @@ import { type Step, StepFlow } from './StepFlow.tsx'
 
 /** Splits one budget over a group by contribution and issues everybody's grant at once. */
 export function CohortAllocation({ onDone }: { onDone: () => void }) {
-  const { companyId, settings, format } = useEquity()
+  const { companyId, format } = useEquity()
   const { grants, usage, policy, today } = useGrantBook()
   const fullyDilutedBase = useCapTable().data?.table.fullyDilutedShares ?? 0
   const [budget, setBudget] = useState<string>()
@@ -76,12 +76,7 @@ export function CohortAllocation({ onDone }: { onDone: () => void }) {
             <NumericInput value={budgetText} onChange={setBudget} />
           </Field>
           <TermField term="fair_market_value" label="Fair value per share" name="fairValue">
-            <NumericInput
-              step="any"
-              prefix={currencySymbolFor(settings.currency)}
-              value={fairValue}
-              onChange={setFairValue}
-            />
+            <MoneyInput value={fairValue} onChange={setFairValue} />
           </TermField>
           <Field label="Grant date" name="grantDate">
             <DatePicker
