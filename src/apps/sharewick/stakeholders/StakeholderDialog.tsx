@@ -6,9 +6,9 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { changesOf } from '#lib/changes.ts'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { composeStakeholderNotes, parseProfileBlock } from '../frame/notes/stakeholderProfile.ts'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { useFields } from '../parts/useFields.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
@@ -45,7 +45,7 @@ export function StakeholderDialog({
   holder?: Shareholder
   onClose: () => void
 }) {
-  const { companyId, settings } = useEquity()
+  const { companyId } = useEquity()
   const { addShareholder, updateShareholder } = useShareholders(companyId)
   const { shareClasses } = useShareClasses(companyId)
   const [form, set] = useFields(() => formOf(holder))
@@ -126,9 +126,7 @@ export function StakeholderDialog({
         <NumericInput value={form.shares} onChange={(shares) => set({ shares })} />
       </Field>
       <Field label="Invested" name="invested_amount" optional>
-        <NumericInput
-          step="0.01"
-          prefix={currencySymbolFor(settings.currency)}
+        <MoneyInput
           value={form.invested_amount}
           onChange={(invested_amount) => set({ invested_amount })}
         />

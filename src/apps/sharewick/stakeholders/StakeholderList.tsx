@@ -12,7 +12,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { type HolderSegment, holderSegments } from '#lib/equity/holders.ts'
 import { shareholdersCsv } from '#lib/equity/tableExports.ts'
-import { plural } from '#lib/text.ts'
+import { matchesSearch, plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { parseProfileBlock } from '../frame/notes/stakeholderProfile.ts'
 import { TransferDialog } from '../history/TransferDialog.tsx'
@@ -65,15 +65,12 @@ export default function StakeholderList() {
   const ownershipOf = (holder: Pick<Shareholder, 'shares'>) =>
     issued > 0 ? (holder.shares / issued) * 100 : 0
 
-  const wanted = search.trim().toLowerCase()
   const listed = useMemo(
     () =>
       query.data?.filter(
-        (holder) =>
-          matches(holder, filter) &&
-          (!wanted || `${holder.name} ${holder.email ?? ''}`.toLowerCase().includes(wanted)),
+        (holder) => matches(holder, filter) && matchesSearch(search, [holder.name, holder.email]),
       ),
-    [query.data, filter, wanted],
+    [query.data, filter, search],
   )
 
   const exportRows = (rows: readonly Shareholder[]) => {
@@ -219,7 +216,7 @@ export default function StakeholderList() {
     },
   ]
 
-  const isFiltered = filter !== 'all' || wanted !== ''
+  const isFiltered = filter !== 'all' || search.trim() !== ''
   return (
     <>
       <Toolbar>

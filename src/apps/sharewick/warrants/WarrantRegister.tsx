@@ -1,6 +1,6 @@
 import { CircleCheck, Pencil, Plus, ScrollText } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
+import { Badge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -10,6 +10,7 @@ import { openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { RecordName } from '../parts/RecordName.tsx'
 import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
+import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { useRounds } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { useShareholders } from '../records/shareholders.ts'
@@ -55,11 +56,12 @@ export default function WarrantRegister() {
         header: 'Status',
         width: 150,
         sort: (warrant) => warrant.status,
-        cell: (warrant) => {
-          if (warrant.archived_at) return <Badge tone="outline">Archived</Badge>
-          const status = warrantStatuses[warrant.status]
-          return <StatusBadge tone={status?.tone}>{status?.label ?? warrant.status}</StatusBadge>
-        },
+        cell: ({ status, archived_at }) =>
+          archived_at ? (
+            <Badge tone="outline">Archived</Badge>
+          ) : (
+            <StoredStatus status={status} words={warrantStatuses} />
+          ),
       },
       {
         id: 'class',

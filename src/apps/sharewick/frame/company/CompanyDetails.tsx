@@ -5,9 +5,9 @@ import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import type { Day } from '#lib/day.ts'
 import { CompanyEnrichment } from '../../extraction/CompanyEnrichment.tsx'
+import { MoneyInput } from '../../parts/MoneyInput.tsx'
 import { companyRecords, type EquityCompany } from '../../records/companies.ts'
 import { useEquity } from '../EquityProvider.tsx'
 import { useEdits } from '../settings/useEdits.ts'
@@ -33,7 +33,7 @@ const detailsOf = (company: EquityCompany): Details => ({
 
 /** The company's own facts. Only what was changed is saved, so that others' changes stay. */
 export default function CompanyDetails() {
-  const { company, settings, canEdit } = useEquity()
+  const { company, canEdit } = useEquity()
   const {
     values: details,
     changed,
@@ -102,12 +102,7 @@ export default function CompanyDetails() {
           />
         </Field>
         <Field label="Par value" optional disabled={!canEdit}>
-          <NumericInput
-            value={details.par_value}
-            onChange={(par_value) => edit({ par_value })}
-            step="any"
-            prefix={currencySymbolFor(settings.currency)}
-          />
+          <MoneyInput value={details.par_value} onChange={(par_value) => edit({ par_value })} />
         </Field>
       </div>
       {canEdit && (
