@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
@@ -18,19 +17,15 @@ import { AntiDilutionTable } from '../classes/AntiDilutionTable.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { isConvertibleRound } from '../frame/notes/tagLines.ts'
+import { joinQueries } from '../parts/joinQueries.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { type CapTableAnswer, changeCapTable } from '../records/changeCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import { ClosingEffect } from './ClosingEffect.tsx'
 import { ConversionList } from './ConversionList.tsx'
-import {
-  type ClosingForm,
-  closingForm,
-  newClass,
-  proposeClosing,
-  requestOf,
-} from './closingProposal.ts'
+import { closingForm, newClass, proposeClosing, requestOf } from './closingProposal.ts'
 import { useLastClosing } from './closings.ts'
 
 interface CloseRoundDialogProps {
@@ -44,9 +39,8 @@ interface CloseRoundDialogProps {
 export function CloseRoundDialog(props: CloseRoundDialogProps) {
   const { round, onClose } = props
   const { companyId } = useEquity()
-  const capital = useCapTable()
   const { last, query } = useLastClosing(companyId, round.id)
-  const data = query.data && capital.data
+  const records = joinQueries([useCapTable(), query])
   return (
     <Dialog
       open
@@ -60,11 +54,11 @@ export function CloseRoundDialog(props: CloseRoundDialogProps) {
       }
     >
       <QueryView
-        query={{ ...capital, data, error: query.error ?? capital.error }}
+        query={records}
         loading={<ListSkeleton showAvatar={false} className="px-5 pb-5" />}
         failure="The cap table could not be loaded."
       >
-        {(ready) => <ClosingFields {...props} capital={ready} last={last} />}
+        {([capital]) => <ClosingFields {...props} capital={capital} last={last} />}
       </QueryView>
     </Dialog>
   )
@@ -77,8 +71,7 @@ interface ClosingFieldsProps extends CloseRoundDialogProps {
 
 function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsProps) {
   const { companyId } = useEquity()
-  const [form, setForm] = useState(() => closingForm(round, capital, last))
-  const set = (change: Partial<ClosingForm>) => setForm((before) => ({ ...before, ...change }))
+  const [form, set] = useFields(() => closingForm(round, capital, last))
   const proposal = proposeClosing(form, round, capital, todayIsoDate())
   const converting = proposal.lines.some((line) => line.converts)
   const needsApproval = form.needsApproval && converting

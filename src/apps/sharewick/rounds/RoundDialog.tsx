@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -20,6 +19,7 @@ import type { ExtractionResult } from '../frame/extraction/extractionResult.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { roundStatuses } from '../parts/roundStatuses.ts'
 import { TermField } from '../parts/TermField.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { type FundingRound, useRounds } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import {
@@ -27,7 +27,6 @@ import {
   formOfRound,
   newPool,
   postMoneyOf,
-  type RoundForm,
   readRoundForm,
   roundStatusOptions,
 } from './roundForm.ts'
@@ -43,8 +42,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
   const { companyId, format } = useEquity()
   const { addRound, updateRound } = useRounds(companyId)
   const { shareClasses } = useShareClasses(companyId)
-  const [form, setForm] = useState(() => formOfRound(round))
-  const set = (change: Partial<RoundForm>) => setForm((before) => ({ ...before, ...change }))
+  const [form, set] = useFields(() => formOfRound(round))
   const isClosed = round?.status === 'closed'
   const statuses = isClosed ? ['closed'] : roundStatusOptions(!round)
   const { data: capital } = useCapTable()
@@ -58,7 +56,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
       return
     }
     const filled = fillRoundForm(form, extracted, round)
-    setForm(filled.form)
+    set(filled.form)
     if (filled.count === 0) toast.warning('No new fields detected.')
     else toast.success(`Filled ${plural(filled.count, 'field')} from the document.`)
   }

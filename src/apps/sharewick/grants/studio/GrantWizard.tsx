@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { wholeNumber } from '#lib/grants/grant.ts'
@@ -7,6 +6,7 @@ import { priceProblem } from '#lib/grants/newGrants.ts'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
+import { useFields } from '../../parts/useFields.ts'
 import { grantRecords } from '../../records/grants.ts'
 import { BudgetEffect } from '../BudgetEffect.tsx'
 import { GrantBasics } from '../GrantBasics.tsx'
@@ -23,8 +23,7 @@ import { buildWizardGrant, newWizardGrant, proposalOf, type WizardGrant } from '
 /** Issues one grant, starting from what the person will do. */
 export function GrantWizard({ onDone }: { onDone: () => void }) {
   const { companyId } = useEquity()
-  const [chosen, setChosen] = useState<Partial<WizardGrant>>({})
-  const set = (change: Partial<WizardGrant>) => setChosen((before) => ({ ...before, ...change }))
+  const [chosen, set] = useFields<Partial<WizardGrant>>({})
   const grant = {
     ...newWizardGrant(grantingRoles[0]!, todayIsoDate()),
     ...useGrantPrice(chosen.grantDate),
