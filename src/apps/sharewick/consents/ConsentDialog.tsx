@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -11,6 +10,7 @@ import { toNumber } from '#lib/number.ts'
 import { votes } from '../board/boardRoles.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { optionsOf } from '../parts/optionsOf.ts'
+import { useFields } from '../parts/useFields.ts'
 import { useBoardSeats } from '../records/boardSeats.ts'
 import { type BoardConsent, readSigners, type Signer, useBoardConsents } from './boardConsents.ts'
 import { consentStatuses, consentSubjects } from './consentWords.ts'
@@ -46,8 +46,7 @@ export function ConsentDialog({ consent, onClose }: ConsentDialogProps) {
   const { companyId, settings } = useEquity()
   const { addConsent, updateConsent } = useBoardConsents(companyId)
   const subjects = useSubjects(companyId)
-  const [form, setForm] = useState(() => formOf(consent))
-  const set = (change: Partial<ConsentForm>) => setForm((before) => ({ ...before, ...change }))
+  const [form, set] = useFields(() => formOf(consent))
 
   const { seats } = useBoardSeats(companyId)
   const voters = seats.filter(votes).length

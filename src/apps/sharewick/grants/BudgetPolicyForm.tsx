@@ -1,5 +1,4 @@
 import { Plus, X } from 'lucide-react'
-import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -11,6 +10,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { GrantBudgetPolicy, SubBudget } from '#lib/grants/budget.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { PercentInput } from './PercentInput.tsx'
 import { useCefConfig } from './useCefConfig.ts'
 
@@ -22,9 +22,7 @@ const monthNames = Array.from({ length: 12 }, (_, i) =>
 export function BudgetPolicyForm({ onDone }: { onDone: () => void }) {
   const { companyId } = useEquity()
   const { cef, saveCef } = useCefConfig(companyId)
-  const [policy, setPolicy] = useState<GrantBudgetPolicy>({ ...cef, enabled: true })
-  const set = (change: Partial<GrantBudgetPolicy>) =>
-    setPolicy((before) => ({ ...before, ...change }))
+  const [policy, set] = useFields<GrantBudgetPolicy>({ ...cef, enabled: true })
   const { subBudgets } = policy
   const setPart = (i: number, change: Partial<SubBudget>) =>
     set({ subBudgets: subBudgets.map((part, at) => (at === i ? { ...part, ...change } : part)) })

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -13,6 +12,7 @@ import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { changeCapTable } from '../records/changeCapTable.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
 import { useNames } from './useNames.ts'
@@ -38,7 +38,7 @@ export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
   const { companyId, format } = useEquity()
   const { shareholders } = useShareholders(companyId)
   const { nameOf } = useNames()
-  const [form, setForm] = useState<TransferForm>({
+  const [form, set] = useFields<TransferForm>({
     mode: 'transfer',
     sellerId: sellerId ?? null,
     buyerId: null,
@@ -47,7 +47,6 @@ export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
     date: todayIsoDate(),
     description: '',
   })
-  const set = (change: Partial<TransferForm>) => setForm((before) => ({ ...before, ...change }))
   const living = shareholders.filter((holder) => !holder.archived_at)
   const seller = living.find(({ id }) => id === form.sellerId)
   const buyer = living.find(({ id }) => id === form.buyerId)

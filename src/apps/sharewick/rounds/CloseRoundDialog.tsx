@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
@@ -20,17 +19,12 @@ import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { isConvertibleRound } from '../frame/notes/tagLines.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { type CapTableAnswer, changeCapTable } from '../records/changeCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import { ClosingEffect } from './ClosingEffect.tsx'
 import { ConversionList } from './ConversionList.tsx'
-import {
-  type ClosingForm,
-  closingForm,
-  newClass,
-  proposeClosing,
-  requestOf,
-} from './closingProposal.ts'
+import { closingForm, newClass, proposeClosing, requestOf } from './closingProposal.ts'
 import { useLastClosing } from './closings.ts'
 
 interface CloseRoundDialogProps {
@@ -77,8 +71,7 @@ interface ClosingFieldsProps extends CloseRoundDialogProps {
 
 function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsProps) {
   const { companyId } = useEquity()
-  const [form, setForm] = useState(() => closingForm(round, capital, last))
-  const set = (change: Partial<ClosingForm>) => setForm((before) => ({ ...before, ...change }))
+  const [form, set] = useFields(() => closingForm(round, capital, last))
   const proposal = proposeClosing(form, round, capital, todayIsoDate())
   const converting = proposal.lines.some((line) => line.converts)
   const needsApproval = form.needsApproval && converting

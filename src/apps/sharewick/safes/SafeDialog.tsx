@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -11,15 +10,10 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
 import { SafeOutcome } from './SafeOutcome.tsx'
-import {
-  buildSafeRecord,
-  emptySafeForm,
-  formOfSafe,
-  mistakesInSafe,
-  type SafeForm,
-} from './safeForm.ts'
+import { buildSafeRecord, emptySafeForm, formOfSafe, mistakesInSafe } from './safeForm.ts'
 
 interface SafeDialogProps {
   /** None adds an instrument. */
@@ -31,10 +25,9 @@ interface SafeDialogProps {
 export function SafeDialog({ safe, onClose }: SafeDialogProps) {
   const { companyId, settings } = useEquity()
   const { addSAFE, updateSAFE } = useSafes(companyId)
-  const [form, setForm] = useState(() =>
+  const [form, set] = useFields(() =>
     safe ? formOfSafe(safe) : emptySafeForm(todayIsoDate(), settings.safes),
   )
-  const set = (change: Partial<SafeForm>) => setForm((before) => ({ ...before, ...change }))
   const isNote = form.instrument_type === 'note'
   const record = buildSafeRecord(form)
 

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
@@ -12,6 +11,7 @@ import { roundTo, toNumber } from '#lib/number.ts'
 import { useCapTable } from '../../captable/useCapTable.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
+import { useFields } from '../../parts/useFields.ts'
 import { grantRecords } from '../../records/grants.ts'
 import { BudgetEffect } from '../BudgetEffect.tsx'
 import { ConditionsEditor } from '../ConditionsEditor.tsx'
@@ -38,8 +38,7 @@ import {
 /** Issues one grant, starting from what the person will do. */
 export function GrantWizard({ onDone }: { onDone: () => void }) {
   const { companyId } = useEquity()
-  const [chosen, setChosen] = useState<Partial<WizardGrant>>({})
-  const set = (change: Partial<WizardGrant>) => setChosen((before) => ({ ...before, ...change }))
+  const [chosen, set] = useFields<Partial<WizardGrant>>({})
   const grant = {
     ...newWizardGrant(grantingRoles[0]!, todayIsoDate()),
     ...useGrantPrice(chosen.grantDate),
