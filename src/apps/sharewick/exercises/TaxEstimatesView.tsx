@@ -13,6 +13,7 @@ import { fileNamePart } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { GrantHolder } from '../parts/GrantHolder.tsx'
+import { joinQueries } from '../parts/joinQueries.ts'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { useGrants } from '../records/grants.ts'
 import { ExerciseTaxBreakdown } from './ExerciseTaxBreakdown.tsx'
@@ -107,10 +108,7 @@ export default function TaxEstimatesView() {
         label="Tax estimates"
         columns={columns}
         rows={rows}
-        query={{
-          error: query.error ?? grants.query.error,
-          refetch: () => Promise.all([query.refetch(), grants.query.refetch()]),
-        }}
+        query={joinQueries([query, grants.query])}
         fill
         rowId={({ request }) => request.id}
         onOpen={setOpened}

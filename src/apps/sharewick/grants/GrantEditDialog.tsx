@@ -5,7 +5,7 @@ import { GrantFields } from './GrantFields.tsx'
 import { changedGrantRow, draftOf, draftProblems } from './grantDraft.ts'
 
 export function GrantEditDialog({ grant, onClose }: { grant: OptionGrant; onClose: () => void }) {
-  const [draft, setDraft] = useFields(() => draftOf(grant))
+  const [draft, change] = useFields(() => draftOf(grant))
 
   const save = async () => {
     const problems = draftProblems(draft, grant)
@@ -22,7 +22,7 @@ export function GrantEditDialog({ grant, onClose }: { grant: OptionGrant; onClos
       onClose={onClose}
       className="grid-cols-1"
     >
-      <GrantFields draft={draft} onChange={setDraft} />
+      <GrantFields draft={draft} onChange={change} />
     </FormDialog>
   )
 }

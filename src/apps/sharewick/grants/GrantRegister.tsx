@@ -1,19 +1,7 @@
-import {
-  Archive,
-  ArchiveRestore,
-  BadgePlus,
-  Check,
-  DoorOpen,
-  Pencil,
-  Plus,
-  Trash2,
-  Users,
-  Wallet,
-} from 'lucide-react'
+import { BadgePlus, Check, DoorOpen, Pencil, Plus, Users, Wallet } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
 import { DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -22,6 +10,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { isClosed } from '#lib/grants/grant.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import { acceptGrants, useGrants } from '../records/grants.ts'
 import { BudgetSheet } from './BudgetSheet.tsx'
 import { GrantDetailSheet } from './GrantDetailSheet.tsx'
@@ -124,29 +113,20 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
       available: canEdit && !grant.archived_at && !isClosed(grant),
       run: () => setOpened({ as: 'leave', id: grant.id }),
     },
-    {
-      id: `grant.archive.${grant.id}`,
-      label: grant.archived_at ? 'Restore' : 'Archive',
-      icon: grant.archived_at ? ArchiveRestore : Archive,
+    archiveCommand({
+      kind: 'grant',
+      record: grant,
       available: canEdit,
-      run: () => (grant.archived_at ? restoreGrant(grant.id) : archiveGrant(grant.id)),
-    },
-    {
+      archive: archiveGrant,
+      restore: restoreGrant,
+    }),
+    deleteCommand({
       id: `grant.delete.${grant.id}`,
-      label: 'Delete',
-      icon: Trash2,
-      destructive: true,
       available: canEdit,
-      run: async () => {
-        const agreed = await confirm({
-          title: `Delete the grant of ${grant.recipient_name}?`,
-          description: 'Nothing of it stays on record. To keep the history, archive it instead.',
-          confirmLabel: 'Delete',
-          destructive: true,
-        })
-        if (agreed) await deleteGrant(grant.id)
-      },
-    },
+      title: `Delete the grant of ${grant.recipient_name}?`,
+      description: 'Nothing of it stays on record. To keep the history, archive it instead.',
+      remove: () => deleteGrant(grant.id),
+    }),
   ]
 
   return (

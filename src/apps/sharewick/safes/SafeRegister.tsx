@@ -1,10 +1,8 @@
-import { Archive, ArchiveRestore, FileSignature, Pencil, Plus, Trash2 } from 'lucide-react'
+import { FileSignature, Pencil, Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
-import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -13,6 +11,8 @@ import { estimateSafeConversions, isOutstanding } from '#lib/equity/conversion.t
 import { matchesSearch } from '#lib/text.ts'
 import { useCapTable } from '../captable/useCapTable.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { RecordName } from '../parts/RecordName.tsx'
+import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
 import { SafeDialog } from './SafeDialog.tsx'
@@ -45,12 +45,8 @@ export default function SafeRegister() {
         id: 'investor',
         header: 'Investor',
         sort: (safe) => safe.investor_name,
-        cell: (safe) => (
-          <span
-            className={cn('font-medium', safe.archived_at && 'text-muted-foreground line-through')}
-          >
-            {safe.investor_name}
-          </span>
+        cell: ({ investor_name, archived_at }) => (
+          <RecordName name={investor_name} archived_at={archived_at} />
         ),
         total: () => 'Outstanding',
       },
@@ -128,34 +124,21 @@ export default function SafeRegister() {
       available: canEdit && !safe.archived_at,
       run: () => setEdited(safe),
     },
-    safe.archived_at
-      ? {
-          id: `safe.restore.${safe.id}`,
-          label: 'Restore',
-          icon: ArchiveRestore,
-          available: canEdit,
-          run: () => restoreSAFE(safe.id),
-        }
-      : {
-          id: `safe.archive.${safe.id}`,
-          label: 'Archive',
-          icon: Archive,
-          available: canEdit,
-          run: () => archiveSAFE(safe.id),
-        },
-    {
+    archiveCommand({
+      kind: 'safe',
+      record: safe,
+      available: canEdit,
+      archive: archiveSAFE,
+      restore: restoreSAFE,
+    }),
+    deleteCommand({
       id: `safe.delete.${safe.id}`,
       // Shares in the cap table came from a converted one.
       label: safe.status === 'converted' ? 'Converted ones stay' : 'Delete',
-      icon: Trash2,
-      destructive: true,
       available: canEdit && safe.status !== 'converted',
-      run: async () => {
-        const title = `Delete the ${instrumentLabel(safe)} of ${safe.investor_name}?`
-        if (await confirm({ title, confirmLabel: 'Delete', destructive: true }))
-          await deleteSAFE(safe.id)
-      },
-    },
+      title: `Delete the ${instrumentLabel(safe)} of ${safe.investor_name}?`,
+      remove: () => deleteSAFE(safe.id),
+    }),
   ]
 
   const rows = query.data?.filter((safe) => matchesSearch(search, [safe.investor_name]))
