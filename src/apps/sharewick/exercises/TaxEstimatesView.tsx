@@ -122,7 +122,7 @@ export default function TaxEstimatesView() {
       />
       <Sheet
         open={opened !== undefined}
-        onOpenChange={(open) => !open && setOpened(undefined)}
+        onOpenChange={() => setOpened(undefined)}
         title={opened?.grant.recipient_name}
         description={opened && `Exercise of ${format.formatNumber(opened.request.shares)} options`}
       >

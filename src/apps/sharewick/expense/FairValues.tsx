@@ -1,6 +1,7 @@
 import { Scale } from 'lucide-react'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import type { QueryState } from '#core/ui/QueryView.tsx'
 import { valueAtGrant } from '#lib/grants/fairValue.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { GrantHolder } from '../parts/GrantHolder.tsx'
@@ -11,7 +12,7 @@ type Valued = Expense['valued'][number]
 
 interface FairValuesProps {
   valued: Valued[] | undefined
-  query: { error: Error | null; refetch: () => unknown }
+  query: QueryState<unknown>
 }
 
 /** What each grant was worth on the day it was made. */

@@ -57,7 +57,7 @@ export function GrantDetailSheet({
     <Sheet
       open
       size="lg"
-      onOpenChange={(open) => !open && onClose()}
+      onOpenChange={onClose}
       title={grant.recipient_name}
       description={`${type?.label ?? 'Grant'} of ${format.formatDate(grant.grant_date)}`}
     >

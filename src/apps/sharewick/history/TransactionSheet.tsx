@@ -45,7 +45,7 @@ export function TransactionSheet({ transaction, transactions, onClose }: Transac
   return (
     <Sheet
       open
-      onOpenChange={(open) => !open && onClose()}
+      onOpenChange={onClose}
       title={`${label} of ${format.formatNumber(transaction.shares)} shares`}
       description={format.formatDate(transaction.created_at)}
     >

@@ -45,7 +45,7 @@ export function CloseRoundDialog(props: CloseRoundDialogProps) {
     <Dialog
       open
       size="lg"
-      onOpenChange={(open) => !open && onClose()}
+      onOpenChange={onClose}
       title={`Close ${round.name}`}
       description={
         isConvertibleRound(round.notes)
