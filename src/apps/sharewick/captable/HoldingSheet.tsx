@@ -6,8 +6,8 @@ import { openGrantShares, openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { holderType } from '#lib/equity/holders.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useOfferedViews } from '../frame/navigation/useOfferedViews.ts'
+import type { Capital } from '../parts/useCapTable.ts'
 import { useFigures } from '../parts/useFigures.ts'
-import type { Capital } from './useCapTable.ts'
 
 interface Position {
   id: string

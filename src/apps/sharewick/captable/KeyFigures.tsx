@@ -3,9 +3,9 @@ import { KpiCard } from '#core/ui/KpiCard.tsx'
 import { isConvertibleRound } from '#lib/notes/tagLines.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import type { Capital } from '../parts/useCapTable.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import type { FundingRound } from '../records/rounds.ts'
-import type { Capital } from './useCapTable.ts'
 
 interface KeyFiguresProps {
   capital: Capital

@@ -6,9 +6,9 @@ import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import type { Capital } from '../parts/useCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import { TransactionRow } from './TransactionRow.tsx'
-import type { Capital } from './useCapTable.ts'
 
 /** The newest few, without reading a ledger of thousands. */
 const latestTransactions = defineRecords({

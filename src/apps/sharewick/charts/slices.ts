@@ -1,7 +1,7 @@
 import { type FullyDilutedRow, openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { holderType } from '#lib/equity/holders.ts'
 import { type OwnershipEntry, ownershipBreakdown } from '#lib/equity/ownership.ts'
-import type { Capital } from '../captable/useCapTable.ts'
+import type { Capital } from '../parts/useCapTable.ts'
 
 export type Grouping = 'holder' | 'class' | 'type'
 

@@ -3,7 +3,7 @@ import { convertAtRound, isOutstanding, type PriceSource } from '#lib/equity/con
 import { type RoundCloseRequest, roundCloseRequest } from '#lib/equity/roundClose.ts'
 import { isConvertibleRound } from '#lib/notes/tagLines.ts'
 import { roundTo, toNumber, wholeShares } from '#lib/number.ts'
-import type { Capital } from '../captable/useCapTable.ts'
+import type { Capital } from '../parts/useCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import type { SafeInstrument } from '../records/safes.ts'
 

@@ -7,10 +7,10 @@ import type { QueryState } from '#core/ui/QueryView.tsx'
 import { missingRoundFigures, soldPercent } from '#lib/equity/rounds.ts'
 import { isConvertibleRound } from '#lib/notes/tagLines.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { roundStatuses } from '../parts/roundStatuses.ts'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { useFigures } from '../parts/useFigures.ts'
 import type { FundingRound } from '../records/rounds.ts'
+import { roundStatuses } from './roundStatuses.ts'
 
 interface RoundsTableProps {
   /** Undefined while they load. */
