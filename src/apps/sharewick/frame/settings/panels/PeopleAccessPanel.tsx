@@ -4,6 +4,8 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { normalizeEmail } from '#lib/email.ts'
+import { useWorkspaceMembers, type WorkspaceMember } from '../../../records/workspaceMembers.ts'
 import { useEquity } from '../../EquityProvider.tsx'
 import {
   type AccessConfig,
@@ -11,7 +13,6 @@ import {
   accessLevels,
   isGuest,
   normalizeAccessConfig,
-  normalizeEmail,
   ruleLevels,
   withLevel,
 } from '../access.ts'
@@ -23,7 +24,6 @@ import { invite, useOpenInvitations, withdrawInvitation } from '../people/invite
 import { LevelSelect } from '../people/LevelSelect.tsx'
 import { MemberAccessRow } from '../people/MemberAccessRow.tsx'
 import { useInvestors } from '../people/useInvestors.ts'
-import { useWorkspaceMembers, type WorkspaceMember } from '../people/useWorkspaceMembers.ts'
 import { useDirtyFlag } from '../UnsavedChangesGuard.tsx'
 import { useEquitySettings } from '../useEquitySettings.ts'
 import { SettingList } from './SettingList.tsx'
