@@ -1,7 +1,7 @@
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { optionReserveOf } from '#lib/grants/budget.ts'
-import { isClosed } from '#lib/grants/grant.ts'
+import { isOutstanding } from '#lib/grants/grant.ts'
 import { daysUntilText } from '#lib/grants/journey.ts'
 import { summarizeTerminatedUnvested } from '#lib/grants/leaving.ts'
 import { grantVesting, nextVestOf } from '#lib/grants/vesting.ts'
@@ -15,7 +15,7 @@ export function GrantFigures({ book }: { book: ReturnType<typeof useGrantBook> }
   if (!query.data) return query.error ? null : <LoadingFigures />
   const count = format.formatNumber
   const year = usage.currentYear
-  const running = grants.filter((grant) => !isClosed(grant) && !grant.archived_at)
+  const running = grants.filter(isOutstanding)
   const granted = running.reduce((sum, grant) => sum + grant.shares_granted, 0)
   const vested = running.reduce((sum, grant) => sum + grantVesting(grant, today).vestedShares, 0)
   const next = nextVestOf(running, today)
