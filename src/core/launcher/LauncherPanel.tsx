@@ -7,6 +7,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Tabs } from '#core/ui/Tabs.tsx'
+import { plural } from '#lib/text.ts'
 import { AppGrid, type GridHandle } from './AppGrid.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
 import { FavoritesStrip } from './FavoritesStrip.tsx'
@@ -150,7 +151,7 @@ export function LauncherPanel({ searchRef, onClose }: LauncherPanelProps) {
         apps
       )}
       <p role="status" className="sr-only">
-        {searching && `${visibleApps.length} ${visibleApps.length === 1 ? 'app' : 'apps'} found`}
+        {searching && `${plural(visibleApps.length, 'app')} found`}
       </p>
       {group && <GroupDialog group={group} onClose={() => setGroup(undefined)} />}
     </div>
