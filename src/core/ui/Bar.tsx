@@ -4,23 +4,26 @@ import { cn } from './cn.ts'
 import { Tooltip } from './Tooltip.tsx'
 
 interface BarProps {
-  /** From 0 to 1. */
-  fraction: number
+  /** From 0 to 1; null while nobody knows. */
+  fraction: number | null
   color?: string
   className?: string
 }
 
 /** A length beside the figure that says the same. */
 export function Bar({ fraction, color = 'var(--primary)', className }: BarProps) {
-  const part = Number.isFinite(fraction) ? clamp(fraction, 0, 1) : 0
+  const part = fraction && Number.isFinite(fraction) ? clamp(fraction, 0, 1) : 0
   return (
     <span
       aria-hidden
       className={cn('block h-1 w-full overflow-hidden rounded-full bg-accent', className)}
     >
       <span
-        style={{ width: `${part * 100}%`, background: color }}
-        className="block h-full origin-left animate-grow rounded-full transition-[width] duration-300"
+        style={{ width: fraction === null ? '33%' : `${part * 100}%`, background: color }}
+        className={cn(
+          'block h-full origin-left rounded-full transition-[width] duration-300',
+          fraction === null ? 'animate-sweep' : 'animate-grow',
+        )}
       />
     </span>
   )
