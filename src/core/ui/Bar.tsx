@@ -1,4 +1,4 @@
-import { clamp } from '#lib/number.ts'
+import { clamp, sum } from '#lib/number.ts'
 import { chartColor } from './chartColor.ts'
 import { cn } from './cn.ts'
 import { Tooltip } from './Tooltip.tsx'
@@ -49,7 +49,7 @@ const percent = new Intl.NumberFormat('en', { style: 'percent', maximumFractionD
 
 /** How a whole is divided. Each part explains itself on hover, and a hidden list says it all. */
 export function StackedBar({ label, parts, className }: StackedBarProps) {
-  const whole = parts.reduce((sum, part) => sum + Math.max(0, part.value), 0)
+  const whole = sum(parts.map((part) => Math.max(0, part.value)))
   const shown = parts
     .map((part, i) => ({ ...part, color: part.color ?? chartColor(i), share: part.value / whole }))
     .filter((part) => part.value > 0)

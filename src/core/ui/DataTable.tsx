@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { clamp } from '#lib/number.ts'
+import { clamp, sum } from '#lib/number.ts'
 import { CommandItem } from './CommandControls.tsx'
 import { cn } from './cn.ts'
 import { columnWidths } from './columnWidths.ts'
@@ -257,7 +257,7 @@ export function DataTable<Row>({
           onKeyDown={follow}
           onPointerOver={showWhole}
           className="group/table table-fixed border-separate border-spacing-0 outline-none"
-          style={{ width: widths.reduce((sum, width) => sum + width, sides) }}
+          style={{ width: sides + sum(widths) }}
         >
           <colgroup>
             {selectable && <col className="w-9" />}

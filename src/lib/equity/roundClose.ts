@@ -1,6 +1,6 @@
 import type { Day } from '#lib/day.ts'
 import { costOf } from '#lib/fraction.ts'
-import { toNumber } from '#lib/number.ts'
+import { sum, toNumber } from '#lib/number.ts'
 import { computeAntiDilution, weightedAverageBases } from './antiDilution.ts'
 import {
   CapTableDraft,
@@ -243,7 +243,7 @@ function addRoundClass(
   return draft.addClass({
     name,
     class_type: 'preferred',
-    authorized_shares: decisions.reduce((sum, { shares }) => sum + shares, terms.shares_issued),
+    authorized_shares: terms.shares_issued + sum(decisions.map(({ shares }) => shares)),
     issued_shares: 0,
     price_per_share: terms.price_per_share,
     original_issue_price: terms.price_per_share,
