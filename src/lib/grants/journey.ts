@@ -1,5 +1,5 @@
 import { type Day, daysBetween, readDay } from '#lib/day.ts'
-import { clamp } from '#lib/number.ts'
+import { clamp, sum } from '#lib/number.ts'
 import { type Grant, isOutstanding, wholeNumber } from './grant.ts'
 import { grantVesting } from './vesting.ts'
 
@@ -37,8 +37,8 @@ const vestingMilestones = [
 
 /** The vested part of everything granted, 0 to 1. */
 function vestedFraction(active: Grant[], asOf: Day): number {
-  const total = active.reduce((sum, grant) => sum + wholeNumber(grant.shares_granted), 0)
-  const vested = active.reduce((sum, grant) => sum + grantVesting(grant, asOf).vestedShares, 0)
+  const total = sum(active.map((grant) => wholeNumber(grant.shares_granted)))
+  const vested = sum(active.map((grant) => grantVesting(grant, asOf).vestedShares))
   return total > 0 ? vested / total : 0
 }
 

@@ -5,6 +5,7 @@ import type { Column } from '#core/ui/DataTable.tsx'
 import type { Day } from '#lib/day.ts'
 import { grantTypeOf, isClosed, isStockAward } from '#lib/grants/grant.ts'
 import { grantVesting, nextVestEvent } from '#lib/grants/vesting.ts'
+import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useFigures } from '../parts/useFigures.ts'
 import { GrantStatus, statusOf } from './GrantStatus.tsx'
@@ -16,8 +17,8 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
   const { formatPrice } = useFigures()
   return useMemo(() => {
     const vestedOf = (grant: TermedGrant) => grantVesting(grant, today).vestedShares
-    const sum = (rows: readonly TermedGrant[], of: (grant: TermedGrant) => number) =>
-      format.formatNumber(rows.reduce((total, row) => total + of(row), 0))
+    const total = (of: (grant: TermedGrant) => number) => (rows: readonly TermedGrant[]) =>
+      format.formatNumber(sum(rows.map(of)))
     return [
       {
         id: 'recipient',
@@ -55,7 +56,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
         width: 100,
         sort: (grant) => grant.shares_granted,
         cell: (grant) => format.formatNumber(grant.shares_granted),
-        total: (rows) => sum(rows, (grant) => grant.shares_granted),
+        total: total((grant) => grant.shares_granted),
       },
       {
         id: 'vested',
@@ -64,7 +65,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
         width: 92,
         sort: vestedOf,
         cell: (grant) => format.formatNumber(vestedOf(grant)),
-        total: (rows) => sum(rows, vestedOf),
+        total: total(vestedOf),
       },
       {
         id: 'progress',
@@ -119,7 +120,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
         hidden: true,
         sort: (grant) => grant.shares_exercised,
         cell: (grant) => format.formatNumber(grant.shares_exercised),
-        total: (rows) => sum(rows, (grant) => grant.shares_exercised),
+        total: total((grant) => grant.shares_exercised),
       },
     ]
   }, [format, formatPrice, today])

@@ -8,6 +8,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { estimateSafeConversions, isOutstanding } from '#lib/equity/conversion.ts'
+import { sum } from '#lib/number.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useCapTable } from '../captable/useCapTable.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -70,7 +71,7 @@ export default function SafeRegister() {
         cell: (safe) => format.formatCurrency(safe.investment_amount),
         total: (rows) =>
           format.formatCurrency(
-            rows.filter(isOutstanding).reduce((sum, safe) => sum + safe.investment_amount, 0),
+            sum(rows.filter(isOutstanding).map((safe) => safe.investment_amount)),
           ),
       },
       {
