@@ -9,6 +9,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { GrantBudgetPolicy, SubBudget } from '#lib/grants/budget.ts'
+import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useFields } from '../parts/useFields.ts'
 import { PercentInput } from './PercentInput.tsx'
@@ -26,7 +27,7 @@ export function BudgetPolicyForm({ onDone }: { onDone: () => void }) {
   const { subBudgets } = policy
   const setPart = (i: number, change: Partial<SubBudget>) =>
     set({ subBudgets: subBudgets.map((part, at) => (at === i ? { ...part, ...change } : part)) })
-  const sum = subBudgets.reduce((total, { pct }) => total + pct, 0)
+  const total = sum(subBudgets.map(({ pct }) => pct))
 
   const save = async () => {
     await saveCef(policy)
@@ -101,8 +102,8 @@ export function BudgetPolicyForm({ onDone }: { onDone: () => void }) {
               <Plus aria-hidden />
               Add part
             </Button>
-            <span className={cn('text-xs', sum > 100 ? 'text-warning' : 'text-muted-foreground')}>
-              {sum}% of the budget
+            <span className={cn('text-xs', total > 100 ? 'text-warning' : 'text-muted-foreground')}>
+              {total}% of the budget
             </span>
           </div>
         </fieldset>

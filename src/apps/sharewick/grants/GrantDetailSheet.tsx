@@ -3,7 +3,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { DialogBody, DialogFooter, Sheet } from '#core/ui/Dialog.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import type { Day } from '#lib/day.ts'
-import { grantTypeOf, isClosed, isStockAward } from '#lib/grants/grant.ts'
+import { grantTypeOf, isClosed, isOutstanding, isStockAward } from '#lib/grants/grant.ts'
 import { buildJourneyMilestones, computeEquityLevel } from '#lib/grants/journey.ts'
 import { exercisableShares } from '#lib/grants/leaving.ts'
 import { grantVesting, nextVestOf } from '#lib/grants/vesting.ts'
@@ -112,7 +112,7 @@ export function GrantDetailSheet({
         </Section>
       </DialogBody>
       <DialogFooter className="border-t">
-        {canChange && !isClosed(grant) && (
+        {canEdit && isOutstanding(grant) && (
           <Button variant="ghost" className="mr-auto" onClick={onLeave}>
             <DoorOpen aria-hidden />
             {grant.termination_date ? 'Change last day' : 'Record leaving'}

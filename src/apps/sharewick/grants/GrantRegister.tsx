@@ -7,9 +7,10 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { isClosed } from '#lib/grants/grant.ts'
+import { isOutstanding } from '#lib/grants/grant.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { optionsOf } from '../parts/optionsOf.ts'
 import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import { acceptGrants, useGrants } from '../records/grants.ts'
 import { BudgetSheet } from './BudgetSheet.tsx'
@@ -21,20 +22,14 @@ import { LeaveDialog } from './LeaveDialog.tsx'
 import { NewGrantDialog } from './NewGrantDialog.tsx'
 import { type TermedGrant, useGrantBook } from './useGrantBook.ts'
 
-type Filter = 'running' | 'left' | 'closed' | 'all'
-
-const filters: { value: Filter; label: string }[] = [
-  { value: 'running', label: 'Outstanding' },
-  { value: 'left', label: 'People who left' },
-  { value: 'closed', label: 'Closed' },
-  { value: 'all', label: 'All grants' },
-]
-
-const fits: Record<Filter, (grant: TermedGrant) => boolean> = {
-  running: (grant) => !grant.archived_at && !isClosed(grant),
-  left: (grant) => !grant.archived_at && !isClosed(grant) && Boolean(grant.termination_date),
-  closed: (grant) => isClosed(grant) || Boolean(grant.archived_at),
-  all: () => true,
+const filters = {
+  running: { label: 'Outstanding', fits: isOutstanding },
+  left: {
+    label: 'People who left',
+    fits: (grant: TermedGrant) => isOutstanding(grant) && Boolean(grant.termination_date),
+  },
+  closed: { label: 'Closed', fits: (grant: TermedGrant) => !isOutstanding(grant) },
+  all: { label: 'All grants', fits: () => true },
 }
 
 type Opened = { as: 'details' | 'edit' | 'leave'; id: string } | { as: 'new' | 'budget' }
@@ -48,7 +43,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
   const book = useGrantBook()
   const { grants, today, query } = book
   const columns = useGrantColumns(today)
-  const [filter, setFilter] = useState<Filter>('running')
+  const [filter, setFilter] = useState<keyof typeof filters>('running')
   const [search, setSearch] = useState('')
   const [opened, setOpened] = useState<Opened>()
   const close = () => setOpened(undefined)
@@ -57,7 +52,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
     () =>
       grants.filter(
         (grant) =>
-          fits[filter](grant) &&
+          filters[filter].fits(grant) &&
           matchesSearch(search, [grant.recipient_name, grant.recipient_email]),
       ),
     [grants, filter, search],
@@ -110,7 +105,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
       id: `grant.leave.${grant.id}`,
       label: grant.termination_date ? 'Change last day' : 'Record leaving',
       icon: DoorOpen,
-      available: canEdit && !grant.archived_at && !isClosed(grant),
+      available: canEdit && isOutstanding(grant),
       run: () => setOpened({ as: 'leave', id: grant.id }),
     },
     archiveCommand({
@@ -142,7 +137,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
         <Select
           aria-label="Show"
           className="w-40"
-          options={filters}
+          options={optionsOf(filters)}
           value={filter}
           onValueChange={setFilter}
         />
@@ -158,7 +153,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
       </Toolbar>
       <DataTable
         label="Grants"
-        className="max-h-none min-h-40 flex-1 shrink"
+        fill
         columns={columns}
         rows={query.data && listed}
         query={query}

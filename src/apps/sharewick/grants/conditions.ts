@@ -1,5 +1,6 @@
 import type { Tone } from '#core/ui/Badge.tsx'
 import type { GrantCondition } from '#lib/notes/grantTerms.ts'
+import { roundTo, sum } from '#lib/number.ts'
 
 export const conditionStatuses: Record<GrantCondition['status'], { label: string; tone: Tone }> = {
   pending: { label: 'Open', tone: 'outline' },
@@ -21,13 +22,13 @@ export function conditionCoverage(
 ): { text: string; isTooMuch: boolean } | undefined {
   const parts = conditions.flatMap(({ sharesPct }) => sharesPct ?? [])
   if (parts.length === 0) return undefined
-  const sum = Number(parts.reduce((total, part) => total + part, 0).toPrecision(12))
-  if (sum > 100) {
+  const total = roundTo(sum(parts), 10)
+  if (total > 100) {
     return {
-      text: `Condition percentages add up to ${sum}% — more than the whole grant.`,
+      text: `Condition percentages add up to ${total}% — more than the whole grant.`,
       isTooMuch: true,
     }
   }
-  const rest = sum < 100 ? '; the rest follows the time schedule' : ''
-  return { text: `Conditions cover ${sum}% of the grant${rest}.`, isTooMuch: false }
+  const rest = total < 100 ? '; the rest follows the time schedule' : ''
+  return { text: `Conditions cover ${total}% of the grant${rest}.`, isTooMuch: false }
 }

@@ -14,7 +14,7 @@ import { transactionsCsv } from '#lib/equity/tableExports.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { transactionLook } from '../parts/transactionTypes.ts'
-import { useFigures } from '../parts/useFigures.ts'
+import { useColumns } from '../parts/useColumns.ts'
 import { useShareholders } from '../records/shareholders.ts'
 import { type EquityTransaction, useEquityTransactions } from '../records/transactions.ts'
 import { RecentActivityCard } from './RecentActivityCard.tsx'
@@ -27,8 +27,8 @@ const everyType = 'all'
 
 /** Every movement of shares, where sales are recorded and mistakes undone. */
 export default function Ledger() {
-  const { companyId, canEdit, hasFullAccess, restriction, format, navigate } = useEquity()
-  const { formatPrice } = useFigures()
+  const { companyId, canEdit, hasFullAccess, restriction, navigate } = useEquity()
+  const { count, money, price, day } = useColumns()
   const { transactions, query } = useEquityTransactions(companyId)
   const { shareholders } = useShareholders(companyId)
   const { nameOf, partiesOf } = useNames()
@@ -95,13 +95,7 @@ export default function Ledger() {
 
   const columns = useMemo<Column<EquityTransaction>[]>(
     () => [
-      {
-        id: 'date',
-        header: 'Date',
-        width: 105,
-        sort: (transaction) => transaction.created_at,
-        cell: (transaction) => format.formatDate(transaction.created_at),
-      },
+      day('date', 'Date', 105, (transaction) => transaction.created_at),
       {
         id: 'type',
         header: 'Type',
@@ -131,30 +125,11 @@ export default function Ledger() {
           )
         },
       },
-      {
-        id: 'shares',
-        header: 'Shares',
-        align: 'right',
-        width: 100,
-        sort: (transaction) => transaction.shares,
-        cell: (transaction) => format.formatNumber(transaction.shares),
-      },
-      {
-        id: 'amount',
-        header: 'Amount',
-        align: 'right',
-        width: 130,
-        sort: (transaction) => transaction.total_amount,
-        cell: ({ total_amount: amount }) => (amount ? format.formatCurrency(amount) : '—'),
-      },
-      {
-        id: 'price',
-        header: 'Price/share',
-        align: 'right',
-        width: 120,
-        sort: (transaction) => transaction.price_per_share,
-        cell: ({ price_per_share: price }) => (price ? formatPrice(price) : '—'),
-      },
+      count('shares', 'Shares', 100, (transaction) => transaction.shares),
+      money('amount', 'Amount', 130, ({ total_amount }) => total_amount || null, { blank: '—' }),
+      price('price', 'Price/share', 120, (transaction) => transaction.price_per_share || null, {
+        blank: '—',
+      }),
       {
         id: 'class',
         header: 'Share class',
@@ -163,7 +138,7 @@ export default function Ledger() {
         cell: (transaction) => nameOf(transaction.share_class_id) ?? '—',
       },
     ],
-    [format, formatPrice, nameOf, partiesOf, takenBack],
+    [count, money, price, day, nameOf, partiesOf, takenBack],
   )
 
   const types = [...new Set(transactions.map((transaction) => transaction.transaction_type))]

@@ -8,12 +8,14 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { estimateSafeConversions, isOutstanding } from '#lib/equity/conversion.ts'
+import { sum } from '#lib/number.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { RecordName } from '../parts/RecordName.tsx'
 import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { useCapTable } from '../parts/useCapTable.ts'
+import { useColumns } from '../parts/useColumns.ts'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
 import { SafeDialog } from './SafeDialog.tsx'
 import { instrumentLabel, safeStatuses, safeTerms } from './safeWords.ts'
@@ -22,6 +24,7 @@ export default function SafeRegister() {
   const { companyId, canEdit, format } = useEquity()
   const { allSafes, query, archiveSAFE, restoreSAFE, deleteSAFE } = useSafes(companyId)
   const { data: capital } = useCapTable()
+  const { money, day } = useColumns()
   const [search, setSearch] = useState('')
   const [edited, setEdited] = useState<SafeInstrument | 'new'>()
 
@@ -61,18 +64,12 @@ export default function SafeRegister() {
           return <StoredStatus status={safe.status} words={safeStatuses} />
         },
       },
-      {
-        id: 'amount',
-        header: 'Amount',
-        align: 'right',
-        width: 160,
-        sort: (safe) => safe.investment_amount,
-        cell: (safe) => format.formatCurrency(safe.investment_amount),
+      money('amount', 'Amount', 160, (safe) => safe.investment_amount, {
         total: (rows) =>
           format.formatCurrency(
-            rows.filter(isOutstanding).reduce((sum, safe) => sum + safe.investment_amount, 0),
+            sum(rows.filter(isOutstanding).map((safe) => safe.investment_amount)),
           ),
-      },
+      }),
       {
         id: 'shares',
         header: 'Turns into',
@@ -98,23 +95,10 @@ export default function SafeRegister() {
         sort: (safe) => safe.valuation_cap,
         cell: (safe) => safeTerms(safe, format.formatCurrency),
       },
-      {
-        id: 'issued',
-        header: 'Issued',
-        width: 110,
-        sort: (safe) => safe.issue_date,
-        cell: (safe) => (safe.issue_date ? format.formatDate(safe.issue_date) : ''),
-      },
-      {
-        id: 'matures',
-        header: 'Matures',
-        width: 110,
-        hidden: true,
-        sort: (safe) => safe.maturity_date,
-        cell: (safe) => (safe.maturity_date ? format.formatDate(safe.maturity_date) : ''),
-      },
+      day('issued', 'Issued', 110, (safe) => safe.issue_date),
+      day('matures', 'Matures', 110, (safe) => safe.maturity_date, { hidden: true }),
     ]
-  }, [allSafes, sharesBefore, format])
+  }, [allSafes, sharesBefore, format, money, day])
 
   const commandsOf = (safe: SafeInstrument): Command[] => [
     {

@@ -7,7 +7,7 @@ import { allocateCohort, type CohortMember, cohortCriteria } from '#lib/grants/c
 import { wholeNumber } from '#lib/grants/grant.ts'
 import { grantingRoles } from '#lib/grants/grantingRoles.ts'
 import { cohortProblem, priceProblem } from '#lib/grants/newGrants.ts'
-import { toNumber } from '#lib/number.ts'
+import { sum, toNumber } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { MoneyInput } from '../../parts/MoneyInput.tsx'
@@ -109,7 +109,7 @@ export function CohortAllocation({ onDone }: { onDone: () => void }) {
             }
           />
           <BudgetEffect
-            shares={chosen.reduce((sum, { options }) => sum + options, 0)}
+            shares={sum(chosen.map(({ options }) => options))}
             subBudgetId={contributionBudgetId}
           />
         </>

@@ -3,7 +3,7 @@ import type { Dispatch, SetStateAction } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import type { CohortAllocation, CohortMember } from '#lib/grants/cohort.ts'
-import { isClosed } from '#lib/grants/grant.ts'
+import { isOutstanding } from '#lib/grants/grant.ts'
 import { nameKey, plural } from '#lib/text.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { useGrantBook } from '../useGrantBook.ts'
@@ -25,7 +25,7 @@ export function CohortScores({ members, setMembers, allocation }: CohortScoresPr
   /** One grant of each person who could still be added. */
   const missing = new Map(
     grants
-      .filter((grant) => !isClosed(grant) && !grant.archived_at && !grant.termination_date)
+      .filter((grant) => isOutstanding(grant) && !grant.termination_date)
       .filter((grant) => !known.has(nameKey(grant.recipient_name)))
       .map((grant) => [nameKey(grant.recipient_name), grant]),
   )
