@@ -4,6 +4,7 @@ import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { openGrantShares, openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { holderType } from '#lib/equity/holders.ts'
+import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useOfferedViews } from '../frame/navigation/useOfferedViews.ts'
 import type { Capital } from '../parts/useCapTable.ts'
@@ -62,7 +63,7 @@ export function HoldingSheet({ rowId, capital, onClose }: HoldingSheetProps) {
   ]
   const converted = safes.filter(isOwn)
   if (converted.length > 0) {
-    const invested = converted.reduce((sum, safe) => sum + safe.investment_amount, 0)
+    const invested = sum(converted.map((safe) => safe.investment_amount))
     positions.push({
       id: 'converted',
       label: 'SAFEs and notes, as converted',

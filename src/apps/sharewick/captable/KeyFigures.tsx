@@ -1,6 +1,7 @@
 import { Banknote, ChartPie, Landmark, Users } from 'lucide-react'
 import { KpiCard } from '#core/ui/KpiCard.tsx'
 import { isConvertibleRound } from '#lib/notes/tagLines.ts'
+import { sum } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import type { Capital } from '../parts/useCapTable.ts'
@@ -52,7 +53,7 @@ function RoundFigures({ rounds }: { rounds: FundingRound[] }) {
   const { format } = useEquity()
   const { shortenMoney } = useFigures()
   const closed = rounds.filter(({ status }) => status === 'closed')
-  const raised = closed.reduce((sum, round) => sum + round.raised_amount, 0)
+  const raised = sum(closed.map((round) => round.raised_amount))
   const valuations = closed
     .filter((round) => round.post_money_valuation > 0 && !isConvertibleRound(round.notes))
     .map((round) => round.post_money_valuation)

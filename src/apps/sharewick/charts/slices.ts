@@ -1,6 +1,7 @@
 import { type FullyDilutedRow, openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { holderType } from '#lib/equity/holders.ts'
 import { type OwnershipEntry, ownershipBreakdown } from '#lib/equity/ownership.ts'
+import { sum } from '#lib/number.ts'
 import type { Capital } from '../parts/useCapTable.ts'
 
 export type Grouping = 'holder' | 'class' | 'type'
@@ -94,14 +95,14 @@ function typeLabel(type: string): string {
 const sumOf = (name: string, parts: Slice[]): Slice => ({
   id: name,
   name,
-  securities: parts.reduce((sum, { securities }) => sum + securities, 0),
-  percentage: parts.reduce((sum, { percentage }) => sum + percentage, 0),
+  securities: sum(parts.map(({ securities }) => securities)),
+  percentage: sum(parts.map(({ percentage }) => percentage)),
 })
 
 function dilutedByClass({ table, shareholders, shareClasses, warrants }: Capital): Slice[] {
   const { total, fullyDilutedShares: totalShares, issuedShares } = table
   const open = warrants.map(openWarrantShares).filter((shares) => shares > 0)
-  const warrantShares = open.reduce((sum, shares) => sum + shares, 0)
+  const warrantShares = sum(open)
   const { outstandingOptions, convertedShares } = total
   const slice = (name: string, securities: number): Slice => ({
     id: name,

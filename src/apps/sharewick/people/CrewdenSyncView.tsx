@@ -9,6 +9,7 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { NewGrantDialog } from '../grants/NewGrantDialog.tsx'
 import { type StatusWords, StoredStatus } from '../parts/StoredStatus.tsx'
+import { useColumns } from '../parts/useColumns.ts'
 import { useShareholders } from '../records/shareholders.ts'
 import { screenAt } from '../views.ts'
 import { CrewdenSyncEventCard } from './CrewdenSyncEventCard.tsx'
@@ -26,7 +27,8 @@ const statuses: StatusWords = {
 /** Who joined and who left, with what equity has to do about it, and who of the staff holds shares. */
 export default function CrewdenSyncView() {
   const { currentWorkspace } = useWorkspace()
-  const { companyId, canEdit, format, navigate } = useEquity()
+  const { companyId, canEdit, navigate } = useEquity()
+  const { day } = useColumns()
   const { query, updateStatus } = useCrewdenSyncEvents(currentWorkspace?.id, companyId)
   const staff = useCrewdenEmployees(currentWorkspace?.id)
   const { shareholders } = useShareholders(companyId)
@@ -59,13 +61,7 @@ export default function CrewdenSyncView() {
       sort: (employee) => employee.employment_status,
       cell: ({ employment_status }) => <StoredStatus status={employment_status} words={statuses} />,
     },
-    {
-      id: 'hired',
-      header: 'Hired',
-      width: 110,
-      sort: (employee) => employee.hire_date,
-      cell: ({ hire_date }) => hire_date && format.formatDate(hire_date),
-    },
+    day('hired', 'Hired', 110, (employee) => employee.hire_date),
     {
       id: 'holder',
       header: 'Shareholder',

@@ -13,12 +13,14 @@ import { toast } from '#core/ui/toast.tsx'
 import { type HolderSegment, holderSegments } from '#lib/equity/holders.ts'
 import { shareholdersCsv } from '#lib/equity/tableExports.ts'
 import { parseProfileBlock } from '#lib/notes/stakeholderProfile.ts'
+import { sum } from '#lib/number.ts'
 import { matchesSearch, plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { TransferDialog } from '../history/TransferDialog.tsx'
 import { HolderTypeBadge } from '../parts/HolderTypeBadge.tsx'
 import { RecordName } from '../parts/RecordName.tsx'
 import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
+import { useColumns } from '../parts/useColumns.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
@@ -47,7 +49,8 @@ function matches(holder: Shareholder, filter: Filter): boolean {
 }
 
 export default function StakeholderList() {
-  const { companyId, canEdit, format } = useEquity()
+  const { companyId, canEdit } = useEquity()
+  const { count, money } = useColumns()
   const { formatPercent } = useFigures()
   const { shareholders, query, archiveShareholder, restoreShareholder, deleteShareholder } =
     useShareholders(companyId)
@@ -59,7 +62,7 @@ export default function StakeholderList() {
   const [bulk, setBulk] = useState<{ field: BulkField; shareholders: Shareholder[] }>()
 
   const issued = useMemo(
-    () => shareholders.reduce((sum, holder) => (holder.archived_at ? sum : sum + holder.shares), 0),
+    () => sum(shareholders.map((holder) => (holder.archived_at ? 0 : holder.shares))),
     [shareholders],
   )
   const ownershipOf = (holder: Pick<Shareholder, 'shares'>) =>
@@ -100,7 +103,6 @@ export default function StakeholderList() {
     () => new Map(shareClasses.map(({ id, name }) => [id, name])),
     [shareClasses],
   )
-  const money = (amount: number | null) => (amount ? format.formatCurrency(amount) : '')
   const columns: Column<Shareholder>[] = [
     {
       id: 'name',
@@ -127,15 +129,7 @@ export default function StakeholderList() {
       sort: (holder) => classNames.get(holder.share_class_id ?? ''),
       cell: (holder) => classNames.get(holder.share_class_id ?? ''),
     },
-    {
-      id: 'shares',
-      header: 'Shares',
-      align: 'right',
-      width: 120,
-      sort: (holder) => holder.shares,
-      cell: (holder) => format.formatNumber(holder.shares),
-      total: (rows) => format.formatNumber(rows.reduce((sum, holder) => sum + holder.shares, 0)),
-    },
+    count('shares', 'Shares', 120, (holder) => holder.shares, { summed: true }),
     {
       id: 'ownership',
       header: 'Ownership',
@@ -144,15 +138,9 @@ export default function StakeholderList() {
       sort: (holder) => holder.shares,
       cell: (holder) => (holder.archived_at ? '' : formatPercent(ownershipOf(holder))),
     },
-    {
-      id: 'invested',
-      header: 'Invested',
-      align: 'right',
-      width: 140,
-      sort: (holder) => holder.invested_amount,
-      cell: (holder) => money(holder.invested_amount),
-      total: (rows) => money(rows.reduce((sum, holder) => sum + (holder.invested_amount ?? 0), 0)),
-    },
+    money('invested', 'Invested', 140, (holder) => holder.invested_amount || null, {
+      summed: true,
+    }),
     {
       id: 'email',
       header: 'E-mail',
