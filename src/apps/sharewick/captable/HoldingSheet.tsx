@@ -9,6 +9,7 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 import { useOfferedViews } from '../frame/navigation/useOfferedViews.ts'
 import type { Capital } from '../parts/useCapTable.ts'
 import { useFigures } from '../parts/useFigures.ts'
+import { useNames } from '../parts/useNames.ts'
 
 interface Position {
   id: string
@@ -31,17 +32,17 @@ export function HoldingSheet({ rowId, capital, onClose }: HoldingSheetProps) {
   const { format, navigate } = useEquity()
   const offered = useOfferedViews()
   const { formatPercent, formatPrice } = useFigures()
-  const { table, shareholders, shareClasses, grants, warrants, safes, issuedOnly } = capital
+  const { nameOf } = useNames()
+  const { table, shareholders, grants, warrants, safes, issuedOnly } = capital
   const row = table.groups.flatMap(({ rows }) => rows).find(({ id }) => id === rowId)
   if (!row) return null
   const isOwn = ({ id }: { id: string }) => table.rowIdOf(id) === row.id
-  const classNames = new Map(shareClasses.map(({ id, name }) => [id, name]))
   const { formatNumber, formatDate, formatCurrency } = format
 
   const positions: Position[] = [
     ...shareholders.filter(isOwn).map((holding) => ({
       id: holding.id,
-      label: classNames.get(holding.share_class_id ?? '') ?? 'Shares without a class',
+      label: nameOf(holding.share_class_id) ?? 'Shares without a class',
       detail: holding.invested_amount ? `${formatCurrency(holding.invested_amount)} invested` : '',
       shares: holding.shares,
       place: 'stakeholders',

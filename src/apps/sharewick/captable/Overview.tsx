@@ -49,7 +49,7 @@ export function Overview(props: CapTableViewProps) {
           <KeyFigures capital={capital} rounds={story} />
           <OwnershipSection {...props} capital={capital} />
           <RoundsSection rounds={story} query={rounds} />
-          <LatestTransactions capital={capital} rounds={story} />
+          <LatestTransactions />
         </>
       )}
     </QueryView>

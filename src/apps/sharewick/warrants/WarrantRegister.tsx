@@ -12,9 +12,7 @@ import { RecordName } from '../parts/RecordName.tsx'
 import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { useColumns } from '../parts/useColumns.ts'
-import { useRounds } from '../records/rounds.ts'
-import { useShareClasses } from '../records/shareClasses.ts'
-import { useShareholders } from '../records/shareholders.ts'
+import { useNames } from '../parts/useNames.ts'
 import { useWarrants, type Warrant } from '../records/warrants.ts'
 import { WarrantDialog } from './WarrantDialog.tsx'
 import { WarrantExerciseDialog } from './WarrantExerciseDialog.tsx'
@@ -24,9 +22,7 @@ export default function WarrantRegister() {
   const { companyId, canEdit } = useEquity()
   const { count, money, day } = useColumns()
   const { query, archiveWarrant, restoreWarrant, deleteWarrant } = useWarrants(companyId)
-  const { shareClasses } = useShareClasses(companyId)
-  const { shareholders } = useShareholders(companyId)
-  const { rounds } = useRounds(companyId)
+  const { nameOf } = useNames()
   const [edited, setEdited] = useState<Warrant | 'new'>()
   const [exercised, setExercised] = useState<Warrant>()
 
@@ -40,10 +36,6 @@ export default function WarrantRegister() {
   useCommands([add])
 
   const columns = useMemo<Column<Warrant>[]>(() => {
-    const names = new Map(
-      [...shareClasses, ...shareholders, ...rounds].map(({ id, name }) => [id, name]),
-    )
-    const nameOf = (id: string | null) => names.get(id ?? '') ?? ''
     return [
       {
         id: 'holder',
@@ -106,7 +98,7 @@ export default function WarrantRegister() {
         cell: (warrant) => <i title={warrant.notes ?? undefined}>{warrant.notes}</i>,
       },
     ]
-  }, [shareClasses, shareholders, rounds, count, money, day])
+  }, [nameOf, count, money, day])
 
   const commandsOf = (warrant: Warrant): Command[] => [
     {
