@@ -2,7 +2,7 @@ import { ArrowRight } from 'lucide-react'
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { openGrantShares, openWarrantShares } from '#lib/equity/fullyDiluted.ts'
+import { allRows, openGrantShares, openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { holderType } from '#lib/equity/holders.ts'
 import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -34,7 +34,7 @@ export function HoldingSheet({ rowId, capital, onClose }: HoldingSheetProps) {
   const { formatPercent, formatPrice } = useFigures()
   const { nameOf } = useNames()
   const { table, shareholders, grants, warrants, safes, issuedOnly } = capital
-  const row = table.groups.flatMap(({ rows }) => rows).find(({ id }) => id === rowId)
+  const row = allRows(table).find(({ id }) => id === rowId)
   if (!row) return null
   const isOwn = ({ id }: { id: string }) => table.rowIdOf(id) === row.id
   const { formatNumber, formatDate, formatCurrency } = format

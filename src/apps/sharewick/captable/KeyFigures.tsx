@@ -1,5 +1,6 @@
 import { Banknote, ChartPie, Landmark, Users } from 'lucide-react'
 import { KpiCard } from '#core/ui/KpiCard.tsx'
+import { allRows } from '#lib/equity/fullyDiluted.ts'
 import { isConvertibleRound } from '#lib/notes/tagLines.ts'
 import { sum } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
@@ -21,9 +22,7 @@ export function KeyFigures({ capital, rounds }: KeyFiguresProps) {
   const { formatPercent } = useFigures()
   const { formatNumber } = format
   const founders = table.groups.find(({ key }) => key === 'founders')
-  const holders = table.groups
-    .flatMap(({ rows }) => rows)
-    .filter(({ outstandingShares }) => outstandingShares > 0)
+  const holders = allRows(table).filter(({ outstandingShares }) => outstandingShares > 0)
   return (
     <div className="@container">
       <div className="grid @2xl:auto-cols-fr @2xl:grid-flow-col @2xl:grid-cols-none grid-cols-2 gap-3">
