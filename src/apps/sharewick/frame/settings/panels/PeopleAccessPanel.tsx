@@ -9,6 +9,7 @@ import { useWorkspaceMembers, type WorkspaceMember } from '../../../records/work
 import { useEquity } from '../../EquityProvider.tsx'
 import {
   type AccessConfig,
+  type AccessRole,
   accessKey,
   accessLevels,
   isGuest,
@@ -47,6 +48,18 @@ export default function PeopleAccessPanel() {
   const save = async (next: AccessConfig) => {
     await updateMeta({ [accessKey]: normalizeAccessConfig(next) })
   }
+  const inviteAs = async (email: string, level: AccessRole) => {
+    // Before the invitation, since whom no rule names, sees everything. Investors bring their level.
+    if (level !== 'investor') await save(withLevel(stored, email, level))
+    if (draft) setDraft(withLevel(draft, email, level))
+    if (level === 'investor') return investorAccess.invite(email)
+    if (isGuest(level)) {
+      const others = companies.map(({ id }) => id).filter((id) => id !== companyId)
+      await closeOtherCompanies(others, email)
+    }
+    return invite(currentWorkspace?.id ?? '', email, level)
+  }
+
   const waiting = [
     ...invitations.map((invitation) => ({
       ...invitation,
@@ -65,25 +78,7 @@ export default function PeopleAccessPanel() {
   return (
     <>
       {isAdmin ? (
-        <InviteForm
-          onInvite={async (email, level) => {
-            if (level === 'investor') {
-              if (draft) setDraft(withLevel(draft, email, level))
-              return investorAccess.invite(email)
-            }
-            // First the level: whom no rule names, sees everything.
-            await save(withLevel(stored, email, level))
-            if (draft) setDraft(withLevel(draft, email, level))
-            if (isGuest(level)) {
-              const others = companies.filter(({ id }) => id !== companyId)
-              await closeOtherCompanies(
-                others.map(({ id }) => id),
-                email,
-              )
-            }
-            return invite(currentWorkspace?.id ?? '', email, level)
-          }}
-        />
+        <InviteForm onInvite={inviteAs} />
       ) : (
         <Notice>Workspace admins decide who sees what.</Notice>
       )}
