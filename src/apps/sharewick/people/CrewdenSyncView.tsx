@@ -11,7 +11,6 @@ import { NewGrantDialog } from '../grants/NewGrantDialog.tsx'
 import { type StatusWords, StoredStatus } from '../parts/StoredStatus.tsx'
 import { useColumns } from '../parts/useColumns.ts'
 import { useShareholders } from '../records/shareholders.ts'
-import { screenAt } from '../views.ts'
 import { CrewdenSyncEventCard } from './CrewdenSyncEventCard.tsx'
 import { type Employee, fullName, useCrewdenEmployees } from './employees.ts'
 import { type PeopleSyncEvent, useCrewdenSyncEvents } from './syncEvents.ts'
@@ -101,13 +100,10 @@ export default function CrewdenSyncView() {
                     event={event}
                     onAcknowledge={() => updateStatus(event.id, 'handled')}
                     onDismiss={() => updateStatus(event.id, 'dismissed')}
-                    onOpenExerciseQueue={
-                      screenAt('grants/exercises') &&
-                      (async () => {
-                        await updateStatus(event.id, 'handled')
-                        navigate('grants/exercises')
-                      })
-                    }
+                    onOpenExerciseQueue={async () => {
+                      await updateStatus(event.id, 'handled')
+                      navigate('grants/exercises')
+                    }}
                     onCreateGrant={canEdit ? () => setHired(event) : undefined}
                   />
                 </li>

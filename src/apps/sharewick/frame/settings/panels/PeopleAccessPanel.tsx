@@ -26,6 +26,7 @@ import { LevelSelect } from '../people/LevelSelect.tsx'
 import { MemberAccessRow } from '../people/MemberAccessRow.tsx'
 import { useInvestors } from '../people/useInvestors.ts'
 import { useDirtyFlag } from '../UnsavedChangesGuard.tsx'
+import { useCompanyAccess } from '../useCompanyAccess.ts'
 import { useEquitySettings } from '../useEquitySettings.ts'
 import { SettingList } from './SettingList.tsx'
 
@@ -37,8 +38,8 @@ export default function PeopleAccessPanel() {
   const { members, query } = useWorkspaceMembers()
   const invitations = useOpenInvitations(currentWorkspace?.id, isAdmin)
   const { investors, ...investorAccess } = useInvestors(companyId)
-  const { meta, updateMeta } = useEquitySettings(companyId)
-  const stored = normalizeAccessConfig(meta[accessKey])
+  const { updateMeta } = useEquitySettings(companyId)
+  const { config: stored } = useCompanyAccess(companyId)
   const [draft, setDraft] = useState<AccessConfig>()
   const config = draft ?? stored
   useDirtyFlag('people', draft !== undefined)
