@@ -1,6 +1,7 @@
 import { Folder, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import type { AppLauncherState } from '#core/launcher/AppLauncherProvider.tsx'
+import { confirmDelete } from '#core/launcher/confirmDelete.ts'
 import {
   FOLDER_COLORS,
   FOLDER_ICONS,
@@ -10,7 +11,6 @@ import {
 import { IconByName } from '#core/launcher/IconByName.tsx'
 import { ColorChoice, IconChoice } from '#core/launcher/SwatchChoice.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { confirm } from '#core/ui/confirm.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
@@ -42,13 +42,7 @@ function FolderRow({
     else setName(folder.name)
   }
   const remove = async () => {
-    const agreed = await confirm({
-      title: `Delete “${folder.name}”?`,
-      description: 'Its apps stay in the launcher.',
-      confirmLabel: 'Delete folder',
-      destructive: true,
-    })
-    if (agreed) deleteFolder(id)
+    if (await confirmDelete('folder', folder.name)) deleteFolder(id)
   }
 
   return (
