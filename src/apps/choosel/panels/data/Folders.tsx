@@ -35,11 +35,12 @@ function FolderRow({
   updateFolderColor,
 }: Omit<FoldersProps, 'folders' | 'createFolder'> & { folder: LauncherFolder }) {
   const { id, icon, color, appIds } = folder
-  const [name, setName] = useState(folder.name)
+  const [typed, setTyped] = useState<string>()
 
   const keepName = () => {
-    if (name.trim()) renameFolder(id, name.trim())
-    else setName(folder.name)
+    const name = typed?.trim()
+    if (name && name !== folder.name) renameFolder(id, name)
+    setTyped(undefined)
   }
   const remove = async () => {
     if (await confirmDelete('folder', folder.name)) deleteFolder(id)
@@ -73,9 +74,9 @@ function FolderRow({
       </Popover>
       <Input
         aria-label="Folder name"
-        value={name}
+        value={typed ?? folder.name}
         maxLength={40}
-        onValueChange={setName}
+        onValueChange={setTyped}
         onBlur={keepName}
         onKeyDown={(event) => event.key === 'Enter' && keepName()}
         className="flex-1"
