@@ -17,10 +17,10 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 import { transactionLook } from '../parts/transactionTypes.ts'
 import { useColumns } from '../parts/useColumns.ts'
 import { useFigures } from '../parts/useFigures.ts'
+import { useNames } from '../parts/useNames.ts'
 import { type EquityTransaction, useEquityTransactions } from '../records/transactions.ts'
 import { signed } from './signed.ts'
 import { TransactionSheet } from './TransactionSheet.tsx'
-import { useNames } from './useNames.ts'
 
 const statuses: Record<ReversalStatus, { label: string; tone: Tone }> = {
   fully_reversed: { label: 'Fully reversed', tone: 'success' },

@@ -5,9 +5,9 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { formatFileSize } from '#lib/fileSize.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
+import { openFile } from '../../parts/openFile.ts'
 import { AccountPanel } from './AccountPanel.tsx'
 import { companyNameIn, type NamedCompany } from './companyNames.ts'
-import { openFile } from './openFile.ts'
 import { useMyFiles } from './useMyFiles.ts'
 
 export function MyFilesPanel({ companies }: { companies: readonly NamedCompany[] }) {

@@ -1,12 +1,12 @@
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { buildCapTable, type FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { joinQueries } from '../parts/joinQueries.ts'
 import { type OptionGrant, useGrants } from '../records/grants.ts'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
 import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
 import { useWarrants, type Warrant } from '../records/warrants.ts'
+import { joinQueries } from './joinQueries.ts'
 
 /** The company's capital as it stands, with the records that it was worked out from. */
 export interface Capital {
