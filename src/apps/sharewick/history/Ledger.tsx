@@ -1,23 +1,22 @@
 import { ArrowLeftRight, Download, Undo2 } from 'lucide-react'
 import { useDeferredValue, useMemo, useState } from 'react'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
-import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { isReversal } from '#lib/equity/reversals.ts'
+import { isReversal, sharesTakenBack } from '#lib/equity/reversals.ts'
 import { transactionsCsv } from '#lib/equity/tableExports.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { transactionLook } from '../parts/transactionTypes.ts'
-import { useColumns } from '../parts/useColumns.ts'
 import { useNames } from '../parts/useNames.ts'
 import { useShareholders } from '../records/shareholders.ts'
 import { type EquityTransaction, useEquityTransactions } from '../records/transactions.ts'
+import { useLedgerColumns } from './ledgerColumns.tsx'
 import { RecentActivityCard } from './RecentActivityCard.tsx'
 import { ReverseDialog } from './ReverseDialog.tsx'
 import { TransactionSheet } from './TransactionSheet.tsx'
@@ -28,7 +27,6 @@ const everyType = 'all'
 /** Every movement of shares, where sales are recorded and mistakes undone. */
 export default function Ledger() {
   const { companyId, canEdit, hasFullAccess, restriction, navigate } = useEquity()
-  const { count, money, price, day } = useColumns()
   const { transactions, query } = useEquityTransactions(companyId)
   const { shareholders } = useShareholders(companyId)
   const { nameOf, partiesOf } = useNames()
@@ -38,13 +36,8 @@ export default function Ledger() {
   const [opened, setOpened] = useState<EquityTransaction>()
   const [reversed, setReversed] = useState<EquityTransaction>()
 
-  const takenBack = useMemo(() => {
-    const shares = new Map<string, number>()
-    for (const { reversed_transaction_id: id, shares: taken } of transactions) {
-      if (id) shares.set(id, (shares.get(id) ?? 0) + taken)
-    }
-    return shares
-  }, [transactions])
+  const takenBack = useMemo(() => sharesTakenBack(transactions), [transactions])
+  const columns = useLedgerColumns(takenBack)
   const leftOf = (transaction: EquityTransaction) =>
     transaction.shares - (takenBack.get(transaction.id) ?? 0)
 
@@ -92,54 +85,6 @@ export default function Ledger() {
       run: () => setReversed(transaction),
     },
   ]
-
-  const columns = useMemo<Column<EquityTransaction>[]>(
-    () => [
-      day('date', 'Date', 105, (transaction) => transaction.created_at),
-      {
-        id: 'type',
-        header: 'Type',
-        width: 135,
-        sort: (transaction) => transaction.transaction_type,
-        cell: (transaction) => {
-          const { label, tone } = transactionLook(transaction.transaction_type)
-          return <StatusBadge tone={tone}>{label}</StatusBadge>
-        },
-      },
-      {
-        id: 'parties',
-        header: 'Holder',
-        width: 230,
-        sort: partiesOf,
-        cell: (transaction) => {
-          const taken = takenBack.get(transaction.id) ?? 0
-          return (
-            <span title={transaction.description ?? undefined}>
-              {taken > 0 && (
-                <Badge tone="outline" className="mr-2">
-                  {taken < transaction.shares ? 'Partly undone' : 'Undone'}
-                </Badge>
-              )}
-              {partiesOf(transaction)}
-            </span>
-          )
-        },
-      },
-      count('shares', 'Shares', 100, (transaction) => transaction.shares),
-      money('amount', 'Amount', 130, ({ total_amount }) => total_amount || null, { blank: '—' }),
-      price('price', 'Price/share', 120, (transaction) => transaction.price_per_share || null, {
-        blank: '—',
-      }),
-      {
-        id: 'class',
-        header: 'Share class',
-        width: 150,
-        sort: (transaction) => nameOf(transaction.share_class_id),
-        cell: (transaction) => nameOf(transaction.share_class_id) ?? '—',
-      },
-    ],
-    [count, money, price, day, nameOf, partiesOf, takenBack],
-  )
 
   const types = [...new Set(transactions.map((transaction) => transaction.transaction_type))]
   return (

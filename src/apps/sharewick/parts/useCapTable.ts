@@ -1,5 +1,6 @@
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { buildCapTable, type FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
+import { rememberLast } from '#lib/rememberLast.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { type OptionGrant, useGrants } from '../records/grants.ts'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
@@ -22,16 +23,6 @@ export interface Capital {
 
 export const hasNoHolders = ({ table }: Capital): boolean =>
   table.groups.every(({ key }) => key === 'pool')
-
-/** Remembers the last result: a screen that is opened again, or beside another, has it at once. */
-function rememberLast<Args extends unknown[], Result>(work: (...args: Args) => Result) {
-  let last: { args: Args; result: Result } | undefined
-  return (...args: Args): Result => {
-    if (!last || args.some((arg, i) => arg !== last?.args[i]))
-      last = { args, result: work(...args) }
-    return last.result
-  }
-}
 
 const capitalOf = rememberLast(
   (

@@ -1,6 +1,6 @@
 import { cn } from '#core/ui/cn.ts'
-import { previewSafeConversion } from '#lib/equity/conversion.ts'
 import { noteConversionAmount } from '#lib/equity/noteInterest.ts'
+import { previewSafeConversion } from '#lib/equity/previewSafeConversion.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { useCapTable } from '../parts/useCapTable.ts'

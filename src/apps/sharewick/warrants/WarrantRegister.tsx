@@ -1,6 +1,5 @@
 import { CircleCheck, Pencil, Plus, ScrollText } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { Badge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -50,12 +49,9 @@ export default function WarrantRegister() {
         header: 'Status',
         width: 150,
         sort: (warrant) => warrant.status,
-        cell: ({ status, archived_at }) =>
-          archived_at ? (
-            <Badge tone="outline">Archived</Badge>
-          ) : (
-            <StoredStatus status={status} words={warrantStatuses} />
-          ),
+        cell: ({ status, archived_at }) => (
+          <StoredStatus status={status} words={warrantStatuses} archived={archived_at !== null} />
+        ),
       },
       {
         id: 'class',
