@@ -34,8 +34,8 @@ export default function WarrantRegister() {
   }
   useCommands([add])
 
-  const columns = useMemo<Column<Warrant>[]>(() => {
-    return [
+  const columns = useMemo<Column<Warrant>[]>(
+    () => [
       {
         id: 'holder',
         header: 'Holder',
@@ -93,8 +93,9 @@ export default function WarrantRegister() {
         hidden: true,
         cell: (warrant) => <i title={warrant.notes ?? undefined}>{warrant.notes}</i>,
       },
-    ]
-  }, [nameOf, count, money, day])
+    ],
+    [nameOf, count, money, day],
+  )
 
   const commandsOf = (warrant: Warrant): Command[] => [
     {

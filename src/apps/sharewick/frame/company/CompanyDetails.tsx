@@ -1,4 +1,3 @@
-import { refreshTables } from '#core/data/queries.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -39,6 +38,7 @@ export default function CompanyDetails() {
     changed,
     edit,
     discard,
+    settle,
   } = useEdits('company-profile', detailsOf(company))
 
   const save = async () => {
@@ -59,8 +59,7 @@ export default function CompanyDetails() {
       // The reason is on screen, and what was typed stays.
       return
     }
-    await refreshTables(['sharewick_companies'])
-    discard()
+    await settle('sharewick_companies')
   }
 
   return (

@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import type { TableName } from '#core/data/client.ts'
+import { refreshTables } from '#core/data/queries.ts'
 import { useDirtyFlag } from './UnsavedChangesGuard.tsx'
 
 /**
@@ -17,5 +19,10 @@ export function useEdits<Values extends object>(panel: string, stored: Values) {
     changed,
     edit: (change: Partial<Values>) => setEdits((before) => ({ ...before, ...change })),
     discard: () => setEdits({}),
+    /** Lets go of saved edits once they are read back, or the old values would flash up between. */
+    settle: async (...tables: TableName[]) => {
+      await refreshTables(tables)
+      setEdits({})
+    },
   }
 }

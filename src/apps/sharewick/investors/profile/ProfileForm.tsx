@@ -19,7 +19,7 @@ const withScheme = (website: string) =>
   !website || /^https?:\/\//i.test(website) ? website : `https://${website}`
 
 export function ProfileForm({ profile, companyName, canEdit, onSave }: ProfileFormProps) {
-  const { values, changed, edit, discard } = useEdits('public-profile', {
+  const { values, changed, edit, settle } = useEdits('public-profile', {
     slug: profile?.slug ?? slugOf(companyName),
     headline: profile?.headline ?? '',
     about: profile?.about ?? '',
@@ -37,7 +37,7 @@ export function ProfileForm({ profile, companyName, canEdit, onSave }: ProfileFo
       website: website || null,
       is_published: values.is_published,
     })
-    discard()
+    await settle('sharewick_public_profiles')
   }
 
   return (

@@ -14,12 +14,12 @@ import { useEdits } from '../useEdits.ts'
 /** The branding of the certificates, with a look at it while it changes. */
 export default function CertificatePanel() {
   const { config: saved, save } = useLearnCertificateConfig()
-  const { values: config, changed, edit, discard } = useEdits('learning-certificate', saved)
+  const { values: config, changed, edit, settle } = useEdits('learning-certificate', saved)
 
   const submit = async () => {
     if (!config.orgName.trim()) return { orgName: 'A certificate names who gives it.' }
     await save(config)
-    discard()
+    await settle('app_settings')
     toast.success('Certificate saved')
   }
 
