@@ -42,7 +42,7 @@ beforeAll(async () => {
     sendMail,
     // Long enough for a busy machine to start a thread, short enough to wait for.
     answerWithin: 5000,
-    silentFor: 2500,
+    silentFor: 2000,
   })
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })

@@ -47,80 +47,10 @@ create policy by_admin on public.sharewick_portal_tokens as restrictive to authe
 select app.touches('public.sharewick_investor_portals');
 select app.touches('public.sharewick_portal_tokens');
 
--- ---------------------------------------------------------------- guests
+-- ---------------------------------------------------------------- inviting investors
 
--- A guest is in the workspace for single companies: nothing else of it is theirs to see.
-alter table public.workspace_members drop constraint workspace_members_role_check,
-  add constraint workspace_members_role_check check (role in ('owner', 'admin', 'editor', 'viewer', 'guest'));
-alter table public.workspace_invitations drop constraint workspace_invitations_role_check,
-  add constraint workspace_invitations_role_check check (role in ('admin', 'editor', 'viewer', 'guest'));
-
-create or replace function app.role_rank(p_role text) returns int language sql immutable set search_path = '' as $$
-  select case p_role when 'owner' then 4 when 'admin' then 3 when 'editor' then 2 when 'guest' then 0 else 1 end
-$$;
-
-create table public.sharewick_investor_invitations (
-  id uuid primary key default gen_random_uuid(),
-  company_id uuid not null references public.sharewick_companies (id) on delete cascade,
-  email text not null check (email = lower(trim(email)) and email like '%_@_%'),
-  permission text not null check (permission in ('own_holdings', 'cap_table')),
-  shareholder_id uuid,
-  portal_id uuid,
-  sent_at timestamptz default now(),
-  expires_at timestamptz not null default now() + interval '7 days',
-  created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now(),
-  unique (company_id, email)
-);
-create index on public.sharewick_investor_invitations (email);
 select app.link('public.sharewick_investor_invitations', 'shareholder_id', 'public.sharewick_shareholders');
 select app.link('public.sharewick_investor_invitations', 'portal_id', 'public.sharewick_investor_portals');
-select app.protect_company('public.sharewick_investor_invitations', 'records');
-select app.touches('public.sharewick_investor_invitations');
--- They open a company, so only the functions below write them.
-revoke insert, update, delete on public.sharewick_investor_invitations from authenticated;
-
-create function app.my_guest_companies() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(c.id), '{}')
-  from public.workspace_members m
-  join public.sharewick_companies c on c.workspace_id = m.workspace_id
-  join public.sharewick_investor_invitations i on i.company_id = c.id and i.email = (select app.my_email())
-  where m.user_id = auth.uid() and m.role = 'guest'
-$$;
-
-create or replace function app.my_member_companies() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(c.id), '{}') from public.sharewick_companies c
-  where c.workspace_id = any ((select app.my_workspaces())::uuid[])
-    or c.id = any ((select app.my_guest_companies())::uuid[])
-$$;
-
--- As before for members, whom no level restricts; a guest without one sees their own rows alone.
-create or replace function app.my_companies(p_area text, p_write boolean default false) returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(c.id), '{}')
-  from public.workspace_members m
-  join public.sharewick_companies c on c.workspace_id = m.workspace_id
-  left join public.sharewick_settings s on s.company_id = c.id
-  where m.user_id = auth.uid()
-    and (not p_write or app.role_rank(m.role) >= 2)
-    and (m.role <> 'guest' or c.id = any ((select app.my_guest_companies())::uuid[]))
-    and (app.role_rank(m.role) >= 3 or app.level_allows(
-      coalesce(
-        app.access_level(s.settings -> 'access', (select app.my_email())),
-        case m.role when 'guest' then 'employee' end
-      ), p_area, p_write))
-$$;
-
-create policy read_as_guest on public.workspaces for select to authenticated
-  using (id = any ((select app.my_workspaces('guest'))::uuid[]));
-create policy read_own on public.workspace_members for select to authenticated
-  using (user_id = (select auth.uid()));
-create policy read_as_guest on public.sharewick_companies for select to authenticated
-  using (id = any ((select app.my_guest_companies())::uuid[]));
-
--- ---------------------------------------------------------------- inviting investors
 
 -- Notes the invitation, and the level in the company's settings, where the page reads it too.
 create function app.admit_investor(
@@ -240,7 +170,8 @@ begin
   end loop;
 end $$;
 
-create or replace function public.my_workspace_invitations() returns table (
+-- What waits for the caller: matched by the address of the account.
+create function public.my_workspace_invitations() returns table (
   id uuid, token text, workspace_name text, inviter_name text, role text,
   created_at timestamptz, expires_at timestamptz
 ) language sql volatile security definer set search_path = '' as $$
@@ -252,6 +183,7 @@ create or replace function public.my_workspace_invitations() returns table (
   where i.accepted_at is null and i.email = (select lower(u.email) from auth.users u where u.id = auth.uid())
   order by i.created_at desc
 $$;
+select app.offer('public.my_workspace_invitations()', 'authenticated');
 
 -- ---------------------------------------------------------------- the public profile
 
