@@ -72,10 +72,12 @@ begin
 end $$;
 select app.offer('public.sharewick_warn_of_expiry()', 'service_role');
 
+-- The daily look ends when nothing is left that could run out, so a new date begins it again.
 create function app.watch_valuation() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform public.schedule_work('valuation-expiry', '{}', now(), new.id::text);
+  perform public.schedule_work('valuation-expiry');
   return null;
 end $$;
-create trigger watch after insert on public.sharewick_valuations for each row execute function app.watch_valuation();
+create trigger watch after insert or update of expiry_date on public.sharewick_valuations
+  for each row execute function app.watch_valuation();
