@@ -1,4 +1,4 @@
-import type { Caller, Engine } from '../engine/engine.ts'
+import { type Caller, type Engine, quoted } from '../engine/engine.ts'
 import { BadFilter, type RowFilter } from './rowFilter.ts'
 
 /** A table whose changes are announced, and what it takes to ask for its rows. */
@@ -46,8 +46,8 @@ export const presentRows: Question = ({ name, key }, filter, columns) => `
   select (k.ordinality - 1)::int as n, to_jsonb(r) as record
   from jsonb_populate_recordset(null::${name}, $1::jsonb) with ordinality k
   join lateral (
-    select ${columns.map(quote)} from ${name} t
-    where ${key.map((column) => `t.${quote(column)} = k.${quote(column)}`).join(' and ')} and ${filter.sql}
+    select ${columns.map(quoted)} from ${name} t
+    where ${key.map((column) => `t.${quoted(column)} = k.${quoted(column)}`).join(' and ')} and ${filter.sql}
   ) r on true`
 
 /** Rows that are gone. A value that did not come along is unknown, and that fits any filter. */
@@ -55,5 +55,3 @@ export const removedRows: Question = ({ name }, filter) => `
   select (k.ordinality - 1)::int as n
   from jsonb_populate_recordset(null::${name}, $1::jsonb) with ordinality k
   where (${filter.sql}) is not false`
-
-const quote = (name: string) => `"${name.replaceAll('"', '""')}"`

@@ -1,3 +1,5 @@
+import { quoted } from '../engine/engine.ts'
+
 /** The conditions of a subscription to row changes, ready for a `where`; values stay parameters. */
 export interface RowFilter {
   columns: string[]
@@ -21,9 +23,9 @@ const operators: Record<string, string> = {
   isdistinct: 'is distinct from',
 }
 
-const quoted = '"(?:[^"\\\\]|\\\\.)*"'
+const quotedText = '"(?:[^"\\\\]|\\\\.)*"'
 const condition = new RegExp(
-  `([^=,]+)=(not\\.)?(\\w+)\\.(\\((?:${quoted}|[^")])*\\)|${quoted}|[^,]*)(?:,|$)`,
+  `([^=,]+)=(not\\.)?(\\w+)\\.(\\((?:${quotedText}|[^")])*\\)|${quotedText}|[^,]*)(?:,|$)`,
   'y',
 )
 
@@ -43,11 +45,10 @@ export function readFilter(text: string, firstParam: number): RowFilter {
     if (column === undefined || operator === undefined || value === undefined) {
       throw new BadFilter(`The filter "${text}" can't be read`)
     }
-    const name = `"${column.replaceAll('"', '""')}"`
     const test = testOf(operator, value, param)
     if (!test) throw new BadFilter(`"${operator}.${value}" is no condition that a filter can have`)
     filter.columns.push(column)
-    filter.sql += ` and ${not ? 'not ' : ''}(${name} ${test})`
+    filter.sql += ` and ${not ? 'not ' : ''}(${quoted(column)} ${test})`
   }
   return filter
 }
@@ -60,7 +61,7 @@ function testOf(
   if (operator === 'is')
     return /^(null|true|false|unknown)$/.test(value) ? `is ${value}` : undefined
   if (operator === 'in') {
-    const items = /^\((.+)\)$/s.exec(value)?.[1]?.match(new RegExp(`${quoted}|[^,]+`, 'g'))
+    const items = /^\((.+)\)$/s.exec(value)?.[1]?.match(new RegExp(`${quotedText}|[^,]+`, 'g'))
     return items ? `in (${items.map((item) => param(unquote(item))).join(', ')})` : undefined
   }
   const sign = Object.hasOwn(operators, operator) ? operators[operator] : undefined
