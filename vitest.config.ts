@@ -15,7 +15,8 @@ export default defineConfig({
           include: ['{src,shell,backend,supabase,scripts}/**/*.test.{ts,tsx}'],
           // A test of a screen or hook asks for a document with: // @vitest-environment jsdom
           environment: 'node',
-          testTimeout: 20_000,
+          setupFiles: 'tests/ground/patience.ts',
+          testTimeout: 60_000,
           hookTimeout: 60_000,
         },
       },

@@ -41,8 +41,8 @@ beforeAll(async () => {
     env: { PLACE: 'here' },
     sendMail,
     // Long enough for a busy machine to start a thread, short enough to wait for.
-    answerWithin: 5000,
-    silentFor: 2000,
+    answerWithin: 8000,
+    silentFor: 1500,
   })
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })

@@ -267,3 +267,27 @@ begin
 end $$;
 create trigger follow_access_level after update of email on auth.users
   for each row when (old.email is distinct from new.email) execute function app.follow_access_level();
+
+-- Whoever was let into one company for a part of it must not find a later company of the workspace
+-- open: there they start with their own rows alone, until an admin says otherwise.
+create function app.carry_limits() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare v_people jsonb;
+begin
+  select jsonb_agg(distinct jsonb_build_object('email', lower(trim(person ->> 'email')), 'role', 'employee'))
+  into v_people
+  from public.sharewick_companies c
+  join public.sharewick_settings s on s.company_id = c.id
+  cross join jsonb_array_elements(
+    case jsonb_typeof(s.settings #> '{access,people}') when 'array' then s.settings #> '{access,people}' else '[]' end
+  ) person
+  where c.workspace_id = new.workspace_id and c.id <> new.id
+    and person ->> 'role' in ('auditor', 'investor', 'employee');
+  if v_people is not null then
+    insert into public.sharewick_settings (company_id, settings)
+    values (new.id, jsonb_build_object('access', jsonb_build_object('people', v_people)));
+  end if;
+  return new;
+end $$;
+create trigger carry_limits after insert on public.sharewick_companies
+  for each row execute function app.carry_limits();

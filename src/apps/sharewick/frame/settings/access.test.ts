@@ -87,4 +87,10 @@ it('keeps the list of who may see what from those who see only a part', async ()
   expect(data).toEqual([
     { company_id: company, settings: { currency: 'SGD', access: { people: [people[0]] } } },
   ])
+
+  // A company that comes later doesn't open by itself.
+  const later = await backend.company(ann, workspace, 'Later')
+  await ann.client.from('sharewick_shareholders').insert({ company_id: later, name: 'Olga' })
+  const holders = ivan.client.from('sharewick_shareholders').select('name').eq('company_id', later)
+  expect((await holders).data).toEqual([])
 })
