@@ -79,6 +79,29 @@ test('row changes reach those who may read the row, in order', async () => {
   expect(heard.guess).toEqual(heard.stranger)
 })
 
+test('a filter compares values as their column has them', async () => {
+  const titles: unknown[] = []
+  const channel = people.owner.client.channel('unread').on(
+    'postgres_changes',
+    {
+      event: 'INSERT',
+      schema: 'public',
+      table: 'sharewick_notifications',
+      filter: 'is_read=eq.false,triggered_at=gt.2020-01-01,title=not.like.Old%',
+    },
+    (change) => titles.push(change.new.title),
+  )
+  expect(await subscribed(channel)).toBe('SUBSCRIBED')
+  const companyId = await addCompany('Delta')
+  for (const [title, isRead] of Object.entries({ Read: true, 'Old one': false, New: false })) {
+    await sql(
+      "insert into sharewick_notifications (company_id, type, title, is_read) values ($1, 'note', $2, $3)",
+      [companyId, title, isRead],
+    )
+  }
+  await vi.waitFor(() => expect(titles).toEqual(['New']))
+})
+
 test('a change that is rolled back is never told, and one of many rows is told row by row', async () => {
   const names: unknown[] = []
   const channel = people.owner.client

@@ -165,14 +165,25 @@ function readGroup(reader: Reader, join: 'and' | 'or', negated: boolean): Group 
   return { kind: 'group', join, negated, conditions }
 }
 
-function readComparison(reader: Reader): Comparison {
+function readComparison(reader: Reader, sign: '.' | '=' = '.'): Comparison {
   const field = readField(reader)
-  reader.expect('.')
+  reader.expect(sign)
   const parsed = readOperation(reader)
   return { kind: 'comparison', field, ...parsed, value: readValue(reader) }
 }
 
-/** Inside a group a value ends at a comma or bracket, unless it is quoted or has brackets of its own. */
+/** The filter of a subscription: `name=eq.Ann,age=not.lt.18`. */
+export function parseFilter(text: string): Comparison[] {
+  const reader = new Reader(text)
+  const comparisons: Comparison[] = []
+  while (!reader.done) {
+    comparisons.push(readComparison(reader, '='))
+    if (!reader.done) reader.expect(',')
+  }
+  return comparisons
+}
+
+/** In a list a value ends at a comma or bracket, unless it is quoted or has brackets of its own. */
 function readValue(reader: Reader): string {
   if (reader.peek('"')) return reader.quoted()
   const start = reader.at

@@ -90,7 +90,7 @@ export function selectSql(
     const item = embeds.find((candidate) => nameOf(candidate) === name)
     return item && existsSql(item)
   }
-  const scope: Scope = { statement, relation, alias, embedded }
+  const scope = { statement, relation, alias, embedded }
 
   for (const item of select) {
     if (item.kind === 'all') columns.push(statement.column(alias, '*'))
@@ -174,7 +174,7 @@ function linkSql(
 
 function orderSql(
   catalogue: Catalogue,
-  scope: Scope,
+  scope: Scope & { relation: Relation },
   embeds: Embed[],
   { relation: by, field, descending, nulls }: Order,
 ): string {
