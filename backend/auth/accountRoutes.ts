@@ -8,7 +8,7 @@ import {
   requireFreeAddress,
   userOf,
 } from './accounts.ts'
-import { countAttempt, countMail, forgiveAttempt } from './attempts.ts'
+import { countAttempt, countMail, forgetAttempts, forgiveAttempt } from './attempts.ts'
 import { AuthError } from './authError.ts'
 import { dropLinks, redeemLink } from './mailLinks.ts'
 import { hashNewPassword, passwordMatches } from './passwords.ts'
@@ -68,7 +68,7 @@ export function accountRoutes(context: BackendContext): Hono {
     return c.json(
       await engine.asOwner(async (db) => {
         await forgiveAttempt(db, `sign-in|${sender}`)
-        await db.query('delete from auth.attempts where key = $1', [`sign-in|${sender}|${email}`])
+        await forgetAttempts(db, `sign-in|${sender}|${email}`)
         return startSession(db, account, 'password', context)
       }),
     )
