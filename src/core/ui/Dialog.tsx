@@ -104,7 +104,7 @@ export function Sheet({ size = 'sm', className, ...props }: DialogProps) {
       {...props}
       place="justify-end p-2"
       className={cn(
-        'h-full data-ending-style:translate-x-8 data-starting-style:translate-x-8 data-ending-style:scale-100 data-starting-style:scale-100',
+        'side-sheet h-full data-ending-style:translate-x-8 data-starting-style:translate-x-8 data-ending-style:scale-100 data-starting-style:scale-100',
         'transition-[opacity,translate] duration-200',
         widths[size],
         className,
