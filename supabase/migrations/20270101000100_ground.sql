@@ -18,6 +18,11 @@ begin
   execute format('create trigger touch before update on %s for each row execute function app.touch()', p_table);
 end $$;
 
+-- A stored list, or an empty one where something else is stored.
+create function app.list(p_value jsonb) returns jsonb language sql immutable set search_path = '' as $$
+  select case jsonb_typeof(p_value) when 'array' then p_value else '[]' end
+$$;
+
 -- Hosted projects let everyone call a new function; this names exactly who may.
 create function app.offer(p_function regprocedure, variadic p_roles text[]) returns void
 language plpgsql set search_path = '' as $$

@@ -54,13 +54,9 @@ select app.touches('public.sharewick_investor_invitations');
 create function app.access_level(p_access jsonb, p_email text) returns text
 language sql immutable set search_path = '' as $$
   select coalesce(
-    (select value ->> 'role' from jsonb_array_elements(
-       case jsonb_typeof(p_access -> 'people') when 'array' then p_access -> 'people' else '[]' end)
-       with ordinality
+    (select value ->> 'role' from jsonb_array_elements(app.list(p_access -> 'people')) with ordinality
      where lower(trim(value ->> 'email')) = p_email order by ordinality desc limit 1),
-    (select value ->> 'role' from jsonb_array_elements(
-       case jsonb_typeof(p_access -> 'domainRules') when 'array' then p_access -> 'domainRules' else '[]' end)
-       with ordinality
+    (select value ->> 'role' from jsonb_array_elements(app.list(p_access -> 'domainRules')) with ordinality
      where lower(trim(value ->> 'domain')) = split_part(p_email, '@', 2) and value ->> 'role' <> 'admin'
      order by ordinality desc limit 1),
     p_access ->> 'defaultRole'
@@ -245,16 +241,20 @@ begin
 end $$;
 select app.offer('public.sharewick_merge_settings(uuid, jsonb)', 'authenticated');
 
+-- The people who have a level of their own, without those at these addresses.
+create function app.people_but(p_access jsonb, variadic p_emails text[]) returns jsonb
+language sql immutable set search_path = '' as $$
+  select coalesce(jsonb_agg(person), '[]') from jsonb_array_elements(app.list(p_access -> 'people')) person
+  where coalesce(lower(trim(person ->> 'email')), '') <> all (p_emails)
+$$;
+
 -- Levels hang on addresses, and people can change theirs: the level they were held to moves along.
 create function app.follow_access_level() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  update public.sharewick_settings s set settings = jsonb_set(s.settings, '{access,people}', (
-    select coalesce(jsonb_agg(value) filter (where lower(trim(value ->> 'email')) not in (lower(old.email), lower(new.email))), '[]')
-      || jsonb_build_object('email', lower(new.email), 'role', held.level)
-    from jsonb_array_elements(
-      case jsonb_typeof(s.settings #> '{access,people}') when 'array' then s.settings #> '{access,people}' else '[]' end)
-  ))
+  update public.sharewick_settings s set settings = jsonb_set(s.settings, '{access,people}',
+    app.people_but(s.settings -> 'access', lower(old.email), lower(new.email))
+      || jsonb_build_object('email', lower(new.email), 'role', held.level))
   from (
     select s.id, app.access_level(s.settings -> 'access', lower(old.email)) as level
     from public.workspace_members m
@@ -278,9 +278,7 @@ begin
   into v_people
   from public.sharewick_companies c
   join public.sharewick_settings s on s.company_id = c.id
-  cross join jsonb_array_elements(
-    case jsonb_typeof(s.settings #> '{access,people}') when 'array' then s.settings #> '{access,people}' else '[]' end
-  ) person
+  cross join jsonb_array_elements(app.list(s.settings #> '{access,people}')) person
   where c.workspace_id = new.workspace_id and c.id <> new.id
     and person ->> 'role' in ('auditor', 'investor', 'employee');
   if v_people is not null then

@@ -56,9 +56,7 @@ select app.link('public.sharewick_investor_invitations', 'portal_id', 'public.sh
 create function app.admit_investor(
   p_company_id uuid, p_email text, p_permission text, p_shareholder_id uuid, p_portal_id uuid
 ) returns void language plpgsql set search_path = '' as $$
-declare
-  v_access jsonb;
-  v_others jsonb;
+declare v_access jsonb;
 begin
   insert into public.sharewick_investor_invitations (company_id, email, permission, shareholder_id, portal_id)
   values (p_company_id, p_email, p_permission, p_shareholder_id, p_portal_id)
@@ -69,11 +67,8 @@ begin
   insert into public.sharewick_settings (company_id) values (p_company_id) on conflict (company_id) do nothing;
   select coalesce(settings -> 'access', '{}') into v_access from public.sharewick_settings
   where company_id = p_company_id for update;
-  select coalesce(jsonb_agg(person), '[]') into v_others
-  from jsonb_array_elements(coalesce(v_access -> 'people', '[]')) person
-  where lower(trim(person ->> 'email')) is distinct from p_email;
   update public.sharewick_settings set settings = settings || jsonb_build_object(
-    'access', v_access || jsonb_build_object('people', v_others || jsonb_build_object(
+    'access', v_access || jsonb_build_object('people', app.people_but(v_access, p_email) || jsonb_build_object(
       'email', p_email,
       'role', case p_permission when 'cap_table' then 'investor' else 'employee' end,
       'addedAt', now()
@@ -121,14 +116,25 @@ create function public.sharewick_remove_investor(p_invitation_id uuid) returns v
 language plpgsql security definer set search_path = '' as $$
 declare
   v_email text;
+  v_company uuid;
   v_workspace uuid;
 begin
   delete from public.sharewick_investor_invitations i using public.sharewick_companies c
   where i.id = p_invitation_id and c.id = i.company_id and c.id = any (app.my_managed_companies())
-  returning i.email, c.workspace_id into v_email, v_workspace;
+  returning i.email, c.id, c.workspace_id into v_email, v_company, v_workspace;
   if v_email is null then
     raise exception 'This invitation no longer exists, or is not yours to take back.' using errcode = '42501';
   end if;
+  -- The level goes with the access, but whoever became a member, or may by now, is still held to it.
+  update public.sharewick_settings
+  set settings = jsonb_set(settings, '{access,people}', app.people_but(settings -> 'access', v_email))
+  where company_id = v_company and settings ? 'access' and not exists (
+    select from public.workspace_members m join auth.users u on u.id = m.user_id
+    where m.workspace_id = v_workspace and m.role <> 'guest' and lower(u.email) = v_email
+    union all
+    select from public.workspace_invitations
+    where workspace_id = v_workspace and email = v_email and role <> 'guest' and accepted_at is null
+  );
   if exists (
     select from public.sharewick_investor_invitations i join public.sharewick_companies c on c.id = i.company_id
     where c.workspace_id = v_workspace and i.email = v_email
