@@ -10,7 +10,7 @@ import {
   type StatementMode,
   type TextResult,
 } from './engine.ts'
-import { hostedBase } from './hostedBase.ts'
+import { hostedBase } from './hostSchema.ts'
 import { packFiles, SnapshotFs, unpackFiles } from './snapshot.ts'
 import { StatementCache } from './statementCache.ts'
 
