@@ -3,7 +3,10 @@ import { join } from 'node:path'
 import type { Engine } from './engine.ts'
 import { hostSchema } from './hostSchema.ts'
 
-/** Prepares the host's own schema and applies what is new in the folder, in the order of the file names, each file whole or not at all. */
+/**
+ * Renews the host's own schema, then applies what is new in the folder, in the order of the file
+ * names, each file whole or not at all.
+ */
 export async function migrate(engine: Engine, folder: string): Promise<string[]> {
   const own = await hostSchema()
   await engine.asOwner((db) =>
