@@ -1,5 +1,6 @@
--- Changes of the cap table are worked out by the function "sharewick-change-cap-table" from the
--- rows as they were read, and written here: all of them, or none when someone else was faster.
+-- Changes of the cap table are worked out by the functions "sharewick-change-cap-table" and
+-- "sharewick-exercise-action" from the rows as they were read, and written here: all of them, or none
+-- when someone else was faster.
 
 -- Each row names the version it was worked out from ("seen"); a row without one is new.
 create function app.write_rows(p_table regclass, p_company_id uuid, p_rows jsonb) returns void
@@ -32,17 +33,19 @@ end $$;
 
 create function public.sharewick_write_plan(p_company_id uuid, p_user_id uuid, p_plan jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
+declare v_part text[];
 begin
   -- The entries carry the person who made the change, not the server that writes them.
   perform set_config('request.jwt.claims', jsonb_build_object('sub', p_user_id, 'role', 'authenticated')::text, true);
-  -- Classes come before the holders whose changes they follow.
-  perform app.write_rows('public.sharewick_share_classes', p_company_id, p_plan -> 'shareClasses');
-  perform app.write_rows('public.sharewick_shareholders', p_company_id, p_plan -> 'shareholders');
-  perform app.write_rows('public.sharewick_funding_rounds', p_company_id, p_plan -> 'rounds');
-  perform app.write_rows('public.sharewick_safes', p_company_id, p_plan -> 'safes');
-  perform app.write_rows('public.sharewick_warrants', p_company_id, p_plan -> 'warrants');
-  perform app.write_rows('public.sharewick_option_grants', p_company_id, p_plan -> 'grants');
-  perform app.write_rows('public.sharewick_transactions', p_company_id, p_plan -> 'transactions');
+  -- In this order, since later rows point to earlier ones.
+  foreach v_part slice 1 in array array[
+    ['shareClasses', 'share_classes'], ['shareholders', 'shareholders'], ['rounds', 'funding_rounds'],
+    ['safes', 'safes'], ['warrants', 'warrants'], ['grants', 'option_grants'], ['transactions', 'transactions'],
+    ['closings', 'round_closings'], ['conversionRequests', 'safe_conversion_requests'],
+    ['exerciseRequests', 'exercise_requests'], ['notifications', 'notifications']
+  ] loop
+    perform app.write_rows(('public.sharewick_' || v_part[2])::regclass, p_company_id, p_plan -> v_part[1]);
+  end loop;
   if p_plan ? 'snapshot' then
     perform app.write_rows('public.sharewick_snapshots', p_company_id, jsonb_build_array(p_plan -> 'snapshot'));
   end if;

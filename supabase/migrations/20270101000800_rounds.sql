@@ -66,16 +66,6 @@ end $$;
 create trigger sign_decision before insert or update of status on public.sharewick_safe_conversion_requests
   for each row execute function app.sign_decision();
 
--- Written by the function "sharewick-change-cap-table" alone, together with the change of the cap table.
-create function public.sharewick_write_closing(p_company_id uuid, p_user_id uuid, p_plan jsonb) returns void
-language plpgsql security definer set search_path = '' as $$
-begin
-  perform public.sharewick_write_plan(p_company_id, p_user_id, p_plan);
-  perform app.write_rows('public.sharewick_round_closings', p_company_id, p_plan -> 'closings');
-  perform app.write_rows('public.sharewick_safe_conversion_requests', p_company_id, p_plan -> 'conversionRequests');
-end $$;
-select app.offer('public.sharewick_write_closing(uuid, uuid, jsonb)', 'service_role');
-
 -- ---------------------------------------------------------------- consents of the board
 
 create table public.sharewick_board_consents (
@@ -104,6 +94,7 @@ create trigger stamp_approval before insert or update of status on public.sharew
 
 select app.protect_company('public.sharewick_round_closings', 'records');
 select app.protect_company('public.sharewick_safe_conversion_requests', 'records');
+-- Written together with the change of the cap table that they belong to.
 revoke insert, update, delete on public.sharewick_round_closings, public.sharewick_safe_conversion_requests
   from authenticated;
 select app.protect_company('public.sharewick_board_consents', 'records');

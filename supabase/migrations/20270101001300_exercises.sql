@@ -47,16 +47,6 @@ create trigger price_exercise before insert on public.sharewick_exercise_request
 create trigger sign_decision before update of status on public.sharewick_exercise_requests
   for each row execute function app.sign_decision();
 
--- The decision and everything that follows from it, or nothing.
-create function public.sharewick_write_exercise(p_company_id uuid, p_user_id uuid, p_plan jsonb) returns void
-language plpgsql security definer set search_path = '' as $$
-begin
-  perform public.sharewick_write_plan(p_company_id, p_user_id, p_plan);
-  perform app.write_rows('public.sharewick_exercise_requests', p_company_id, p_plan -> 'exerciseRequests');
-  perform app.write_rows('public.sharewick_notifications', p_company_id, p_plan -> 'notifications');
-end $$;
-select app.offer('public.sharewick_write_exercise(uuid, uuid, jsonb)', 'service_role');
-
 -- ---------------------------------------------------------------- postings for the finance ledger
 
 alter table public.sharewick_companies add unique (id, workspace_id);

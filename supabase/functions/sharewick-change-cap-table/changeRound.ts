@@ -135,8 +135,7 @@ export async function changeRound(
   if (!plan) throw new Refusal(422, 'not_possible', problem)
 
   const snapshot = plan.snapshot && (await settleSnapshot(plan.snapshot, person.db, companyId))
-  const written = { ...plan, snapshot }
-  await writePlan(host, person, companyId, written, 'sharewick_write_closing')
+  await writePlan(host, person, companyId, { ...plan, snapshot })
   const transactions = plan.transactions ?? []
   return {
     transactions: transactions.length,

@@ -53,7 +53,7 @@ const decideExercise: FunctionHandler = async (request, host) => {
   )
   if (!plan) throw new Refusal(422, 'not_possible', problem)
   const snapshot = plan.snapshot && (await settleSnapshot(plan.snapshot, person.db, companyId))
-  await writePlan(host, person, companyId, { ...plan, snapshot }, 'sharewick_write_exercise')
+  await writePlan(host, person, companyId, { ...plan, snapshot })
   return Response.json({ ok: true })
 }
 export default decideExercise
