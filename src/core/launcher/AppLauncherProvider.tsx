@@ -5,7 +5,6 @@ import {
   type ReactNode,
   Suspense,
   useCallback,
-  useContext,
   useEffect,
   useMemo,
   useState,
@@ -14,6 +13,7 @@ import { useNavigate } from 'react-router'
 import { suiteApps, whenIdle } from '#core/apps/suiteApps.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useCommands } from '#core/ui/commands.ts'
+import { useRequired } from '#core/ui/useRequired.ts'
 import { useAppOrder, useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
 import { recordLaunch } from './arrange.ts'
 import { allCollections, type LauncherCollection, type LauncherFolder } from './folders.ts'
@@ -58,11 +58,8 @@ export interface AppLauncherState extends Operations, LauncherPreferences {
 
 const AppLauncherContext = createContext<AppLauncherState | undefined>(undefined)
 
-export function useAppLauncher(): AppLauncherState {
-  const state = useContext(AppLauncherContext)
-  if (!state) throw new Error('useAppLauncher must be used within an AppLauncherProvider')
-  return state
-}
+export const useAppLauncher = (): AppLauncherState =>
+  useRequired(AppLauncherContext, 'useAppLauncher must be used within an AppLauncherProvider')
 
 /** What is shown of the preferences: the apps in their places. */
 function useAppLists(preferences: LauncherPreferences, view: LauncherView) {
