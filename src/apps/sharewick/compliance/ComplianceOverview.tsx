@@ -111,7 +111,7 @@ export default function ComplianceOverview() {
                     <CheckRow key={check.label} {...check} />
                   ))}
                 </ul>
-                <CommandButton command={value} size="sm" className="w-fit" />
+                {canEdit && <CommandButton command={value} size="sm" className="w-fit" />}
               </Section>
             </div>
           )

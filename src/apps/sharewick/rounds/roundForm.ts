@@ -1,13 +1,13 @@
 import { parseDay } from '#core/ui/dayText.ts'
 import type { Day } from '#lib/day.ts'
-import { toNumber } from '#lib/number.ts'
-import type { ExtractionResult } from '../frame/extraction/extractionResult.ts'
 import {
   type RoundType,
   readRoundType,
   setRoundTypeTag,
   stripRoundTypeTag,
-} from '../frame/notes/tagLines.ts'
+} from '#lib/notes/tagLines.ts'
+import { toNumber } from '#lib/number.ts'
+import type { ExtractionResult } from '../extraction/extractionResult.ts'
 import type { FundingRound } from '../records/rounds.ts'
 
 /** Amounts and counts as they are typed. */
