@@ -2,12 +2,12 @@ import { useState } from 'react'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
-import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
-import { COLLECTION_COLORS, FOLDER_COLORS, FOLDER_ICONS } from './folders.ts'
+import { confirmDelete } from './confirmDelete.ts'
+import { COLLECTION_COLORS, FOLDER_COLORS, FOLDER_ICONS, toggled } from './folders.ts'
 import { ColorChoice, IconChoice } from './SwatchChoice.tsx'
 
 /** A folder or collection that is being made or changed; a new one has no id yet. */
@@ -59,13 +59,7 @@ export function GroupDialog({ group, onClose }: GroupDialogProps) {
   }
 
   const remove = async (id: string) => {
-    const agreed = await confirm({
-      title: `Delete “${group.name}”?`,
-      description: 'Its apps stay in the launcher.',
-      confirmLabel: `Delete ${kind}`,
-      destructive: true,
-    })
-    if (!agreed) return
+    if (!(await confirmDelete(kind, group.name))) return
     if (isFolder) launcher.deleteFolder(id)
     else launcher.deleteCollection(id)
     onClose()
@@ -121,13 +115,7 @@ export function GroupDialog({ group, onClose }: GroupDialogProps) {
             <Checkbox
               key={app.id}
               checked={appIds.includes(app.id)}
-              onCheckedChange={(checked) =>
-                set({
-                  appIds: checked
-                    ? [...appIds, app.id]
-                    : appIds.filter((other) => other !== app.id),
-                })
-              }
+              onCheckedChange={() => set({ appIds: toggled(appIds, app.id) })}
               label={
                 <span className="flex items-center gap-1.5">
                   <AppIcon appId={app.id} className="size-4" />

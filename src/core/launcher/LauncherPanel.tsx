@@ -1,4 +1,3 @@
-import { Tabs as BaseTabs } from '@base-ui/react/tabs'
 import { X } from 'lucide-react'
 import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
@@ -6,12 +5,12 @@ import { prefetchAppModule } from '#core/apps/suiteApps.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
-import { Tabs } from '#core/ui/Tabs.tsx'
+import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
+import { plural } from '#lib/text.ts'
 import { AppGrid, type GridHandle } from './AppGrid.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
 import { FavoritesStrip } from './FavoritesStrip.tsx'
 import { FolderBar } from './FolderBar.tsx'
-import { allCollections } from './folders.ts'
 import { GroupDialog, type GroupDraft, newGroup } from './GroupDialog.tsx'
 import type { LauncherApp } from './launcherApps.ts'
 import { NoApps } from './NoApps.tsx'
@@ -44,12 +43,11 @@ interface LauncherPanelProps {
 /** The apps, with everything that finds and arranges them. */
 export function LauncherPanel({ searchRef, onClose }: LauncherPanelProps) {
   const launcher = useAppLauncher()
-  const { changeView, config, favoriteApps, launch, view, visibleApps } = launcher
+  const { changeView, chosenCollection, config, favoriteApps, launch, view, visibleApps } = launcher
   const grid = useRef<GridHandle>(null)
   const [group, setGroup] = useState<GroupDraft>()
   const tabs = useLauncherTabs()
   const searching = view.search.trim() !== ''
-  const collection = allCollections(launcher.collections).find(({ id }) => id === view.collectionId)
   const toSearch = () => searchRef.current?.focus()
 
   // The last folder may go while its tab is open.
@@ -123,10 +121,10 @@ export function LauncherPanel({ searchRef, onClose }: LauncherPanelProps) {
         />
       )}
 
-      {collection && !searching && (
+      {chosenCollection && !searching && (
         <p className="flex items-center gap-2">
-          <span className="font-medium">{collection.name}</span>
-          <span className="text-muted-foreground">{collection.description}</span>
+          <span className="font-medium">{chosenCollection.name}</span>
+          <span className="text-muted-foreground">{chosenCollection.description}</span>
           <Button size="sm" variant="ghost" onClick={() => changeView({ collectionId: undefined })}>
             <X aria-hidden /> Show all
           </Button>
@@ -140,17 +138,16 @@ export function LauncherPanel({ searchRef, onClose }: LauncherPanelProps) {
           value={view.tab}
           onValueChange={(tab) => changeView({ tab, folderId: undefined })}
         >
-          {/* The grid inside takes the keyboard itself. */}
-          <BaseTabs.Panel value={view.tab} tabIndex={-1} className="flex flex-col gap-4 pt-4">
+          <TabPanel value={view.tab} tabIndex={-1} className="flex flex-col gap-4">
             {view.tab === 'folders' && <FolderBar onEdit={setGroup} />}
             {apps}
-          </BaseTabs.Panel>
+          </TabPanel>
         </Tabs>
       ) : (
         apps
       )}
       <p role="status" className="sr-only">
-        {searching && `${visibleApps.length} ${visibleApps.length === 1 ? 'app' : 'apps'} found`}
+        {searching && `${plural(visibleApps.length, 'app')} found`}
       </p>
       {group && <GroupDialog group={group} onClose={() => setGroup(undefined)} />}
     </div>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { arrange, recordLaunch } from './arrange.ts'
 import { FOLDER_LIMIT, type LauncherFolder } from './folders.ts'
-import { defaultConfig } from './launcherConfig.ts'
+import { defaultConfig, hasSettings } from './launcherConfig.ts'
 import {
   completePreferences,
   defaultPreferences,
@@ -32,10 +32,22 @@ test('preferences from an older version gain what was added since, and lose noth
   })
 })
 
+test('settings that were reset are known as the standard ones after a restart too', () => {
+  const { backgroundConfig } = defaultConfig
+  const blurred = { backgroundConfig: { ...backgroundConfig, backdropBlur: 'heavy' as const } }
+  const changed = arrange.updateConfig(blurred)(defaultPreferences)
+  const restart = (preferences: LauncherPreferences) =>
+    completePreferences(JSON.parse(JSON.stringify(preferences))).config
+  expect(hasSettings(restart(changed), defaultConfig)).toBe(false)
+  expect(hasSettings(restart(arrange.updateConfig(defaultConfig)(changed)), defaultConfig)).toBe(
+    true,
+  )
+})
+
 test('a ninth folder is not made', () => {
   let preferences = defaultPreferences
   for (let i = 0; i <= FOLDER_LIMIT; i++)
-    preferences = arrange.createFolder(preferences, folder(''))
+    preferences = arrange.createFolder(folder(''))(preferences)
   expect(preferences.folders).toHaveLength(FOLDER_LIMIT)
 })
 
@@ -61,8 +73,8 @@ test.each([
 })
 
 test('apps opened here are counted in an arrangement that nobody changed', () => {
-  const cloud = recordLaunch(recordLaunch(made(40, 'same'), 'fiscora', 1), 'sharewick', 2)
-  const local = recordLaunch(recordLaunch(made(40, 'same'), 'fiscora', 9), 'jotwell', 8)
+  const cloud = recordLaunch('sharewick', 2)(recordLaunch('fiscora', 1)(made(40, 'same')))
+  const local = recordLaunch('jotwell', 8)(recordLaunch('fiscora', 9)(made(40, 'same')))
   expect(mergeCloudCopy(local, cloud, 40).analytics.appUsage).toEqual({
     fiscora: { count: 1, lastUsed: 9 },
     jotwell: { count: 1, lastUsed: 8 },

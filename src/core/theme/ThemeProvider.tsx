@@ -2,12 +2,12 @@ import {
   createContext,
   type ReactNode,
   useCallback,
-  useContext,
   useLayoutEffect,
   useMemo,
   useState,
-  useSyncExternalStore,
 } from 'react'
+import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
+import { useRequired } from '#core/ui/useRequired.ts'
 import { readOneOf } from '#lib/read.ts'
 
 const storageKey = 'sharewickapp-theme'
@@ -32,19 +32,6 @@ function readStoredTheme(): Theme {
   }
 }
 
-const systemIsDark = () => matchMedia('(prefers-color-scheme: dark)')
-
-function useSystemIsDark(): boolean {
-  return useSyncExternalStore(
-    (changed) => {
-      const query = systemIsDark()
-      query.addEventListener('change', changed)
-      return () => query.removeEventListener('change', changed)
-    },
-    () => systemIsDark().matches,
-  )
-}
-
 /** Every colour changes at once; without this each control would fade at its own pace. */
 function withoutTransitions(change: () => void) {
   const style = document.createElement('style')
@@ -58,7 +45,7 @@ function withoutTransitions(change: () => void) {
 
 export function ThemeProvider({ children }: { children: ReactNode }) {
   const [theme, setThemeState] = useState(readStoredTheme)
-  const dark = useSystemIsDark()
+  const dark = useMediaQuery('(prefers-color-scheme: dark)')
   const resolvedTheme = theme === 'system' ? (dark ? 'dark' : 'light') : theme
 
   useLayoutEffect(() => {
@@ -86,8 +73,5 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   return <ThemeContext value={state}>{children}</ThemeContext>
 }
 
-export function useTheme(): ThemeState {
-  const state = useContext(ThemeContext)
-  if (!state) throw new Error('useTheme must be used within a ThemeProvider')
-  return state
-}
+export const useTheme = (): ThemeState =>
+  useRequired(ThemeContext, 'useTheme must be used within a ThemeProvider')

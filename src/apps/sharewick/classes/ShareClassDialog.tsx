@@ -1,17 +1,17 @@
-import { useState } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import type { FormErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { changesOf } from '#lib/changes.ts'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { antiDilutionType } from '#lib/equity/antiDilution.ts'
 import { readShareClassTerms, type ShareClassTermsForm } from '#lib/equity/shareClasses.ts'
+import { numberText } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
-import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
+import { useFields } from '../parts/useFields.ts'
+import { type ShareClass, shareClassRecords } from '../records/shareClasses.ts'
 import {
   type ClassType,
   classTypeOptions,
@@ -24,21 +24,19 @@ interface ShareClassForm extends ShareClassTermsForm {
   class_type: ClassType
 }
 
-const textOf = (value: number | null | undefined) => value?.toString() ?? ''
-
 const formOf = (shareClass?: ShareClass): ShareClassForm => ({
   name: shareClass?.name ?? '',
   class_type: (shareClass?.class_type ?? 'common') as ClassType,
   anti_dilution: antiDilutionType(shareClass?.anti_dilution),
-  original_issue_price: textOf(shareClass?.original_issue_price),
-  conversion_price: textOf(shareClass?.conversion_price),
-  authorized_shares: textOf(shareClass?.authorized_shares),
-  liquidation_preference: textOf(shareClass?.liquidation_preference),
+  original_issue_price: numberText(shareClass?.original_issue_price),
+  conversion_price: numberText(shareClass?.conversion_price),
+  authorized_shares: numberText(shareClass?.authorized_shares),
+  liquidation_preference: numberText(shareClass?.liquidation_preference),
   participation_type: (shareClass?.participation_type ??
     'non_participating') as ShareClassForm['participation_type'],
-  participation_cap: textOf(shareClass?.participation_cap),
-  seniority: textOf(shareClass?.seniority),
-  votes_per_share: textOf(shareClass?.votes_per_share),
+  participation_cap: numberText(shareClass?.participation_cap),
+  seniority: numberText(shareClass?.seniority),
+  votes_per_share: numberText(shareClass?.votes_per_share),
 })
 
 interface ShareClassDialogProps {
@@ -49,11 +47,8 @@ interface ShareClassDialogProps {
 
 /** The economic terms of a share class, as its founding documents state them. */
 export function ShareClassDialog({ shareClass, onClose }: ShareClassDialogProps) {
-  const { companyId, settings, format } = useEquity()
-  const { addShareClass, updateShareClass } = useShareClasses(companyId)
-  const [form, setForm] = useState(() => formOf(shareClass))
-  const set = (change: Partial<ShareClassForm>) => setForm((before) => ({ ...before, ...change }))
-  const currency = currencySymbolFor(settings.currency)
+  const { companyId, format } = useEquity()
+  const [form, set] = useFields(() => formOf(shareClass))
   const isCapped = form.participation_type === 'capped'
   const issued = shareClass?.issued_shares ?? 0
 
@@ -73,11 +68,7 @@ export function ShareClassDialog({ shareClass, onClose }: ShareClassDialogProps)
     ) {
       return { participation_cap: 'The cap can’t be below the preference.' }
     }
-    if (!shareClass) await addShareClass({ company_id: companyId, ...values })
-    else {
-      const changes = changesOf(shareClass, values)
-      if (changes) await updateShareClass({ ...changes, id: shareClass.id })
-    }
+    await shareClassRecords.save(shareClass, { company_id: companyId, ...values })
     return {}
   }
 
@@ -120,17 +111,13 @@ export function ShareClassDialog({ shareClass, onClose }: ShareClassDialogProps)
             label="Original issue price"
             name="original_issue_price"
           >
-            <NumericInput
-              step="any"
-              prefix={currency}
+            <MoneyInput
               value={form.original_issue_price}
               onChange={(original_issue_price) => set({ original_issue_price })}
             />
           </TermField>
           <TermField term="conversion_price" label="Conversion price" name="conversion_price">
-            <NumericInput
-              step="any"
-              prefix={currency}
+            <MoneyInput
               placeholder={form.original_issue_price}
               value={form.conversion_price}
               onChange={(conversion_price) => set({ conversion_price })}

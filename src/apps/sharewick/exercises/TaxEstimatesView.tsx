@@ -1,7 +1,6 @@
 import { Calculator, Download } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
-import { StatusBadge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -14,6 +13,9 @@ import { fileNamePart } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { GrantHolder } from '../parts/GrantHolder.tsx'
+import { joinQueries } from '../parts/joinQueries.ts'
+import { StoredStatus } from '../parts/StoredStatus.tsx'
+import { useColumns } from '../parts/useColumns.ts'
 import { useGrants } from '../records/grants.ts'
 import { ExerciseTaxBreakdown } from './ExerciseTaxBreakdown.tsx'
 import { exerciseStatuses, useExerciseRequests } from './exerciseRequests.ts'
@@ -25,6 +27,7 @@ export default function TaxEstimatesView() {
   const { company, companyId, settings, format } = useEquity()
   const { query } = useExerciseRequests(companyId)
   const grants = useGrants(companyId)
+  const { count, money } = useColumns()
   const estimateTax = useTaxEstimate()
   const [opened, setOpened] = useState<EstimatedRequest>()
   const table = taxTables[settings.region]
@@ -51,20 +54,6 @@ export default function TaxEstimatesView() {
   }
   useCommands([exportAll])
 
-  const money = (
-    id: string,
-    header: string,
-    of: (row: EstimatedRequest) => number,
-    { width = 135, hidden = false } = {},
-  ): Column<EstimatedRequest> => ({
-    id,
-    header,
-    align: 'right',
-    width,
-    hidden,
-    sort: of,
-    cell: (row) => format.formatCurrency(of(row)),
-  })
   const columns: Column<EstimatedRequest>[] = [
     {
       id: 'holder',
@@ -72,30 +61,21 @@ export default function TaxEstimatesView() {
       sort: ({ grant }) => grant.recipient_name,
       cell: GrantHolder,
     },
-    {
-      id: 'shares',
-      header: 'Options',
-      align: 'right',
-      width: 85,
-      sort: ({ request }) => request.shares,
-      cell: ({ request }) => format.formatNumber(request.shares),
-    },
-    money('gain', 'Gain', ({ estimate }) => estimate.bargainElement),
-    money('federal', 'Federal tax', ({ estimate }) => estimate.federalTax, { hidden: true }),
-    money('state', 'State tax', ({ estimate }) => estimate.stateTax, { hidden: true }),
-    money('tax', 'Tax', ({ estimate }) => estimate.totalTax),
-    money('withheld', 'Withheld', ({ estimate }) => estimate.employerWithholding, { hidden: true }),
-    money('cash', 'Cash required', ({ estimate }) => estimate.cashRequired, { width: 145 }),
+    count('shares', 'Options', 85, ({ request }) => request.shares),
+    money('gain', 'Gain', 135, ({ estimate }) => estimate.bargainElement),
+    money('federal', 'Federal tax', 135, ({ estimate }) => estimate.federalTax, { hidden: true }),
+    money('state', 'State tax', 135, ({ estimate }) => estimate.stateTax, { hidden: true }),
+    money('tax', 'Tax', 135, ({ estimate }) => estimate.totalTax),
+    money('withheld', 'Withheld', 135, ({ estimate }) => estimate.employerWithholding, {
+      hidden: true,
+    }),
+    money('cash', 'Cash required', 145, ({ estimate }) => estimate.cashRequired),
     {
       id: 'status',
       header: 'Status',
       width: 100,
       sort: ({ request }) => request.status,
-      cell: ({ request: { status } }) => (
-        <StatusBadge tone={exerciseStatuses[status]?.tone}>
-          {exerciseStatuses[status]?.label ?? status}
-        </StatusBadge>
-      ),
+      cell: ({ request }) => <StoredStatus status={request.status} words={exerciseStatuses} />,
     },
   ]
 
@@ -111,10 +91,7 @@ export default function TaxEstimatesView() {
         label="Tax estimates"
         columns={columns}
         rows={rows}
-        query={{
-          error: query.error ?? grants.query.error,
-          refetch: () => Promise.all([query.refetch(), grants.query.refetch()]),
-        }}
+        query={joinQueries([query, grants.query])}
         fill
         rowId={({ request }) => request.id}
         onOpen={setOpened}
@@ -128,7 +105,7 @@ export default function TaxEstimatesView() {
       />
       <Sheet
         open={opened !== undefined}
-        onOpenChange={(open) => !open && setOpened(undefined)}
+        onOpenChange={() => setOpened(undefined)}
         title={opened?.grant.recipient_name}
         description={opened && `Exercise of ${format.formatNumber(opened.request.shares)} options`}
       >

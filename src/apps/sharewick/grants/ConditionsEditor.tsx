@@ -7,26 +7,10 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { GrantCondition } from '#lib/notes/grantTerms.ts'
-import { clamp, toNumber } from '#lib/number.ts'
+import { clamp, numberText, toNumber } from '#lib/number.ts'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
-import { conditionCoverage } from './grantDraft.ts'
-
-const statuses: { value: GrantCondition['status']; label: string }[] = [
-  { value: 'pending', label: 'Open' },
-  { value: 'met', label: 'Met' },
-  { value: 'missed', label: 'Missed' },
-  { value: 'waived', label: 'Waived' },
-]
-
-export const conditionLabel = (status: GrantCondition['status']) =>
-  statuses.find(({ value }) => value === status)?.label
-
-export const newCondition = (change: Partial<GrantCondition> = {}): GrantCondition => ({
-  id: crypto.randomUUID(),
-  label: '',
-  status: 'pending',
-  ...change,
-})
+import { optionsOf } from '../parts/optionsOf.ts'
+import { conditionCoverage, conditionStatuses, newCondition } from './conditions.ts'
 
 interface ConditionsEditorProps {
   conditions: GrantCondition[] | undefined
@@ -62,7 +46,7 @@ export function ConditionsEditor({ conditions = [], onChange }: ConditionsEditor
             noFormat
             suffix="%"
             className="w-20"
-            value={condition.sharesPct?.toString() ?? ''}
+            value={numberText(condition.sharesPct)}
             onChange={(text) =>
               change(condition.id, {
                 sharesPct: text ? clamp(toNumber(text), 0, 100) : undefined,
@@ -72,7 +56,7 @@ export function ConditionsEditor({ conditions = [], onChange }: ConditionsEditor
           <Select
             aria-label="Status"
             className="w-28"
-            options={statuses}
+            options={optionsOf(conditionStatuses)}
             value={condition.status}
             onValueChange={(status) => decide(condition, status)}
           />

@@ -1,40 +1,19 @@
 import { useMemo } from 'react'
-import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { Column } from '#core/ui/DataTable.tsx'
 import type { Day } from '#lib/day.ts'
-import { grantTypeOf, isClosed, stockAwardTypes } from '#lib/grants/grant.ts'
+import { grantTypeOf, isClosed, isStockAward } from '#lib/grants/grant.ts'
 import { grantVesting, nextVestEvent } from '#lib/grants/vesting.ts'
-import { useEquity } from '../frame/EquityProvider.tsx'
-import { useFigures } from '../parts/useFigures.ts'
-import { grantStatuses, grantTypes } from './grantWords.ts'
+import { useColumns } from '../parts/useColumns.ts'
+import { GrantStatus, statusOf } from './GrantStatus.tsx'
+import { grantTypes } from './grantWords.ts'
 import type { TermedGrant } from './useGrantBook.ts'
 
-/** What has come of a grant, not only what was last written down. */
-function statusOf(grant: TermedGrant, today: Day): string {
-  const { status, termination_date: left } = grant
-  if (status === 'canceled') return 'cancelled'
-  if (isClosed(grant) || status === 'exercised') return status
-  if (left && left <= today) return 'terminated'
-  const isRunning = status === 'accepted' || status === 'vesting'
-  return isRunning && grantVesting(grant, today).fullyVested ? 'fully_vested' : status
-}
-
-export function GrantStatus({ grant, today }: { grant: TermedGrant; today: Day }) {
-  if (grant.archived_at) return <Badge tone="outline">Archived</Badge>
-  const status = statusOf(grant, today)
-  const known = grantStatuses[status]
-  return <StatusBadge tone={known?.tone}>{known?.label ?? status}</StatusBadge>
-}
-
 export function useGrantColumns(today: Day): Column<TermedGrant>[] {
-  const { format } = useEquity()
-  const { formatPrice } = useFigures()
+  const { count, price, day } = useColumns()
   return useMemo(() => {
     const vestedOf = (grant: TermedGrant) => grantVesting(grant, today).vestedShares
-    const sum = (rows: readonly TermedGrant[], of: (grant: TermedGrant) => number) =>
-      format.formatNumber(rows.reduce((total, row) => total + of(row), 0))
     return [
       {
         id: 'recipient',
@@ -65,24 +44,8 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
         sort: (grant) => statusOf(grant, today),
         cell: (grant) => <GrantStatus grant={grant} today={today} />,
       },
-      {
-        id: 'granted',
-        header: 'Granted',
-        align: 'right',
-        width: 100,
-        sort: (grant) => grant.shares_granted,
-        cell: (grant) => format.formatNumber(grant.shares_granted),
-        total: (rows) => sum(rows, (grant) => grant.shares_granted),
-      },
-      {
-        id: 'vested',
-        header: 'Vested',
-        align: 'right',
-        width: 92,
-        sort: vestedOf,
-        cell: (grant) => format.formatNumber(vestedOf(grant)),
-        total: (rows) => sum(rows, vestedOf),
-      },
+      count('granted', 'Granted', 100, (grant) => grant.shares_granted, { summed: true }),
+      count('vested', 'Vested', 92, vestedOf, { summed: true }),
       {
         id: 'progress',
         header: 'Progress',
@@ -103,42 +66,13 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
           )
         },
       },
-      {
-        id: 'next',
-        header: 'Next vest',
-        width: 108,
-        sort: (grant) => nextVestEvent(grant, today)?.date,
-        cell: (grant) => {
-          const next = nextVestEvent(grant, today)
-          return next && format.formatDate(next.date)
-        },
-      },
-      {
-        id: 'strike',
-        header: 'Strike',
-        align: 'right',
-        width: 100,
-        sort: (grant) => grant.strike_price,
-        cell: (grant) =>
-          stockAwardTypes.includes(grantTypeOf(grant)) ? '' : formatPrice(grant.strike_price),
-      },
-      {
-        id: 'date',
-        header: 'Date',
-        width: 108,
-        sort: (grant) => grant.grant_date,
-        cell: (grant) => format.formatDate(grant.grant_date),
-      },
-      {
-        id: 'exercised',
-        header: 'Exercised',
-        align: 'right',
-        width: 110,
+      day('next', 'Next vest', 108, (grant) => nextVestEvent(grant, today)?.date),
+      price('strike', 'Strike', 100, (grant) => (isStockAward(grant) ? null : grant.strike_price)),
+      day('date', 'Date', 108, (grant) => grant.grant_date),
+      count('exercised', 'Exercised', 110, (grant) => grant.shares_exercised, {
+        summed: true,
         hidden: true,
-        sort: (grant) => grant.shares_exercised,
-        cell: (grant) => format.formatNumber(grant.shares_exercised),
-        total: (rows) => sum(rows, (grant) => grant.shares_exercised),
-      },
+      }),
     ]
-  }, [format, formatPrice, today])
+  }, [count, price, day, today])
 }

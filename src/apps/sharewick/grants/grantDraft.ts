@@ -5,9 +5,8 @@ import { editedGrant, type GrantForm, grantFormProblems } from '#lib/grants/edit
 import { stockAwardTypes } from '#lib/grants/grant.ts'
 import { priceProblem } from '#lib/grants/newGrants.ts'
 import { type GrantNotes, readGrantNotes, writeGrantNotes } from '#lib/notes/grantNotes.ts'
-import type { GrantCondition } from '#lib/notes/grantTerms.ts'
-import { toNumber } from '#lib/number.ts'
-import type { ExtractionResult } from '../frame/extraction/extractionResult.ts'
+import { numberText, toNumber } from '#lib/number.ts'
+import type { ExtractionResult } from '../extraction/extractionResult.ts'
 import type { OptionGrant } from '../records/grants.ts'
 import { grantStatuses, vestingSchedules } from './grantWords.ts'
 
@@ -16,8 +15,6 @@ export interface GrantDraft extends GrantForm {
   terminationDate: Day | null
   notes: GrantNotes
 }
-
-const textOf = (value: number | null | undefined) => value?.toString() ?? ''
 
 export const newDraft = (grantType = 'iso'): GrantDraft => ({
   recipientName: '',
@@ -45,20 +42,20 @@ export const draftOf = (grant: OptionGrant): GrantDraft => ({
   recipientName: grant.recipient_name,
   recipientEmail: grant.recipient_email ?? '',
   grantDate: grant.grant_date,
-  sharesGranted: textOf(grant.shares_granted),
-  strikePrice: textOf(grant.strike_price),
-  currentFmv: textOf(grant.current_fmv),
-  grantDateFmv: textOf(grant.grant_date_fmv),
+  sharesGranted: numberText(grant.shares_granted),
+  strikePrice: numberText(grant.strike_price),
+  currentFmv: numberText(grant.current_fmv),
+  grantDateFmv: numberText(grant.grant_date_fmv),
   status: grant.status === 'canceled' ? 'cancelled' : grant.status,
-  vestingPeriodMonths: textOf(grant.vesting_period_months),
-  cliffMonths: textOf(grant.cliff_months),
+  vestingPeriodMonths: numberText(grant.vesting_period_months),
+  cliffMonths: numberText(grant.cliff_months),
   vestingSchedule: grant.vesting_schedule ?? 'monthly',
-  exerciseWindowDays: textOf(grant.exercise_window_days),
+  exerciseWindowDays: numberText(grant.exercise_window_days),
   grantType: grant.grant_type ?? 'nso',
-  singleTriggerPct: textOf(grant.single_trigger_pct || null),
-  doubleTriggerPct: textOf(grant.double_trigger_pct || null),
+  singleTriggerPct: numberText(grant.single_trigger_pct || null),
+  doubleTriggerPct: numberText(grant.double_trigger_pct || null),
   earlyExerciseAllowed: grant.early_exercise_allowed,
-  pttWindowDaysOverride: textOf(grant.ptt_window_days_override),
+  pttWindowDaysOverride: numberText(grant.ptt_window_days_override),
   terminationDate: grant.termination_date,
   notes: readGrantNotes(grant.notes),
 })
@@ -132,21 +129,4 @@ export function fillGrantDraft(
   if (schedule in vestingSchedules) taken.vestingSchedule = schedule
   if (grant.exercise_window_days) taken.exerciseWindowDays = String(grant.exercise_window_days)
   return taken
-}
-
-/** How much of a grant its conditions cover; nothing when none names a part. */
-export function conditionCoverage(
-  conditions: Pick<GrantCondition, 'sharesPct'>[] = [],
-): { text: string; isTooMuch: boolean } | undefined {
-  const parts = conditions.flatMap(({ sharesPct }) => sharesPct ?? [])
-  if (parts.length === 0) return undefined
-  const sum = Number(parts.reduce((total, part) => total + part, 0).toPrecision(12))
-  if (sum > 100) {
-    return {
-      text: `Condition percentages add up to ${sum}% — more than the whole grant.`,
-      isTooMuch: true,
-    }
-  }
-  const rest = sum < 100 ? '; the rest follows the time schedule' : ''
-  return { text: `Conditions cover ${sum}% of the grant${rest}.`, isTooMuch: false }
 }

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -8,29 +7,29 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { weightedAverageBases } from '#lib/equity/antiDilution.ts'
 import { isPool } from '#lib/equity/fullyDiluted.ts'
 import { toNumber } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
-import { useCapTable } from '../captable/useCapTable.ts'
 import { AntiDilutionTable } from '../classes/AntiDilutionTable.tsx'
+import type { ExtractionResult } from '../extraction/extractionResult.ts'
 import { QuickFillFromDocument } from '../extraction/QuickFillFromDocument.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import type { ExtractionResult } from '../frame/extraction/extractionResult.ts'
-import { roundStatuses } from '../parts/roundStatuses.ts'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
-import { type FundingRound, useRounds } from '../records/rounds.ts'
+import { useCapTable } from '../parts/useCapTable.ts'
+import { useFields } from '../parts/useFields.ts'
+import { type FundingRound, roundRecords } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import {
   fillRoundForm,
   formOfRound,
   newPool,
   postMoneyOf,
-  type RoundForm,
   readRoundForm,
   roundStatusOptions,
 } from './roundForm.ts'
+import { roundStatuses } from './roundStatuses.ts'
 
 interface RoundDialogProps {
   /** None plans a new round. */
@@ -40,12 +39,9 @@ interface RoundDialogProps {
 
 /** The terms of a round, typed or taken from its term sheet. */
 export function RoundDialog({ round, onClose }: RoundDialogProps) {
-  const { companyId, settings, format } = useEquity()
-  const { addRound, updateRound } = useRounds(companyId)
+  const { companyId, format } = useEquity()
   const { shareClasses } = useShareClasses(companyId)
-  const [form, setForm] = useState(() => formOfRound(round))
-  const set = (change: Partial<RoundForm>) => setForm((before) => ({ ...before, ...change }))
-  const currency = currencySymbolFor(settings.currency)
+  const [form, set] = useFields(() => formOfRound(round))
   const isClosed = round?.status === 'closed'
   const statuses = isClosed ? ['closed'] : roundStatusOptions(!round)
   const { data: capital } = useCapTable()
@@ -59,7 +55,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
       return
     }
     const filled = fillRoundForm(form, extracted, round)
-    setForm(filled.form)
+    set(filled.form)
     if (filled.count === 0) toast.warning('No new fields detected.')
     else toast.success(`Filled ${plural(filled.count, 'field')} from the document.`)
   }
@@ -67,8 +63,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
   const save = async () => {
     const values = readRoundForm(form, round)
     if (!values.name) return { name: 'Every round has a name.' }
-    if (round) await updateRound({ id: round.id, ...values })
-    else await addRound({ company_id: companyId, ...values })
+    await roundRecords.save(round, { company_id: companyId, ...values })
   }
 
   return (
@@ -118,9 +113,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
         onValueChange={(type) => set({ type })}
       />
       <Field label="Amount raised" name="raised_amount">
-        <NumericInput
-          step="any"
-          prefix={currency}
+        <MoneyInput
           value={form.raised_amount}
           onChange={(raised_amount) => set({ raised_amount })}
         />
@@ -135,9 +128,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
             label="Pre-money valuation"
             name="pre_money_valuation"
           >
-            <NumericInput
-              step="any"
-              prefix={currency}
+            <MoneyInput
               value={form.pre_money_valuation}
               onChange={(pre_money_valuation) => set({ pre_money_valuation })}
             />
@@ -147,9 +138,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
             label="Post-money valuation"
             name="post_money_valuation"
           >
-            <NumericInput
-              step="any"
-              prefix={currency}
+            <MoneyInput
               placeholder={postMoney > 0 ? format.formatNumber(postMoney) : undefined}
               value={form.post_money_valuation}
               onChange={(post_money_valuation) => set({ post_money_valuation })}
@@ -161,9 +150,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
             name="price_per_share"
             help="Worked out when the round closes, unless it is agreed."
           >
-            <NumericInput
-              step="any"
-              prefix={currency}
+            <MoneyInput
               value={form.price_per_share}
               onChange={(price_per_share) => set({ price_per_share })}
             />
@@ -187,9 +174,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
       ) : (
         <>
           <TermField term="valuation_cap" label="Valuation cap" name="valuation_cap">
-            <NumericInput
-              step="any"
-              prefix={currency}
+            <MoneyInput
               value={form.valuation_cap}
               onChange={(valuation_cap) => set({ valuation_cap })}
             />

@@ -1,25 +1,24 @@
-import { Archive, ArchiveRestore, FileSignature, Pencil, Plus, Trash2 } from 'lucide-react'
-import { useMemo, useState } from 'react'
-import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
+import { FileSignature, Pencil, Plus } from 'lucide-react'
+import { useState } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
-import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
-import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
-import { estimateSafeConversions, isOutstanding } from '#lib/equity/conversion.ts'
-import { useCapTable } from '../captable/useCapTable.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
 import { SafeDialog } from './SafeDialog.tsx'
-import { instrumentLabel, safeStatuses, safeTerms } from './safeWords.ts'
+import { useSafeColumns } from './safeColumns.tsx'
+import { instrumentLabel } from './safeWords.ts'
 
+/** The SAFEs and notes of the company, and what each turns into. */
 export default function SafeRegister() {
-  const { companyId, canEdit, format } = useEquity()
+  const { companyId, canEdit } = useEquity()
   const { allSafes, query, archiveSAFE, restoreSAFE, deleteSAFE } = useSafes(companyId)
-  const { data: capital } = useCapTable()
+  const columns = useSafeColumns(allSafes)
   const [search, setSearch] = useState('')
   const [edited, setEdited] = useState<SafeInstrument | 'new'>()
 
@@ -33,92 +32,6 @@ export default function SafeRegister() {
   }
   useCommands([add])
 
-  const sharesBefore = capital?.table.fullyDilutedShares ?? 0
-  const columns = useMemo<Column<SafeInstrument>[]>(() => {
-    const estimate = estimateSafeConversions(allSafes, sharesBefore)
-    const estimated = new Map(estimate.allocations.map(({ safe, shares }) => [safe.id, shares]))
-    const sharesOf = (safe: SafeInstrument) => safe.converted_shares ?? estimated.get(safe.id)
-    return [
-      {
-        id: 'investor',
-        header: 'Investor',
-        sort: (safe) => safe.investor_name,
-        cell: (safe) => (
-          <span
-            className={cn('font-medium', safe.archived_at && 'text-muted-foreground line-through')}
-          >
-            {safe.investor_name}
-          </span>
-        ),
-        total: () => 'Outstanding',
-      },
-      { id: 'type', header: 'Type', width: 70, sort: instrumentLabel, cell: instrumentLabel },
-      {
-        id: 'status',
-        header: 'Status',
-        width: 120,
-        sort: (safe) => safe.status,
-        cell: (safe) => {
-          if (safe.archived_at) return <Badge tone="outline">Archived</Badge>
-          const status = safeStatuses[safe.status]
-          return <StatusBadge tone={status?.tone}>{status?.label ?? safe.status}</StatusBadge>
-        },
-      },
-      {
-        id: 'amount',
-        header: 'Amount',
-        align: 'right',
-        width: 160,
-        sort: (safe) => safe.investment_amount,
-        cell: (safe) => format.formatCurrency(safe.investment_amount),
-        total: (rows) =>
-          format.formatCurrency(
-            rows.filter(isOutstanding).reduce((sum, safe) => sum + safe.investment_amount, 0),
-          ),
-      },
-      {
-        id: 'shares',
-        header: 'Turns into',
-        align: 'right',
-        width: 115,
-        sort: sharesOf,
-        cell: (safe) => {
-          const shares = sharesOf(safe)
-          if (shares === undefined) return '—'
-          const isEstimate = safe.converted_shares === null
-          return (
-            <span title={isEstimate ? 'At its cap, with today’s shares' : 'Converted'}>
-              {isEstimate && '≈ '}
-              {format.formatNumber(shares)}
-            </span>
-          )
-        },
-      },
-      {
-        id: 'terms',
-        header: 'Terms',
-        width: 280,
-        sort: (safe) => safe.valuation_cap,
-        cell: (safe) => safeTerms(safe, format.formatCurrency),
-      },
-      {
-        id: 'issued',
-        header: 'Issued',
-        width: 110,
-        sort: (safe) => safe.issue_date,
-        cell: (safe) => (safe.issue_date ? format.formatDate(safe.issue_date) : ''),
-      },
-      {
-        id: 'matures',
-        header: 'Matures',
-        width: 110,
-        hidden: true,
-        sort: (safe) => safe.maturity_date,
-        cell: (safe) => (safe.maturity_date ? format.formatDate(safe.maturity_date) : ''),
-      },
-    ]
-  }, [allSafes, sharesBefore, format])
-
   const commandsOf = (safe: SafeInstrument): Command[] => [
     {
       id: `safe.edit.${safe.id}`,
@@ -127,40 +40,24 @@ export default function SafeRegister() {
       available: canEdit && !safe.archived_at,
       run: () => setEdited(safe),
     },
-    safe.archived_at
-      ? {
-          id: `safe.restore.${safe.id}`,
-          label: 'Restore',
-          icon: ArchiveRestore,
-          available: canEdit,
-          run: () => restoreSAFE(safe.id),
-        }
-      : {
-          id: `safe.archive.${safe.id}`,
-          label: 'Archive',
-          icon: Archive,
-          available: canEdit,
-          run: () => archiveSAFE(safe.id),
-        },
-    {
+    archiveCommand({
+      kind: 'safe',
+      record: safe,
+      available: canEdit,
+      archive: archiveSAFE,
+      restore: restoreSAFE,
+    }),
+    deleteCommand({
       id: `safe.delete.${safe.id}`,
       // Shares in the cap table came from a converted one.
       label: safe.status === 'converted' ? 'Converted ones stay' : 'Delete',
-      icon: Trash2,
-      destructive: true,
       available: canEdit && safe.status !== 'converted',
-      run: async () => {
-        const title = `Delete the ${instrumentLabel(safe)} of ${safe.investor_name}?`
-        if (await confirm({ title, confirmLabel: 'Delete', destructive: true }))
-          await deleteSAFE(safe.id)
-      },
-    },
+      title: `Delete the ${instrumentLabel(safe)} of ${safe.investor_name}?`,
+      remove: () => deleteSAFE(safe.id),
+    }),
   ]
 
-  const wanted = search.trim().toLowerCase()
-  const rows = query.data?.filter(({ investor_name }) =>
-    investor_name.toLowerCase().includes(wanted),
-  )
+  const rows = query.data?.filter((safe) => matchesSearch(search, [safe.investor_name]))
 
   return (
     <>
@@ -178,7 +75,7 @@ export default function SafeRegister() {
         rowCommands={canEdit ? commandsOf : undefined}
         fill
         empty={
-          wanted ? (
+          allSafes.length > 0 ? (
             <EmptyState icon={FileSignature} title="No investor of this name" />
           ) : (
             <EmptyState

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -6,13 +5,14 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { changesOf } from '#lib/changes.ts'
-import { currencySymbolFor } from '#lib/currency.ts'
+import { composeStakeholderNotes, parseProfileBlock } from '#lib/notes/stakeholderProfile.ts'
+import { numberText } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { composeStakeholderNotes, parseProfileBlock } from '../frame/notes/stakeholderProfile.ts'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
-import { type Shareholder, useShareholders } from '../records/shareholders.ts'
-import { holderTypeOptions, roleOptions } from './holderTypeOptions.ts'
+import { type Shareholder, shareholderRecords } from '../records/shareholders.ts'
+import { holderTypeOptions, roleOptions, shareClassOptions } from './holderOptions.ts'
 
 const kinds = [
   { value: 'individual', label: 'Person' },
@@ -27,7 +27,7 @@ function formOf(holder?: Shareholder) {
     type: holder?.type ?? 'founder',
     shares: holder ? String(holder.shares) : '',
     share_class_id: holder?.share_class_id ?? '',
-    invested_amount: holder?.invested_amount?.toString() ?? '',
+    invested_amount: numberText(holder?.invested_amount),
     kind:
       profile?.kind ?? (holder?.type === 'entity' ? ('entity' as const) : ('individual' as const)),
     roles: profile?.roles ?? [],
@@ -45,11 +45,9 @@ export function StakeholderDialog({
   holder?: Shareholder
   onClose: () => void
 }) {
-  const { companyId, settings } = useEquity()
-  const { addShareholder, updateShareholder } = useShareholders(companyId)
+  const { companyId } = useEquity()
   const { shareClasses } = useShareClasses(companyId)
-  const [form, setForm] = useState(() => formOf(holder))
-  const set = (change: Partial<typeof form>) => setForm((current) => ({ ...current, ...change }))
+  const [form, set] = useFields(() => formOf(holder))
 
   const save = async () => {
     if (!form.name.trim()) return { name: 'Enter a name.' }
@@ -70,11 +68,7 @@ export function StakeholderDialog({
         hasProfile ? { ...profile, v: 1, kind, roles } : null,
       ),
     }
-    if (!holder) await addShareholder({ company_id: companyId, ...values })
-    else {
-      const changes = changesOf(holder, values)
-      if (changes) await updateShareholder({ ...changes, id: holder.id })
-    }
+    await shareholderRecords.save(holder, { company_id: companyId, ...values })
   }
 
   return (
@@ -107,14 +101,7 @@ export function StakeholderDialog({
       </Field>
       <Field label="Share class" name="share_class_id">
         <Select
-          options={[
-            { value: '', label: 'Unassigned' },
-            ...shareClasses
-              .filter(
-                (shareClass) => !shareClass.archived_at || shareClass.id === form.share_class_id,
-              )
-              .map(({ id, name }) => ({ value: id, label: name })),
-          ]}
+          options={shareClassOptions(shareClasses, form.share_class_id)}
           value={form.share_class_id}
           onValueChange={(share_class_id) => set({ share_class_id })}
         />
@@ -127,9 +114,7 @@ export function StakeholderDialog({
         <NumericInput value={form.shares} onChange={(shares) => set({ shares })} />
       </Field>
       <Field label="Invested" name="invested_amount" optional>
-        <NumericInput
-          step="0.01"
-          prefix={currencySymbolFor(settings.currency)}
+        <MoneyInput
           value={form.invested_amount}
           onChange={(invested_amount) => set({ invested_amount })}
         />

@@ -1,95 +1,58 @@
-import {
-  Archive,
-  ArchiveRestore,
-  ArrowLeftRight,
-  Download,
-  Layers,
-  Pencil,
-  Plus,
-  Tag,
-  Trash2,
-  Users,
-} from 'lucide-react'
+import { ArrowLeftRight, Download, Layers, Pencil, Plus, Tag, Users } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
-import { Badge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
-import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
-import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { type HolderSegment, holderSegments } from '#lib/equity/holders.ts'
 import { shareholdersCsv } from '#lib/equity/tableExports.ts'
-import { plural } from '#lib/text.ts'
+import { sum, toNumber } from '#lib/number.ts'
+import { matchesSearch, plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { parseProfileBlock } from '../frame/notes/stakeholderProfile.ts'
 import { TransferDialog } from '../history/TransferDialog.tsx'
-import { HolderTypeBadge } from '../parts/HolderTypeBadge.tsx'
-import { useFigures } from '../parts/useFigures.ts'
+import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
 import { BulkChangeDialog, type BulkField } from './BulkChangeDialog.tsx'
 import { StakeholderDialog } from './StakeholderDialog.tsx'
-
-type Filter = HolderSegment | 'all' | 'archived'
-
-const filters: { value: Filter; label: string }[] = [
-  { value: 'all', label: 'Everyone' },
-  { value: 'shareholders', label: 'Shareholders' },
-  { value: 'founders', label: 'Founders' },
-  { value: 'investors', label: 'Investors' },
-  { value: 'employees', label: 'Employees' },
-  { value: 'advisors', label: 'Advisors' },
-  { value: 'board', label: 'Board' },
-  { value: 'entities', label: 'Organisations' },
-  { value: 'archived', label: 'Archived' },
-]
-
-function matches(holder: Shareholder, filter: Filter): boolean {
-  if (filter === 'archived') return Boolean(holder.archived_at)
-  if (holder.archived_at) return false
-  if (filter === 'all') return true
-  return holderSegments(holder, parseProfileBlock(holder.notes).profile ?? undefined).has(filter)
-}
+import { useStakeholderColumns } from './stakeholderColumns.tsx'
+import { fitsFilter, type StakeholderFilter, stakeholderFilters } from './stakeholderFilters.ts'
 
 export default function StakeholderList() {
-  const { companyId, canEdit, format } = useEquity()
-  const { formatPercent } = useFigures()
+  const { companyId, canEdit } = useEquity()
   const { shareholders, query, archiveShareholder, restoreShareholder, deleteShareholder } =
     useShareholders(companyId)
   const { shareClasses } = useShareClasses(companyId)
-  const [filter, setFilter] = useState<Filter>('all')
+  const [filter, setFilter] = useState<StakeholderFilter>('all')
   const [search, setSearch] = useState('')
   const [edited, setEdited] = useState<Shareholder | 'new'>()
   const [seller, setSeller] = useState<Shareholder>()
   const [bulk, setBulk] = useState<{ field: BulkField; shareholders: Shareholder[] }>()
 
   const issued = useMemo(
-    () => shareholders.reduce((sum, holder) => (holder.archived_at ? sum : sum + holder.shares), 0),
+    () => sum(shareholders.map((holder) => (holder.archived_at ? 0 : holder.shares))),
     [shareholders],
   )
-  const ownershipOf = (holder: Pick<Shareholder, 'shares'>) =>
-    issued > 0 ? (holder.shares / issued) * 100 : 0
+  const ownershipOf = ({ shares }: { shares: unknown }) =>
+    issued > 0 ? (toNumber(shares) / issued) * 100 : 0
+  const columns = useStakeholderColumns(ownershipOf)
 
-  const wanted = search.trim().toLowerCase()
   const listed = useMemo(
     () =>
       query.data?.filter(
         (holder) =>
-          matches(holder, filter) &&
-          (!wanted || `${holder.name} ${holder.email ?? ''}`.toLowerCase().includes(wanted)),
+          fitsFilter(holder, filter) && matchesSearch(search, [holder.name, holder.email]),
       ),
-    [query.data, filter, wanted],
+    [query.data, filter, search],
   )
 
   const exportRows = (rows: readonly Shareholder[]) => {
     if (rows.length === 0) return
-    const csv = shareholdersCsv(rows, shareClasses, (holder) => ownershipOf(holder as Shareholder))
+    const csv = shareholdersCsv(rows, shareClasses, ownershipOf)
     saveTextFile(`shareholders-${new Date().toISOString().slice(0, 10)}.csv`, csv)
     toast.success(`Exported ${plural(rows.length, 'stakeholder')}`)
   }
@@ -110,77 +73,6 @@ export default function StakeholderList() {
   }
   useCommands([add, exportAll])
 
-  const classNames = useMemo(
-    () => new Map(shareClasses.map(({ id, name }) => [id, name])),
-    [shareClasses],
-  )
-  const money = (amount: number | null) => (amount ? format.formatCurrency(amount) : '')
-  const columns: Column<Shareholder>[] = [
-    {
-      id: 'name',
-      header: 'Name',
-      sort: (holder) => holder.name,
-      cell: (holder) => (
-        <span
-          className={cn('font-medium', holder.archived_at && 'text-muted-foreground line-through')}
-        >
-          {holder.name}
-        </span>
-      ),
-    },
-    {
-      id: 'type',
-      header: 'Type',
-      width: 96,
-      sort: (holder) => holder.type,
-      cell: (holder) =>
-        holder.archived_at ? (
-          <Badge tone="outline">Archived</Badge>
-        ) : (
-          <HolderTypeBadge type={holder.type} />
-        ),
-    },
-    {
-      id: 'class',
-      header: 'Share class',
-      width: 150,
-      sort: (holder) => classNames.get(holder.share_class_id ?? ''),
-      cell: (holder) => classNames.get(holder.share_class_id ?? ''),
-    },
-    {
-      id: 'shares',
-      header: 'Shares',
-      align: 'right',
-      width: 120,
-      sort: (holder) => holder.shares,
-      cell: (holder) => format.formatNumber(holder.shares),
-      total: (rows) => format.formatNumber(rows.reduce((sum, holder) => sum + holder.shares, 0)),
-    },
-    {
-      id: 'ownership',
-      header: 'Ownership',
-      align: 'right',
-      width: 110,
-      sort: (holder) => holder.shares,
-      cell: (holder) => (holder.archived_at ? '' : formatPercent(ownershipOf(holder))),
-    },
-    {
-      id: 'invested',
-      header: 'Invested',
-      align: 'right',
-      width: 140,
-      sort: (holder) => holder.invested_amount,
-      cell: (holder) => money(holder.invested_amount),
-      total: (rows) => money(rows.reduce((sum, holder) => sum + (holder.invested_amount ?? 0), 0)),
-    },
-    {
-      id: 'email',
-      header: 'E-mail',
-      sort: (holder) => holder.email,
-      cell: (holder) => holder.email,
-    },
-  ]
-
   const commandsOf = (holder: Shareholder): Command[] => [
     {
       id: `shareholder.edit.${holder.id}`,
@@ -196,31 +88,20 @@ export default function StakeholderList() {
       available: canEdit && !holder.archived_at && holder.shares > 0,
       run: () => setSeller(holder),
     },
-    {
-      id: `shareholder.archive.${holder.id}`,
-      label: holder.archived_at ? 'Restore' : 'Archive',
-      icon: holder.archived_at ? ArchiveRestore : Archive,
+    archiveCommand({
+      kind: 'shareholder',
+      record: holder,
       available: canEdit,
-      run: () =>
-        holder.archived_at ? restoreShareholder(holder.id) : archiveShareholder(holder.id),
-    },
-    {
+      archive: archiveShareholder,
+      restore: restoreShareholder,
+    }),
+    deleteCommand({
       id: `shareholder.delete.${holder.id}`,
-      label: 'Delete',
-      icon: Trash2,
-      destructive: true,
       available: canEdit,
-      run: async () => {
-        const agreed = await confirm({
-          title: `Delete ${holder.name}?`,
-          description:
-            'Their shares leave the cap table. To keep the history, archive them instead.',
-          confirmLabel: 'Delete',
-          destructive: true,
-        })
-        if (agreed) await deleteShareholder(holder.id)
-      },
-    },
+      title: `Delete ${holder.name}?`,
+      description: 'Their shares leave the cap table. To keep the history, archive them instead.',
+      remove: () => deleteShareholder(holder.id),
+    }),
   ]
 
   const bulkChangesOf = (rows: Shareholder[]): Command[] => [
@@ -247,13 +128,13 @@ export default function StakeholderList() {
     },
   ]
 
-  const isFiltered = filter !== 'all' || wanted !== ''
+  const isFiltered = filter !== 'all' || search.trim() !== ''
   return (
     <>
       <Toolbar>
         <SearchField label="Search stakeholders" value={search} onValueChange={setSearch} />
         <Select
-          options={filters}
+          options={stakeholderFilters}
           value={filter}
           onValueChange={setFilter}
           className="w-40"

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -6,15 +5,17 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { changesOf } from '#lib/changes.ts'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { readWarrantForm, type WarrantForm } from '#lib/equity/warrants.ts'
+import { numberText } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
+import { optionsOf } from '../parts/optionsOf.ts'
+import { useFields } from '../parts/useFields.ts'
 import { useRounds } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { useShareholders } from '../records/shareholders.ts'
-import { useWarrants, type Warrant } from '../records/warrants.ts'
+import { type Warrant, warrantRecords } from '../records/warrants.ts'
 import { exerciseTypes, warrantStatuses } from './warrantStatuses.ts'
 
 const formOf = (warrant?: Warrant): WarrantForm => ({
@@ -30,7 +31,7 @@ const formOf = (warrant?: Warrant): WarrantForm => ({
   exercise_type: warrant?.exercise_type ?? 'cash',
   status: warrant?.status ?? 'outstanding',
   shares_exercised: warrant ? String(warrant.shares_exercised) : '',
-  warrant_coverage_percent: warrant?.warrant_coverage_percent?.toString() ?? '',
+  warrant_coverage_percent: numberText(warrant?.warrant_coverage_percent),
   notes: warrant?.notes ?? '',
 })
 
@@ -42,22 +43,16 @@ const named = (rows: { id: string; name: string }[]) => [
 
 /** Adds a warrant, or changes the one given. What was typed stays until it is saved. */
 export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose: () => void }) {
-  const { companyId, settings } = useEquity()
-  const { addWarrant, updateWarrant } = useWarrants(companyId)
+  const { companyId } = useEquity()
   const { shareClasses } = useShareClasses(companyId)
   const { shareholders } = useShareholders(companyId)
   const { rounds } = useRounds(companyId)
-  const [form, setForm] = useState(() => formOf(warrant))
-  const set = (change: Partial<WarrantForm>) => setForm((current) => ({ ...current, ...change }))
+  const [form, set] = useFields(() => formOf(warrant))
 
   const save = async () => {
     const { values, problem } = readWarrantForm(form, new Date().toISOString(), warrant)
     if (!values) throw new Error(problem)
-    if (!warrant) await addWarrant({ company_id: companyId, ...values })
-    else {
-      const changes = changesOf(warrant, values)
-      if (changes) await updateWarrant({ ...changes, id: warrant.id })
-    }
+    await warrantRecords.save(warrant, { company_id: companyId, ...values })
   }
 
   return (
@@ -85,10 +80,8 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
         <NumericInput required value={form.shares} onChange={(shares) => set({ shares })} />
       </Field>
       <Field label="Strike price" name="strike_price">
-        <NumericInput
+        <MoneyInput
           required
-          step="0.0001"
-          prefix={currencySymbolFor(settings.currency)}
           value={form.strike_price}
           onChange={(strike_price) => set({ strike_price })}
         />
@@ -172,10 +165,7 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
         help="Follows the exercised shares unless expired or cancelled."
       >
         <Select
-          options={Object.entries(warrantStatuses).map(([value, { label }]) => ({
-            value,
-            label,
-          }))}
+          options={optionsOf(warrantStatuses)}
           value={form.status}
           onValueChange={(status) => set({ status })}
         />

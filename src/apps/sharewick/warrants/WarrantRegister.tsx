@@ -1,37 +1,27 @@
-import {
-  Archive,
-  ArchiveRestore,
-  CircleCheck,
-  Pencil,
-  Plus,
-  ScrollText,
-  Trash2,
-} from 'lucide-react'
+import { CircleCheck, Pencil, Plus, ScrollText } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
-import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { useRounds } from '../records/rounds.ts'
-import { useShareClasses } from '../records/shareClasses.ts'
-import { useShareholders } from '../records/shareholders.ts'
+import { RecordName } from '../parts/RecordName.tsx'
+import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
+import { StoredStatus } from '../parts/StoredStatus.tsx'
+import { useColumns } from '../parts/useColumns.ts'
+import { useNames } from '../parts/useNames.ts'
 import { useWarrants, type Warrant } from '../records/warrants.ts'
 import { WarrantDialog } from './WarrantDialog.tsx'
 import { WarrantExerciseDialog } from './WarrantExerciseDialog.tsx'
 import { exerciseTypes, remaining, warrantStatuses } from './warrantStatuses.ts'
 
 export default function WarrantRegister() {
-  const { companyId, canEdit, format } = useEquity()
+  const { companyId, canEdit } = useEquity()
+  const { count, money, day } = useColumns()
   const { query, archiveWarrant, restoreWarrant, deleteWarrant } = useWarrants(companyId)
-  const { shareClasses } = useShareClasses(companyId)
-  const { shareholders } = useShareholders(companyId)
-  const { rounds } = useRounds(companyId)
+  const { nameOf } = useNames()
   const [edited, setEdited] = useState<Warrant | 'new'>()
   const [exercised, setExercised] = useState<Warrant>()
 
@@ -45,24 +35,13 @@ export default function WarrantRegister() {
   useCommands([add])
 
   const columns = useMemo<Column<Warrant>[]>(() => {
-    const names = new Map(
-      [...shareClasses, ...shareholders, ...rounds].map(({ id, name }) => [id, name]),
-    )
-    const nameOf = (id: string | null) => names.get(id ?? '') ?? ''
     return [
       {
         id: 'holder',
         header: 'Holder',
         sort: (warrant) => warrant.holder_name,
-        cell: (warrant) => (
-          <span
-            className={cn(
-              'font-medium',
-              warrant.archived_at && 'text-muted-foreground line-through',
-            )}
-          >
-            {warrant.holder_name}
-          </span>
+        cell: ({ holder_name, archived_at }) => (
+          <RecordName name={holder_name} archived_at={archived_at} />
         ),
       },
       {
@@ -70,56 +49,20 @@ export default function WarrantRegister() {
         header: 'Status',
         width: 150,
         sort: (warrant) => warrant.status,
-        cell: (warrant) => {
-          if (warrant.archived_at) return <Badge tone="outline">Archived</Badge>
-          const status = warrantStatuses[warrant.status]
-          return <StatusBadge tone={status?.tone}>{status?.label ?? warrant.status}</StatusBadge>
-        },
+        cell: ({ status, archived_at }) => (
+          <StoredStatus status={status} words={warrantStatuses} archived={archived_at !== null} />
+        ),
       },
       {
         id: 'class',
         header: 'Share class',
         cell: (warrant) => nameOf(warrant.share_class_id),
       },
-      {
-        id: 'shares',
-        header: 'Shares',
-        align: 'right',
-        width: 120,
-        sort: (warrant) => warrant.shares,
-        cell: (warrant) => format.formatNumber(warrant.shares),
-      },
-      {
-        id: 'remaining',
-        header: 'Remaining',
-        align: 'right',
-        width: 120,
-        sort: remaining,
-        cell: (warrant) => format.formatNumber(remaining(warrant)),
-      },
-      {
-        id: 'strike',
-        header: 'Strike price',
-        align: 'right',
-        width: 120,
-        sort: (warrant) => warrant.strike_price,
-        cell: (warrant) => format.formatCurrency(warrant.strike_price),
-      },
-      {
-        id: 'issued',
-        header: 'Issued',
-        width: 110,
-        sort: (warrant) => warrant.issue_date,
-        cell: (warrant) => format.formatDate(warrant.issue_date),
-      },
-      {
-        id: 'expires',
-        header: 'Expires',
-        width: 110,
-        sort: (warrant) => warrant.expiration_date,
-        cell: (warrant) =>
-          warrant.expiration_date ? format.formatDate(warrant.expiration_date) : '',
-      },
+      count('shares', 'Shares', 120, (warrant) => warrant.shares),
+      count('remaining', 'Remaining', 120, remaining),
+      money('strike', 'Strike price', 120, (warrant) => warrant.strike_price),
+      day('issued', 'Issued', 110, (warrant) => warrant.issue_date),
+      day('expires', 'Expires', 110, (warrant) => warrant.expiration_date),
       {
         id: 'exercise',
         header: 'Exercise',
@@ -151,7 +94,7 @@ export default function WarrantRegister() {
         cell: (warrant) => <i title={warrant.notes ?? undefined}>{warrant.notes}</i>,
       },
     ]
-  }, [shareClasses, shareholders, rounds, format])
+  }, [nameOf, count, money, day])
 
   const commandsOf = (warrant: Warrant): Command[] => [
     {
@@ -168,33 +111,21 @@ export default function WarrantRegister() {
       available: canEdit && !warrant.archived_at,
       run: () => setEdited(warrant),
     },
-    warrant.archived_at
-      ? {
-          id: `warrant.restore.${warrant.id}`,
-          label: 'Restore warrant',
-          icon: ArchiveRestore,
-          available: canEdit,
-          run: () => restoreWarrant(warrant.id),
-        }
-      : {
-          id: `warrant.archive.${warrant.id}`,
-          label: 'Archive warrant',
-          icon: Archive,
-          available: canEdit,
-          run: () => archiveWarrant(warrant.id),
-        },
-    {
+    archiveCommand({
+      kind: 'warrant',
+      record: warrant,
+      noun: 'warrant',
+      available: canEdit,
+      archive: archiveWarrant,
+      restore: restoreWarrant,
+    }),
+    deleteCommand({
       id: `warrant.delete.${warrant.id}`,
       label: 'Delete warrant',
-      icon: Trash2,
-      destructive: true,
       available: canEdit,
-      run: async () => {
-        const title = `Delete warrant for ${warrant.holder_name}?`
-        if (await confirm({ title, confirmLabel: 'Delete', destructive: true }))
-          await deleteWarrant(warrant.id)
-      },
-    },
+      title: `Delete warrant for ${warrant.holder_name}?`,
+      remove: () => deleteWarrant(warrant.id),
+    }),
   ]
 
   return (

@@ -2,42 +2,26 @@ import { useQuery } from '@tanstack/react-query'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { write } from '#core/data/write.ts'
-import type { EquityNotification } from '../../records/notifications.ts'
+import { type EquityNotification, markNotices, markRead } from '../../records/notifications.ts'
 import { joinIds } from './companyNames.ts'
 
 const noticesOf = (companyIds: string[]) =>
   tableQuery({
     key: ['sharewick-account-notifications', joinIds(companyIds)],
     tables: ['sharewick_notifications'],
-    enabled: companyIds.length > 0,
-    read: async (signal) =>
-      dataOf(
-        await supabase
-          .from('sharewick_notifications')
-          .select()
-          .in('company_id', companyIds)
-          .eq('is_dismissed', false)
-          .order('triggered_at', { ascending: false })
-          .order('id')
-          .limit(150)
-          .abortSignal(signal),
-      ) ?? [],
-  })
-
-/** A mark that fails is no news for the user: the notice simply stays as it was. */
-const mark = (run: () => PromiseLike<{ data: null; error: unknown }>) =>
-  write<void>({
-    run: async () => {
-      dataOf(await run())
+    read: async (signal) => {
+      if (companyIds.length === 0) return []
+      const notices = supabase
+        .from('sharewick_notifications')
+        .select()
+        .in('company_id', companyIds)
+        .eq('is_dismissed', false)
+        .order('triggered_at', { ascending: false })
+        .order('id')
+        .limit(150)
+      return dataOf(await notices.abortSignal(signal)) ?? []
     },
-    changes: ['sharewick_notifications'],
-    failure: false,
   })
-
-const asRead = { is_read: true }
-const markRead = (id: string) =>
-  mark(() => supabase.from('sharewick_notifications').update(asRead).eq('id', id))
 
 const none: EquityNotification[] = []
 
@@ -50,14 +34,7 @@ export function useAccountNotifications(companyIds: string[]) {
     query,
     markRead,
     markAllRead: async () => {
-      if (companyIds.length === 0) return
-      await mark(() =>
-        supabase
-          .from('sharewick_notifications')
-          .update(asRead)
-          .in('company_id', companyIds)
-          .eq('is_read', false),
-      )
+      if (companyIds.length > 0) await markNotices('is_read', 'company_id', companyIds)
     },
   }
 }

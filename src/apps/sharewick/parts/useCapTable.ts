@@ -1,0 +1,81 @@
+import type { QueryState } from '#core/ui/QueryView.tsx'
+import { buildCapTable, type FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
+import { rememberLast } from '#lib/rememberLast.ts'
+import { useEquity } from '../frame/EquityProvider.tsx'
+import { type OptionGrant, useGrants } from '../records/grants.ts'
+import { type SafeInstrument, useSafes } from '../records/safes.ts'
+import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
+import { type Shareholder, useShareholders } from '../records/shareholders.ts'
+import { useWarrants, type Warrant } from '../records/warrants.ts'
+import { joinQueries } from './joinQueries.ts'
+
+/** The company's capital as it stands, with the records that it was worked out from. */
+export interface Capital {
+  table: FullyDilutedCapTable
+  shareholders: Shareholder[]
+  shareClasses: ShareClass[]
+  grants: OptionGrant[]
+  warrants: Warrant[]
+  safes: SafeInstrument[]
+  /** Rights to shares are left out, since this person may not see them all. */
+  issuedOnly: boolean
+}
+
+export const hasNoHolders = ({ table }: Capital): boolean =>
+  table.groups.every(({ key }) => key === 'pool')
+
+const capitalOf = rememberLast(
+  (
+    shareholders: Shareholder[],
+    shareClasses: ShareClass[],
+    grants: OptionGrant[],
+    warrants: Warrant[],
+    safes: SafeInstrument[],
+    optionPoolAuthorized: number,
+    asConverted: boolean,
+  ): Capital => ({
+    table: buildCapTable({
+      shareholders,
+      shareClasses,
+      grants,
+      warrants,
+      convertibles: safes,
+      optionPoolAuthorized,
+      asConverted,
+    }),
+    shareholders,
+    shareClasses,
+    grants,
+    warrants,
+    safes,
+    issuedOnly: false,
+  }),
+)
+
+const issuedCapitalOf = rememberLast(
+  (shareholders: Shareholder[], shareClasses: ShareClass[]): Capital => {
+    const issuable = shareClasses.filter(({ class_type: type }) => type !== 'option_pool')
+    return { ...capitalOf(shareholders, issuable, [], [], [], 0, false), issuedOnly: true }
+  },
+)
+
+/** Who owns the company. There is data once every list is read, and a failure of any is a failure. */
+export function useCapTable(asConverted = false): QueryState<Capital> {
+  const { company, companyId, restriction } = useEquity()
+  const { data: lists, ...state } = joinQueries([
+    useShareholders(companyId).query,
+    useShareClasses(companyId).query,
+    useGrants(companyId).query,
+    useWarrants(companyId).query,
+    useSafes(companyId).query,
+  ])
+  if (!lists) return { ...state, data: undefined }
+  // Investors are shown shares, but no one's options, warrants or SAFEs: a part of these would
+  // make a fully diluted table that is wrong.
+  const [shareholders, shareClasses] = lists
+  const data =
+    restriction === 'investor'
+      ? issuedCapitalOf(shareholders, shareClasses)
+      : capitalOf(...lists, company.option_pool_authorized, asConverted)
+  return { ...state, data }
+}
