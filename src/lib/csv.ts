@@ -1,4 +1,6 @@
 /** Comma-separated files: written so that spreadsheets take them as they are, read as they come. */
+import { sum } from './number.ts'
+
 export type CsvCell = string | number | boolean | null | undefined
 
 export interface CsvStyle {
@@ -35,8 +37,7 @@ export function detectDelimiter(text: string): string {
     .split(/\r\n|\r|\n/)
     .filter(Boolean)
     .slice(0, 5)
-  const count = (delimiter: string) =>
-    lines.reduce((sum, line) => sum + line.split(delimiter).length - 1, 0)
+  const count = (delimiter: string) => sum(lines.map((line) => line.split(delimiter).length - 1))
   return delimiters.reduce((best, next) => (count(next) > count(best) ? next : best))
 }
 

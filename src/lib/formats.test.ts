@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { readCsv, writeCsv } from './csv.ts'
 import { costOf } from './fraction.ts'
 import { formatEventTime, timeAgo } from './relativeTime.ts'
-import { initials } from './text.ts'
+import { initials, matchesSearch } from './text.ts'
 
 describe('comma-separated files', () => {
   it('quotes what would tear a row and disarms formulas, but leaves numbers alone', () => {
@@ -53,6 +53,11 @@ describe('times and names', () => {
 
   it('takes initials from the first two words', () => {
     expect(['maya', 'Ann  Mary Lee', ''].map(initials)).toEqual(['M', 'AM', ''])
+  })
+
+  it('finds what was typed, but no word that only stands for a missing text', () => {
+    const found = (search: string) => matchesSearch(search, ['Maya Chen', null, undefined])
+    expect([' maya ', '', 'null'].map(found)).toEqual([true, true, false])
   })
 
   it('costs shares to the cent where floating point falls below the half', () => {

@@ -8,6 +8,8 @@ export function clamp(value: number, least: number, most: number): number {
   return Math.min(Math.max(value, least), most)
 }
 
+export const sum = (numbers: readonly number[]): number => numbers.reduce((a, b) => a + b, 0)
+
 /** Rounds halves up, on the decimal digits that people see: 1.005 to two digits is 1.01. */
 export function roundTo(value: number, digits = 0): number {
   const shifted = Number(`${value}e${digits}`)
@@ -36,11 +38,11 @@ export function wholeShares(amount: number, price: number): number {
 
 /** Splits a whole number by weights so that the parts add up to it; the largest remainders get the rest. */
 export function splitWhole(total: number, weights: number[]): number[] {
-  const sum = weights.reduce((a, b) => a + b, 0)
-  if (!(sum > 0)) return weights.map(() => 0)
-  const exact = weights.map((weight) => (total * weight) / sum)
+  const whole = sum(weights)
+  if (!(whole > 0)) return weights.map(() => 0)
+  const exact = weights.map((weight) => (total * weight) / whole)
   const parts = exact.map(Math.floor)
-  const rest = total - parts.reduce((a, b) => a + b, 0)
+  const rest = total - sum(parts)
   const order = exact
     .map((value, i) => [value - Math.floor(value), i] as const)
     .sort((a, b) => b[0] - a[0] || a[1] - b[1])

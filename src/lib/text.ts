@@ -22,4 +22,8 @@ export const fileNamePart = (name: string): string =>
 /** The same for two spellings of a name that differ in case or outer spaces alone. */
 export const nameKey = (name: string): string => name.trim().toLowerCase()
 
+/** Whether any of a record's texts holds what was typed into a search field. */
+export const matchesSearch = (search: string, texts: readonly (string | null | undefined)[]) =>
+  texts.join(' ').toLowerCase().includes(search.trim().toLowerCase())
+
 const words = (text: string): string[] => text.split(/\s+/).filter(Boolean)

@@ -1,5 +1,6 @@
 import { CircleAlert, Info, MoreHorizontal } from 'lucide-react'
 import { appIconMap } from '#core/apps/appIcons.tsx'
+import { Bar } from '#core/ui/Bar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -110,15 +111,9 @@ function StatusLine({ status: { text, tone, progress } }: { status: AppStatus })
           role="progressbar"
           aria-label={text}
           aria-valuenow={progress === null ? undefined : Math.round(progress)}
-          className="relative mt-2 h-1 max-w-96 overflow-hidden rounded-full bg-accent"
+          className="mt-2 max-w-96"
         >
-          <div
-            className={cn(
-              'absolute h-full rounded-full bg-primary transition-[width] duration-200',
-              progress === null && 'w-1/3 animate-sweep',
-            )}
-            style={progress === null ? undefined : { width: `${progress}%` }}
-          />
+          <Bar fraction={progress === null ? null : progress / 100} />
         </div>
       )}
     </>

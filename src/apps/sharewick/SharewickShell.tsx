@@ -2,8 +2,7 @@ import { useState } from 'react'
 import { EquityLoadingScreen } from '#core/start/EquityLoadingScreen.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { EquityProvider, rememberCompany, useChosenCompany } from './frame/EquityProvider.tsx'
-import { useOpenPlace } from './frame/navigation/useViewAddress.ts'
+import { EquityProvider } from './frame/EquityProvider.tsx'
 import type { CreatedCompany } from './frame/onboarding/CompanySetup.tsx'
 import { FirstRun } from './frame/onboarding/FirstRun.tsx'
 import { WelcomeDialog } from './frame/onboarding/WelcomeDialog.tsx'
@@ -11,6 +10,7 @@ import { CompanyGate } from './frame/shell/CompanyGate.tsx'
 import { CompanyShell } from './frame/shell/CompanyShell.tsx'
 import { StartShell } from './frame/shell/StartShell.tsx'
 import { TourProvider } from './frame/tour/TourProvider.tsx'
+import { rememberCompany, useChosenCompany } from './frame/useChosenCompany.ts'
 import { useEquityCompanies } from './records/companies.ts'
 
 /** The equity product: its frame around one company, or the way to a first one. */
@@ -18,7 +18,6 @@ export default function SharewickShell() {
   const { companies, isLoading, query } = useEquityCompanies()
   const { company, selectCompany } = useChosenCompany(companies)
   const { currentWorkspace, refreshWorkspaces, switchWorkspace } = useWorkspace()
-  const open = useOpenPlace()
   const [created, setCreated] = useState<CreatedCompany>()
 
   const enter = async (next: CreatedCompany) => {
@@ -53,7 +52,6 @@ export default function SharewickShell() {
       company={company}
       companies={companies}
       selectCompany={selectCompany}
-      navigate={open}
     >
       <TourProvider>
         <CompanyGate>

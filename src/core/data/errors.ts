@@ -45,18 +45,18 @@ const kindsByCode: Record<string, FailureKind> = {
   PGRST303: 'unauthorized',
 }
 
+/** The request never got there, or its answer never came back. */
+export const unreachable = (cause: unknown): BackendError =>
+  new BackendError('network', "Can't reach the backend. Check the connection and try again.", {
+    cause,
+  })
+
 const offline = /failed to fetch|networkerror|load failed|econnrefused|enotfound/i
 
 export function toBackendError(error: unknown): BackendError {
   if (error instanceof BackendError) return error
   const { code, message = '' } = (error ?? {}) as { code?: string; message?: string }
-  if (!code && offline.test(message)) {
-    return new BackendError(
-      'network',
-      "Can't reach the backend. Check the connection and try again.",
-      { cause: error },
-    )
-  }
+  if (!code && offline.test(message)) return unreachable(error)
   const kind =
     (code && kindsByCode[code]) ||
     (/could not find the function/i.test(message) ? 'missing_function' : 'unknown')

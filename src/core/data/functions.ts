@@ -2,7 +2,7 @@ import { FunctionsFetchError, FunctionsHttpError } from '@supabase/supabase-js'
 import type { Database } from '#lib/database.generated.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { supabase } from './client.ts'
-import { BackendError, dataOf, type FailureKind } from './errors.ts'
+import { BackendError, dataOf, type FailureKind, unreachable } from './errors.ts'
 
 type DatabaseFunctions = Database['public']['Functions']
 
@@ -25,13 +25,7 @@ export async function callFunction<T>(
     signal,
   })
   if (error instanceof FunctionsHttpError) throw await failureOf(error.context as Response)
-  if (error instanceof FunctionsFetchError) {
-    throw new BackendError(
-      'network',
-      "Can't reach the backend. Check the connection and try again.",
-      { cause: error },
-    )
-  }
+  if (error instanceof FunctionsFetchError) throw unreachable(error)
   if (error) throw error
   return data as T
 }

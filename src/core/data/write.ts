@@ -9,7 +9,7 @@ interface Write<T> {
   /** The tables that change, the ones that the database changes along with them included. */
   changes: readonly TableName[]
   /** Told to the user on success; without it success is silent. */
-  success?: string
+  success?: string | ((result: T) => string)
   /** The title of the failure toast, with the reason below; without it the reason alone. False is silent. */
   failure?: string | false
   /** Shows the expected result at once and takes it back when the write fails. */
@@ -30,7 +30,7 @@ async function perform<T>({ run, changes, success, failure, expect }: Write<T>):
   const undo = expect && (await showExpected(expect))
   try {
     const result = await run()
-    if (success) toast.success(success)
+    if (success) toast.success(typeof success === 'string' ? success : success(result))
     return result
   } catch (cause) {
     undo?.()

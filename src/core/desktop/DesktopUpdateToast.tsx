@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import { Bar } from '#core/ui/Bar.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { clamp } from '#lib/number.ts'
 import { useDesktopUpdater } from './useDesktopUpdater.ts'
 
 /** Tells that a new version is on its way, and offers the restart once it is there. */
@@ -10,7 +10,6 @@ export function DesktopUpdateToast() {
   if (!available || isDismissed || (state !== 'downloading' && state !== 'downloaded')) return null
 
   const version = newVersion ? ` ${newVersion}` : ''
-  const percent = clamp(Math.round(progressPercent ?? 0), 0, 100)
   return (
     <div
       role="status"
@@ -20,12 +19,7 @@ export function DesktopUpdateToast() {
       {state === 'downloading' ? (
         <>
           <p className="font-medium">{`Downloading update${version}...`}</p>
-          <div className="mt-2.5 h-1 overflow-hidden rounded-full bg-accent">
-            <div
-              className="h-full rounded-full bg-primary transition-[width] duration-200"
-              style={{ width: `${percent}%` }}
-            />
-          </div>
+          <Bar fraction={Math.round(progressPercent ?? 0) / 100} className="mt-2.5" />
         </>
       ) : (
         <>

@@ -1,11 +1,8 @@
 import type { LucideIcon, LucideProps } from 'lucide-react'
 import * as lineIcons from 'lucide-react'
+import { capitalize } from '#lib/text.ts'
 
-const pascalCase = (name: string) =>
-  name
-    .split('-')
-    .map((part) => part.charAt(0).toUpperCase() + part.slice(1))
-    .join('')
+const pascalCase = (name: string) => name.split('-').map(capitalize).join('')
 
 /** Brings the whole icon set along: load it on demand. */
 export default function AnyIcon({ name, ...props }: Omit<LucideProps, 'ref'> & { name: string }) {

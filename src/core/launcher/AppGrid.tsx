@@ -6,12 +6,12 @@ import {
   useImperativeHandle,
   useState,
 } from 'react'
+import { useWidth } from '#core/ui/useWidth.ts'
 import { AppCard } from './AppCard.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
 import { AppMenu } from './AppMenu.tsx'
 import type { LauncherApp } from './launcherApps.ts'
 import { cardWidth, stagger, useMoves } from './launcherLook.ts'
-import { useColumns } from './useColumns.ts'
 import { useLauncherGridNavigation } from './useLauncherGridNavigation.ts'
 
 const gap = 10
@@ -43,7 +43,8 @@ export function AppGrid({ ref, onExitTop, onEscape, onNewFolder }: AppGridProps)
   const { visibleApps: apps, view, config, launch } = useAppLauncher()
   const [element, setElement] = useState<HTMLElement | null>(null)
   const [menuFor, setMenuFor] = useState<string>()
-  const columns = useColumns(element, cardWidth[config.cardStyle.size], gap)
+  const width = useWidth(element)
+  const columns = Math.max(1, Math.floor((width + gap) / (cardWidth[config.cardStyle.size] + gap)))
   const moves = useMoves(config)
   const entering = useEntrance(apps, stagger[config.animationConfig.staggerSpeed])
   const pick = (index: number) => {

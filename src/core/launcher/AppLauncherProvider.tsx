@@ -69,18 +69,13 @@ function useAppLists(preferences: LauncherPreferences, view: LauncherView) {
     [appOrder, isSuperAdmin],
   )
   return useMemo(() => {
-    const { all, core, tentra, production, superadmin } = catalogue
+    const { all } = catalogue
+    const counts = Object.entries(catalogue).map(([tab, apps]) => [tab, apps.length])
     const { appUsage } = preferences.analytics
     const lastUsed = ({ id }: LauncherApp) => appUsage[id]?.lastUsed ?? 0
     return {
       catalogue,
-      categoryCounts: {
-        all: all.length,
-        core: core.length,
-        tentra: tentra.length,
-        production: production.length,
-        superadmin: superadmin.length,
-      },
+      categoryCounts: Object.fromEntries(counts) as AppLauncherState['categoryCounts'],
       visibleApps: selectLauncherApps(
         catalogue,
         view,
@@ -151,14 +146,13 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
       launch: (appId: string) => {
         const app = suiteApps().find(({ id }) => id === appId)
         if (!app) return
-        change((current) => recordLaunch(current, appId, Date.now()))
+        change(recordLaunch(appId, Date.now()))
         play('select')
         tap(feedbackConfig)
         setOpen((now) => now && false)
         navigate(app.route)
       },
-      toggleCloudSync: () =>
-        change((current) => ({ ...current, cloudSyncEnabled: !current.cloudSyncEnabled })),
+      toggleCloudSync: () => change((now) => ({ ...now, cloudSyncEnabled: !now.cloudSyncEnabled })),
     }
   }, [change, changeView, navigate, feedbackConfig, behaviorConfig])
 

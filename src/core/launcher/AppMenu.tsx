@@ -2,7 +2,7 @@ import { Ellipsis, FolderPlus, Star, StarOff } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { DropdownMenu, MenuCheckItem, MenuItem, MenuSeparator, Submenu } from '#core/ui/Menu.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
-import { FOLDER_LIMIT } from './folders.ts'
+import { FOLDER_LIMIT, toggled } from './folders.ts'
 import type { LauncherApp } from './launcherApps.ts'
 
 interface AppMenuProps {
@@ -14,7 +14,7 @@ interface AppMenuProps {
 
 /** What can be arranged about one app. */
 export function AppMenu({ app, open, onOpenChange, onNewFolder }: AppMenuProps) {
-  const { favorites, folders, toggleFavorite, toggleInFolder } = useAppLauncher()
+  const { favorites, folders, toggleFavorite, updateFolder } = useAppLauncher()
   const isFavorite = favorites.includes(app.id)
   return (
     <DropdownMenu
@@ -41,7 +41,9 @@ export function AppMenu({ app, open, onOpenChange, onNewFolder }: AppMenuProps) 
             <MenuCheckItem
               key={folder.id}
               checked={folder.appIds.includes(app.id)}
-              onCheckedChange={() => toggleInFolder(folder.id, app.id)}
+              onCheckedChange={() =>
+                updateFolder(folder.id, { appIds: toggled(folder.appIds, app.id) })
+              }
             >
               {folder.name}
             </MenuCheckItem>

@@ -1,25 +1,11 @@
-import {
-  closestCenter,
-  DndContext,
-  type DragEndEvent,
-  DragOverlay,
-  KeyboardSensor,
-  PointerSensor,
-  useSensor,
-  useSensors,
-} from '@dnd-kit/core'
-import {
-  arrayMove,
-  horizontalListSortingStrategy,
-  SortableContext,
-  sortableKeyboardCoordinates,
-  useSortable,
-} from '@dnd-kit/sortable'
+import { DndContext, DragOverlay } from '@dnd-kit/core'
+import { horizontalListSortingStrategy, SortableContext, useSortable } from '@dnd-kit/sortable'
 import { GripVertical } from 'lucide-react'
 import { memo, type ReactNode, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { cn } from '#core/ui/cn.ts'
-import { horizontalAxisModifier } from './dragAxis.ts'
+import { horizontalAxisModifier } from '#core/ui/dragAxis.ts'
+import { useReorder } from '#core/ui/useReorder.ts'
 import type { LauncherApp } from './launcherApps.ts'
 
 type RenderAppIcon = (app: LauncherApp, sizeClass: string) => ReactNode
@@ -96,28 +82,20 @@ export function FavoritesStrip({
   compact = false,
 }: FavoritesStripProps) {
   const [draggedId, setDraggedId] = useState<string>()
-  const sensors = useSensors(
-    // A click that trembles is no drag.
-    useSensor(PointerSensor, { activationConstraint: { distance: 5 } }),
-    useSensor(KeyboardSensor, { coordinateGetter: sortableKeyboardCoordinates }),
-  )
   const ids = favorites.map(({ id }) => id)
+  const reorder = useReorder(ids, String, onReorder)
   const dragged = favorites.find(({ id }) => id === draggedId)
-
-  const drop = ({ active, over }: DragEndEvent) => {
-    setDraggedId(undefined)
-    if (!over || over.id === active.id) return
-    onReorder(arrayMove(ids, ids.indexOf(String(active.id)), ids.indexOf(String(over.id))))
-  }
 
   return (
     <DndContext
-      sensors={sensors}
-      collisionDetection={closestCenter}
+      {...reorder}
       modifiers={[horizontalAxisModifier]}
       onDragStart={({ active }) => setDraggedId(String(active.id))}
       onDragCancel={() => setDraggedId(undefined)}
-      onDragEnd={drop}
+      onDragEnd={(event) => {
+        setDraggedId(undefined)
+        reorder.onDragEnd(event)
+      }}
     >
       <SortableContext items={ids} strategy={horizontalListSortingStrategy}>
         <ul aria-label="Favorites" className="-mx-2 flex gap-2 overflow-x-auto px-2 py-1">

@@ -7,7 +7,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
-import { COLLECTION_COLORS, FOLDER_COLORS, FOLDER_ICONS } from './folders.ts'
+import { COLLECTION_COLORS, FOLDER_COLORS, FOLDER_ICONS, toggled } from './folders.ts'
 import { ColorChoice, IconChoice } from './SwatchChoice.tsx'
 
 /** A folder or collection that is being made or changed; a new one has no id yet. */
@@ -121,13 +121,7 @@ export function GroupDialog({ group, onClose }: GroupDialogProps) {
             <Checkbox
               key={app.id}
               checked={appIds.includes(app.id)}
-              onCheckedChange={(checked) =>
-                set({
-                  appIds: checked
-                    ? [...appIds, app.id]
-                    : appIds.filter((other) => other !== app.id),
-                })
-              }
+              onCheckedChange={() => set({ appIds: toggled(appIds, app.id) })}
               label={
                 <span className="flex items-center gap-1.5">
                   <AppIcon appId={app.id} className="size-4" />

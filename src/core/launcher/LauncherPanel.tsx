@@ -1,4 +1,3 @@
-import { Tabs as BaseTabs } from '@base-ui/react/tabs'
 import { X } from 'lucide-react'
 import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
@@ -6,7 +5,8 @@ import { prefetchAppModule } from '#core/apps/suiteApps.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
-import { Tabs } from '#core/ui/Tabs.tsx'
+import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
+import { plural } from '#lib/text.ts'
 import { AppGrid, type GridHandle } from './AppGrid.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
 import { FavoritesStrip } from './FavoritesStrip.tsx'
@@ -140,17 +140,16 @@ export function LauncherPanel({ searchRef, onClose }: LauncherPanelProps) {
           value={view.tab}
           onValueChange={(tab) => changeView({ tab, folderId: undefined })}
         >
-          {/* The grid inside takes the keyboard itself. */}
-          <BaseTabs.Panel value={view.tab} tabIndex={-1} className="flex flex-col gap-4 pt-4">
+          <TabPanel value={view.tab} tabIndex={-1} className="flex flex-col gap-4">
             {view.tab === 'folders' && <FolderBar onEdit={setGroup} />}
             {apps}
-          </BaseTabs.Panel>
+          </TabPanel>
         </Tabs>
       ) : (
         apps
       )}
       <p role="status" className="sr-only">
-        {searching && `${visibleApps.length} ${visibleApps.length === 1 ? 'app' : 'apps'} found`}
+        {searching && `${plural(visibleApps.length, 'app')} found`}
       </p>
       {group && <GroupDialog group={group} onClose={() => setGroup(undefined)} />}
     </div>

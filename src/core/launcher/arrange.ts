@@ -3,6 +3,7 @@ import {
   FOLDER_LIMIT,
   type LauncherCollection,
   type LauncherFolder,
+  toggled,
 } from './folders.ts'
 import type { LauncherConfig } from './launcherConfig.ts'
 import {
@@ -11,132 +12,97 @@ import {
   type LauncherPreferences,
 } from './launcherPreferences.ts'
 
-type Preferences = LauncherPreferences
+/** From the present preferences to the next. */
+export type Step = (now: LauncherPreferences) => LauncherPreferences
 
-const toggled = (ids: string[], id: string) =>
-  ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]
+type Named = { id: string }
 
-const withFolder = (preferences: Preferences, id: string, change: Partial<LauncherFolder>) => ({
-  ...preferences,
-  folders: preferences.folders.map((folder) =>
-    folder.id === id ? { ...folder, ...change } : folder,
-  ),
-})
+const changed = <Item extends Named>(list: Item[], id: string, change: Partial<Item>) =>
+  list.map((item) => (item.id === id ? { ...item, ...change } : item))
 
-/** Everything that a person can arrange: each gives the next preferences, and changes nothing itself. */
+const without = <Item extends Named>(list: Item[], id: string) =>
+  list.filter((item) => item.id !== id)
+
+const updateFolder =
+  (id: string, change: Partial<LauncherFolder>): Step =>
+  (now) => ({ ...now, folders: changed(now.folders, id, change) })
+
+/** Everything that a person can arrange. */
 export const arrange = {
-  updateConfig: (preferences: Preferences, change: Partial<LauncherConfig>) => ({
-    ...preferences,
-    config: { ...preferences.config, ...change },
+  updateConfig: (change: Partial<LauncherConfig>) => (now) => ({
+    ...now,
+    config: { ...now.config, ...change },
   }),
 
-  setFavorites: (preferences: Preferences, favorites: string[]) => ({ ...preferences, favorites }),
-  toggleFavorite: (preferences: Preferences, appId: string) => ({
-    ...preferences,
-    favorites: toggled(preferences.favorites, appId),
+  setFavorites: (favorites: string[]) => (now) => ({ ...now, favorites }),
+  toggleFavorite: (appId: string) => (now) => ({
+    ...now,
+    favorites: toggled(now.favorites, appId),
   }),
-  clearFavorites: (preferences: Preferences) => ({ ...preferences, favorites: [] }),
+  clearFavorites: () => (now) => ({ ...now, favorites: [] }),
 
   /** Forgets when apps were opened, but not how often. */
-  clearRecents: (preferences: Preferences) => ({
-    ...preferences,
-    analytics: {
-      ...preferences.analytics,
-      appUsage: Object.fromEntries(
-        Object.entries(preferences.analytics.appUsage).map(([id, usage]) => [
-          id,
-          { ...usage, lastUsed: 0 },
-        ]),
-      ),
+  clearRecents: () => (now) => {
+    const usage = Object.entries(now.analytics.appUsage)
+    const appUsage = Object.fromEntries(usage.map(([id, use]) => [id, { ...use, lastUsed: 0 }]))
+    return { ...now, analytics: { ...now.analytics, appUsage } }
+  },
+  clearAnalytics: () => (now) => ({ ...now, analytics: defaultPreferences.analytics }),
+
+  createFolder: (folder: Omit<LauncherFolder, 'id'>) => (now) =>
+    now.folders.length >= FOLDER_LIMIT
+      ? now
+      : { ...now, folders: [...now.folders, { ...folder, id: crypto.randomUUID() }] },
+  updateFolder,
+  renameFolder: (id: string, name: string) => updateFolder(id, { name }),
+  updateFolderIcon: (id: string, icon: string) => updateFolder(id, { icon }),
+  updateFolderColor: (id: string, color: string) => updateFolder(id, { color }),
+  deleteFolder: (id: string) => (now) => ({ ...now, folders: without(now.folders, id) }),
+
+  createCollection:
+    (collection: Omit<LauncherCollection, 'id' | 'isPreset' | 'createdAt'>) => (now) => {
+      if (now.collections.length >= COLLECTION_LIMIT) return now
+      const own = { id: crypto.randomUUID(), isPreset: false, createdAt: Date.now() }
+      return { ...now, collections: [...now.collections, { ...collection, ...own }] }
     },
+  updateCollection: (id: string, change: Partial<LauncherCollection>) => (now) => ({
+    ...now,
+    collections: changed(now.collections, id, change),
   }),
-  clearAnalytics: (preferences: Preferences) => ({
-    ...preferences,
-    analytics: defaultPreferences.analytics,
-  }),
-
-  createFolder: (preferences: Preferences, folder: Omit<LauncherFolder, 'id'>) =>
-    preferences.folders.length >= FOLDER_LIMIT
-      ? preferences
-      : {
-          ...preferences,
-          folders: [...preferences.folders, { ...folder, id: crypto.randomUUID() }],
-        },
-  deleteFolder: (preferences: Preferences, id: string) => ({
-    ...preferences,
-    folders: preferences.folders.filter((folder) => folder.id !== id),
-  }),
-  updateFolder: withFolder,
-  renameFolder: (preferences: Preferences, id: string, name: string) =>
-    withFolder(preferences, id, { name }),
-  updateFolderIcon: (preferences: Preferences, id: string, icon: string) =>
-    withFolder(preferences, id, { icon }),
-  updateFolderColor: (preferences: Preferences, id: string, color: string) =>
-    withFolder(preferences, id, { color }),
-  toggleInFolder: (preferences: Preferences, id: string, appId: string) => ({
-    ...preferences,
-    folders: preferences.folders.map((folder) =>
-      folder.id === id ? { ...folder, appIds: toggled(folder.appIds, appId) } : folder,
-    ),
-  }),
-
-  createCollection: (
-    preferences: Preferences,
-    collection: Omit<LauncherCollection, 'id' | 'isPreset' | 'createdAt'>,
-  ) =>
-    preferences.collections.length >= COLLECTION_LIMIT
-      ? preferences
-      : {
-          ...preferences,
-          collections: [
-            ...preferences.collections,
-            { ...collection, id: crypto.randomUUID(), isPreset: false, createdAt: Date.now() },
-          ],
-        },
-  updateCollection: (
-    preferences: Preferences,
-    id: string,
-    change: Partial<LauncherCollection>,
-  ) => ({
-    ...preferences,
-    collections: preferences.collections.map((collection) =>
-      collection.id === id ? { ...collection, ...change } : collection,
-    ),
-  }),
-  deleteCollection: (preferences: Preferences, id: string) => ({
-    ...preferences,
-    collections: preferences.collections.filter((collection) => collection.id !== id),
+  deleteCollection: (id: string) => (now) => ({
+    ...now,
+    collections: without(now.collections, id),
   }),
 
   /** Keeps the present look under a name; an old one of the same name makes way. */
-  saveCustomPreset: (preferences: Preferences, name: string) => ({
-    ...preferences,
+  saveCustomPreset: (name: string) => (now) => ({
+    ...now,
     customPresets: [
-      ...preferences.customPresets.filter((preset) => preset.name !== name),
-      { id: crypto.randomUUID(), name, config: preferences.config, createdAt: Date.now() },
+      ...now.customPresets.filter((preset) => preset.name !== name),
+      { id: crypto.randomUUID(), name, config: now.config, createdAt: Date.now() },
     ],
   }),
-  deleteCustomPreset: (preferences: Preferences, id: string) => ({
-    ...preferences,
-    customPresets: preferences.customPresets.filter((preset) => preset.id !== id),
+  deleteCustomPreset: (id: string) => (now) => ({
+    ...now,
+    customPresets: without(now.customPresets, id),
   }),
-  loadCustomPreset: (preferences: Preferences, id: string) => {
-    const preset = preferences.customPresets.find((candidate) => candidate.id === id)
-    return preset ? { ...preferences, config: completeConfig(preset.config) } : preferences
+  loadCustomPreset: (id: string) => (now) => {
+    const preset = now.customPresets.find((candidate) => candidate.id === id)
+    return preset ? { ...now, config: completeConfig(preset.config) } : now
   },
-}
+} satisfies Record<string, (...args: never[]) => Step>
 
 /** Counts an opened app. This is use, not arrangement, so the arrangement keeps its date. */
-export function recordLaunch(preferences: Preferences, appId: string, now: number): Preferences {
-  const { firstLaunchDate, appUsage } = preferences.analytics
-  return {
-    ...preferences,
-    analytics: {
-      firstLaunchDate: firstLaunchDate || now,
-      appUsage: {
-        ...appUsage,
-        [appId]: { count: (appUsage[appId]?.count ?? 0) + 1, lastUsed: now },
+export const recordLaunch =
+  (appId: string, at: number): Step =>
+  (now) => {
+    const { firstLaunchDate, appUsage } = now.analytics
+    const count = (appUsage[appId]?.count ?? 0) + 1
+    return {
+      ...now,
+      analytics: {
+        firstLaunchDate: firstLaunchDate || at,
+        appUsage: { ...appUsage, [appId]: { count, lastUsed: at } },
       },
-    },
+    }
   }
-}

@@ -20,6 +20,10 @@ export interface LauncherCollection {
   createdAt: number
 }
 
+/** An id put into a list, or taken out of it. */
+export const toggled = (ids: string[], id: string): string[] =>
+  ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]
+
 export const FOLDER_LIMIT = 8
 export const COLLECTION_LIMIT = 12
 

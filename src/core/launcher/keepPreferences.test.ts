@@ -35,7 +35,7 @@ test('preferences from an older version gain what was added since, and lose noth
 test('a ninth folder is not made', () => {
   let preferences = defaultPreferences
   for (let i = 0; i <= FOLDER_LIMIT; i++)
-    preferences = arrange.createFolder(preferences, folder(''))
+    preferences = arrange.createFolder(folder(''))(preferences)
   expect(preferences.folders).toHaveLength(FOLDER_LIMIT)
 })
 
@@ -61,8 +61,8 @@ test.each([
 })
 
 test('apps opened here are counted in an arrangement that nobody changed', () => {
-  const cloud = recordLaunch(recordLaunch(made(40, 'same'), 'fiscora', 1), 'sharewick', 2)
-  const local = recordLaunch(recordLaunch(made(40, 'same'), 'fiscora', 9), 'jotwell', 8)
+  const cloud = recordLaunch('sharewick', 2)(recordLaunch('fiscora', 1)(made(40, 'same')))
+  const local = recordLaunch('jotwell', 8)(recordLaunch('fiscora', 9)(made(40, 'same')))
   expect(mergeCloudCopy(local, cloud, 40).analytics.appUsage).toEqual({
     fiscora: { count: 1, lastUsed: 9 },
     jotwell: { count: 1, lastUsed: 8 },

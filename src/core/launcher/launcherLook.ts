@@ -1,5 +1,5 @@
-import { useSyncExternalStore } from 'react'
 import { cn } from '#core/ui/cn.ts'
+import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import type { LauncherConfig, TransitionStyle } from './launcherConfig.ts'
 
 /** How the launcher comes and goes when someone switches between apps. */
@@ -53,22 +53,9 @@ export const transitionStyles: {
   { id: 'instant', name: 'Instant', description: 'No movement at all', className: '' },
 ]
 
-const reducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)')
-
-function useSystemReducesMotion(): boolean {
-  return useSyncExternalStore(
-    (changed) => {
-      const query = reducedMotion()
-      query.addEventListener('change', changed)
-      return () => query.removeEventListener('change', changed)
-    },
-    () => reducedMotion().matches,
-  )
-}
-
 /** Whether anything in the launcher moves: the user's own choice comes before the system's. */
 export function useMoves({ animationsEnabled, accessibilityConfig }: LauncherConfig): boolean {
-  const systemReduces = useSystemReducesMotion()
+  const systemReduces = useMediaQuery('(prefers-reduced-motion: reduce)')
   const { reducedMotion } = accessibilityConfig
   return (
     animationsEnabled &&

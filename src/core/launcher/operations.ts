@@ -1,33 +1,21 @@
-import { arrange } from './arrange.ts'
-import type { LauncherPreferences } from './launcherPreferences.ts'
+import { arrange, type Step } from './arrange.ts'
 
-type Step<Args extends unknown[]> = (
-  preferences: LauncherPreferences,
-  ...args: Args
-) => LauncherPreferences
-
-/** The steps of `arrange` as they are called on the launcher's state: without the preferences. */
+/** The steps of `arrange` as they are called on the launcher's state. */
 export type Operations = {
-  [Name in keyof typeof arrange]: (typeof arrange)[Name] extends Step<infer Args>
-    ? (...args: Args) => void
-    : never
+  [Name in keyof typeof arrange]: (...args: Parameters<(typeof arrange)[Name]>) => void
 }
 
 /** Ties every step to the held preferences and dates the new arrangement. */
-export function bindOperations(
-  change: (next: (current: LauncherPreferences) => LauncherPreferences) => void,
-): Operations {
-  const bind =
-    (step: Step<unknown[]>) =>
-    (...args: unknown[]) =>
-      change((current) => {
-        const next = step(current, ...args)
-        // Never the same date twice, even if the clock was set back.
-        return next === current
-          ? current
-          : { ...next, changedAt: Math.max(Date.now(), current.changedAt + 1) }
-      })
+export function bindOperations(change: (step: Step) => void): Operations {
+  const dated =
+    (step: Step): Step =>
+    (now) => {
+      const next = step(now)
+      // Never the same date twice, even if the clock was set back.
+      return next === now ? now : { ...next, changedAt: Math.max(Date.now(), now.changedAt + 1) }
+    }
+  const steps = Object.entries<(...args: never[]) => Step>(arrange)
   return Object.fromEntries(
-    Object.entries(arrange).map(([name, step]) => [name, bind(step as Step<unknown[]>)]),
+    steps.map(([name, step]) => [name, (...args: never[]) => change(dated(step(...args)))]),
   ) as Operations
 }

@@ -1,12 +1,10 @@
 import { useCallback, useEffect, useState } from 'react'
+import type { Step } from './arrange.ts'
 import {
-  type LauncherPreferences,
   loadLauncherPreferences,
   saveLauncherPreferences,
   storageKey,
 } from './launcherPreferences.ts'
-
-type Change = (current: LauncherPreferences) => LauncherPreferences
 
 /** One person's preferences: read from this device at start, written back with every change. */
 export function useLauncherPreferences(userId: string | undefined) {
@@ -15,8 +13,8 @@ export function useLauncherPreferences(userId: string | undefined) {
   if (held.userId !== userId) setHeld(load())
 
   const change = useCallback(
-    (next: Change) =>
-      setHeld((now) => ({ ...now, preferences: next(now.preferences), changed: true })),
+    (step: Step) =>
+      setHeld((now) => ({ ...now, preferences: step(now.preferences), changed: true })),
     [],
   )
 

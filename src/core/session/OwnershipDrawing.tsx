@@ -1,3 +1,5 @@
+import { sum } from '#lib/number.ts'
+
 /** Rings of one company, round by round: the founders' arc gets shorter, the whole stays whole. */
 const rings = [
   { radius: 74, arcs: [62, 38] },
@@ -14,7 +16,7 @@ export function OwnershipDrawing({ className }: { className?: string }) {
       <g transform="rotate(-90 210 210)" fill="none" strokeWidth="11" className="stroke-primary">
         {rings.map(({ radius, arcs }) =>
           arcs.map((share, i) => {
-            const start = arcs.slice(0, i).reduce((sum, arc) => sum + arc, 0)
+            const start = sum(arcs.slice(0, i))
             return (
               <circle
                 key={`${radius}-${start}`}

@@ -1,4 +1,5 @@
 import { ChartPie, FileText, Percent, ShieldCheck } from 'lucide-react'
+import { Bar } from '#core/ui/Bar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { StatTile } from '#core/ui/Figure.tsx'
 import { ProductMark } from '#core/ui/ProductMark.tsx'
@@ -47,9 +48,7 @@ export function EquityLoadingScreen({
           desktop surface.
         </p>
         <div aria-hidden className="mt-6">
-          <div className="h-1 overflow-hidden rounded-full bg-accent">
-            <div className="h-full w-1/3 animate-sweep rounded-full bg-primary" />
-          </div>
+          <Bar fraction={null} />
           <div className="mt-2.5 flex justify-between text-muted-foreground text-xs">
             {steps.map((step) => (
               <span key={step}>{step}</span>

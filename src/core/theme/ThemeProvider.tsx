@@ -6,8 +6,8 @@ import {
   useLayoutEffect,
   useMemo,
   useState,
-  useSyncExternalStore,
 } from 'react'
+import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { readOneOf } from '#lib/read.ts'
 
 const storageKey = 'sharewickapp-theme'
@@ -32,19 +32,6 @@ function readStoredTheme(): Theme {
   }
 }
 
-const systemIsDark = () => matchMedia('(prefers-color-scheme: dark)')
-
-function useSystemIsDark(): boolean {
-  return useSyncExternalStore(
-    (changed) => {
-      const query = systemIsDark()
-      query.addEventListener('change', changed)
-      return () => query.removeEventListener('change', changed)
-    },
-    () => systemIsDark().matches,
-  )
-}
-
 /** Every colour changes at once; without this each control would fade at its own pace. */
 function withoutTransitions(change: () => void) {
   const style = document.createElement('style')
@@ -58,7 +45,7 @@ function withoutTransitions(change: () => void) {
 
 export function ThemeProvider({ children }: { children: ReactNode }) {
   const [theme, setThemeState] = useState(readStoredTheme)
-  const dark = useSystemIsDark()
+  const dark = useMediaQuery('(prefers-color-scheme: dark)')
   const resolvedTheme = theme === 'system' ? (dark ? 'dark' : 'light') : theme
 
   useLayoutEffect(() => {

@@ -1,26 +1,29 @@
-import { clamp } from '#lib/number.ts'
+import { clamp, sum } from '#lib/number.ts'
 import { chartColor } from './chartColor.ts'
 import { cn } from './cn.ts'
 import { Tooltip } from './Tooltip.tsx'
 
 interface BarProps {
-  /** From 0 to 1. */
-  fraction: number
+  /** From 0 to 1; null while nobody knows. */
+  fraction: number | null
   color?: string
   className?: string
 }
 
 /** A length beside the figure that says the same. */
 export function Bar({ fraction, color = 'var(--primary)', className }: BarProps) {
-  const part = Number.isFinite(fraction) ? clamp(fraction, 0, 1) : 0
+  const part = fraction && Number.isFinite(fraction) ? clamp(fraction, 0, 1) : 0
   return (
     <span
       aria-hidden
       className={cn('block h-1 w-full overflow-hidden rounded-full bg-accent', className)}
     >
       <span
-        style={{ width: `${part * 100}%`, background: color }}
-        className="block h-full origin-left animate-grow rounded-full transition-[width] duration-300"
+        style={{ width: fraction === null ? '33%' : `${part * 100}%`, background: color }}
+        className={cn(
+          'block h-full origin-left rounded-full transition-[width] duration-300',
+          fraction === null ? 'animate-sweep' : 'animate-grow',
+        )}
       />
     </span>
   )
@@ -46,7 +49,7 @@ const percent = new Intl.NumberFormat('en', { style: 'percent', maximumFractionD
 
 /** How a whole is divided. Each part explains itself on hover, and a hidden list says it all. */
 export function StackedBar({ label, parts, className }: StackedBarProps) {
-  const whole = parts.reduce((sum, part) => sum + Math.max(0, part.value), 0)
+  const whole = sum(parts.map((part) => Math.max(0, part.value)))
   const shown = parts
     .map((part, i) => ({ ...part, color: part.color ?? chartColor(i), share: part.value / whole }))
     .filter((part) => part.value > 0)

@@ -1,27 +1,19 @@
-import {
-  type KeyboardEvent,
-  type MouseEvent,
-  type ReactNode,
-  useEffect,
-  useId,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
-import { clamp } from '#lib/number.ts'
+import { type MouseEvent, type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react'
+import { sum } from '#lib/number.ts'
 import { CommandItem } from './CommandControls.tsx'
 import { cn } from './cn.ts'
 import { columnWidths } from './columnWidths.ts'
 import type { Command } from './commands.ts'
 import { DataHead, DataTotals, type Sort } from './DataHead.tsx'
-import { type Column, rowHeight, SkeletonRow } from './DataRow.tsx'
+import { type Column, SkeletonRow } from './DataRow.tsx'
 import { DataRows } from './DataRows.tsx'
 import { MenuAt } from './Menu.tsx'
 import { LoadFailure, type QueryState } from './QueryView.tsx'
 import { SelectionBar } from './SelectionBar.tsx'
 import { sortRows } from './sortRows.ts'
+import { useRowInput } from './useRowInput.ts'
 import { type RowSelection, useRowSelection } from './useRowSelection.ts'
+import { useWidth } from './useWidth.ts'
 
 export type { Column } from './DataRow.tsx'
 
@@ -50,11 +42,12 @@ interface DataTableProps<Row> {
   className?: string
 }
 
-interface RowMenu<Row> {
-  /** Its words stay while it fades out. */
-  open: boolean
-  row: Row
-  anchor: Element | { getBoundingClientRect: () => DOMRect }
+/** The whole of a text that its cell cuts off. */
+function showWhole({ target }: MouseEvent) {
+  const cell = (target as Element).closest('td')
+  if (!cell) return
+  const parts = [cell, ...cell.querySelectorAll('*')]
+  cell.title = parts.findLast((part) => part.scrollWidth > part.clientWidth)?.textContent ?? ''
 }
 
 /**
@@ -84,10 +77,8 @@ export function DataTable<Row>({
     (): ReadonlySet<string> =>
       new Set(allColumns.filter((column) => column.hidden).map((column) => column.id)),
   )
-  const [activeId, setActiveId] = useState<string>()
-  const [menu, setMenu] = useState<RowMenu<Row>>()
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
-  const [room, setRoom] = useState(0)
+  const room = useWidth(scroller)
   const table = useRef<HTMLTableElement>(null)
   const tableId = useId()
 
@@ -118,16 +109,16 @@ export function DataTable<Row>({
     setSort({ column: id, direction: sort?.column === id ? other : start })
   }
 
-  const moveTo = (position: number) => {
-    const index = clamp(position, 0, ids.length - 1)
-    setActiveId(ids[index])
-    if (!scroller) return index
-    // The header covers the top of the view, and the totals its bottom.
-    const height = scroller.clientHeight - rowHeight * (hasTotals ? 2 : 1)
-    const top = index * rowHeight
-    scroller.scrollTop = clamp(scroller.scrollTop, top + rowHeight - height, top)
-    return index
-  }
+  const { activeId, menu, closeMenu, tableProps, bodyProps } = useRowInput({
+    rows: sorted,
+    ids,
+    tableId,
+    scroller,
+    hasTotals,
+    selection: selectable ? selection : undefined,
+    onOpen,
+    rowCommands,
+  })
 
   /** Columns that are out of view to the left or right. */
   const markEdges = () => {
@@ -137,86 +128,6 @@ export function DataTable<Row>({
     scroller.toggleAttribute('data-end', scrollWidth - clientWidth - scrollLeft > 1)
   }
 
-  const openMenu = (row: Row, anchor: RowMenu<Row>['anchor']) => {
-    if (rowCommands?.(row).length) setMenu({ open: true, row, anchor })
-  }
-
-  const follow = (event: KeyboardEvent<HTMLTableElement>) => {
-    if (event.target !== event.currentTarget || ids.length === 0) return
-    const active = Math.max(0, activeId === undefined ? 0 : ids.indexOf(activeId))
-    const page = Math.max(1, Math.floor((scroller?.clientHeight ?? 0) / rowHeight) - 2)
-    const moves: Record<string, number> = {
-      ArrowDown: active + 1,
-      ArrowUp: active - 1,
-      PageDown: active + page,
-      PageUp: active - page,
-      Home: 0,
-      End: ids.length - 1,
-    }
-    const target = moves[event.key]
-    const all = event.key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey)
-    if (target !== undefined) {
-      if (event.shiftKey && selectable && selection.selected.size === 0) {
-        selection.toggle(ids[active]!, ids)
-      }
-      const next = moveTo(target)
-      if (event.shiftKey && selectable) selection.toggle(ids[next]!, ids, true)
-    } else if (event.key === 'Enter' && onOpen) onOpen(sorted[active]!)
-    else if (event.key === ' ' && selectable) selection.toggle(ids[active]!, ids, event.shiftKey)
-    else if (all && selectable) selection.select(ids)
-    else if (event.key === 'Escape' && selection.selected.size > 0) selection.clear()
-    else if (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) {
-      const row = document.getElementById(`${tableId}${ids[active]}`)
-      if (row) openMenu(sorted[active]!, row.lastElementChild ?? row)
-    } else return
-    event.preventDefault()
-    event.stopPropagation()
-  }
-
-  const indexUnder = (target: Element) =>
-    Number(target.closest<HTMLElement>('tr[data-index]')?.dataset.index ?? -1)
-
-  const press = (event: MouseEvent<HTMLTableSectionElement>) => {
-    const target = event.target as Element
-    const index = indexUnder(target)
-    const row = sorted[index]
-    if (row === undefined) return
-    const id = ids[index]!
-    setActiveId(id)
-    const menuButton = target.closest('[data-row-menu]')
-    if (menuButton) openMenu(row, menuButton)
-    else if (target.closest('[data-row-select]')) selection.toggle(id, ids, event.shiftKey)
-    else if (target.closest('a, button, input, label')) return
-    else if (selectable && (event.shiftKey || event.ctrlKey || event.metaKey)) {
-      selection.toggle(id, ids, event.shiftKey)
-    } else if (!getSelection()?.toString()) onOpen?.(row)
-  }
-
-  /** The whole of a text that its cell cuts off. */
-  const showWhole = ({ target }: MouseEvent) => {
-    const cell = (target as Element).closest('td')
-    if (!cell) return
-    const parts = [cell, ...cell.querySelectorAll('*')]
-    cell.title = parts.findLast((part) => part.scrollWidth > part.clientWidth)?.textContent ?? ''
-  }
-
-  const pressRight = (event: MouseEvent<HTMLTableSectionElement>) => {
-    const index = indexUnder(event.target as Element)
-    const row = sorted[index]
-    if (row === undefined || !rowCommands) return
-    event.preventDefault()
-    setActiveId(ids[index])
-    const place = new DOMRect(event.clientX, event.clientY)
-    openMenu(row, { getBoundingClientRect: () => place })
-  }
-
-  useLayoutEffect(() => {
-    if (!scroller || !globalThis.ResizeObserver) return
-    const observer = new ResizeObserver(() => setRoom(scroller.clientWidth))
-    observer.observe(scroller)
-    setRoom(scroller.clientWidth)
-    return () => observer.disconnect()
-  }, [scroller])
   useEffect(markEdges)
 
   const look = { columns, selectable, hasEnd }
@@ -251,13 +162,10 @@ export function DataTable<Row>({
           aria-busy={!rows && !query?.error}
           aria-activedescendant={activeId === undefined ? undefined : tableId + activeId}
           tabIndex={sorted.length > 0 ? 0 : -1}
-          onFocus={(event) => {
-            if (event.target === event.currentTarget && activeId === undefined) setActiveId(ids[0])
-          }}
-          onKeyDown={follow}
+          {...tableProps}
           onPointerOver={showWhole}
           className="group/table table-fixed border-separate border-spacing-0 outline-none"
-          style={{ width: widths.reduce((sum, width) => sum + width, sides) }}
+          style={{ width: sides + sum(widths) }}
         >
           <colgroup>
             {selectable && <col className="w-9" />}
@@ -277,13 +185,7 @@ export function DataTable<Row>({
             selectedCount={selectedRows.length}
             onSelectAll={(all) => selection.select(all ? ids : [])}
           />
-          {/* biome-ignore lint/a11y/useKeyWithClickEvents: the table above follows the keyboard. */}
-          <tbody
-            onClick={press}
-            onContextMenu={pressRight}
-            // Shift would otherwise mark the text between two rows.
-            onMouseDown={(event) => event.shiftKey && event.preventDefault()}
-          >
+          <tbody {...bodyProps}>
             {!rows &&
               !query?.error &&
               Array.from({ length: 8 }, (_, i) => (
@@ -323,12 +225,7 @@ export function DataTable<Row>({
         />
       )}
       {menu && (
-        <MenuAt
-          open={menu.open}
-          anchor={menu.anchor}
-          onClose={() => setMenu({ ...menu, open: false })}
-          returnFocus={table}
-        >
+        <MenuAt open={menu.open} anchor={menu.anchor} onClose={closeMenu} returnFocus={table}>
           {rowCommands?.(menu.row).map((command) => (
             <CommandItem key={command.id} command={command} />
           ))}

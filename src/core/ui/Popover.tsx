@@ -45,6 +45,3 @@ export function Popover({
     </BasePopover.Root>
   )
 }
-
-/** Any button inside that should also close it. */
-export const PopoverClose = BasePopover.Close

@@ -1,22 +1,10 @@
-import {
-  closestCenter,
-  DndContext,
-  type DragEndEvent,
-  KeyboardSensor,
-  PointerSensor,
-  useSensor,
-  useSensors,
-} from '@dnd-kit/core'
-import {
-  arrayMove,
-  SortableContext,
-  sortableKeyboardCoordinates,
-  useSortable,
-  verticalListSortingStrategy,
-} from '@dnd-kit/sortable'
+import { DndContext } from '@dnd-kit/core'
+import { SortableContext, useSortable, verticalListSortingStrategy } from '@dnd-kit/sortable'
 import { GripVertical } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from './cn.ts'
+import { verticalAxisModifier } from './dragAxis.ts'
+import { useReorder } from './useReorder.ts'
 
 interface SortableListProps<Item> {
   items: readonly Item[]
@@ -38,24 +26,10 @@ export function SortableList<Item>({
   className,
   children,
 }: SortableListProps<Item>) {
-  const sensors = useSensors(
-    useSensor(PointerSensor, { activationConstraint: { distance: 5 } }),
-    useSensor(KeyboardSensor, { coordinateGetter: sortableKeyboardCoordinates }),
-  )
-  const ids = items.map(itemId)
-  const drop = ({ active, over }: DragEndEvent) => {
-    if (!over || over.id === active.id) return
-    onReorder(arrayMove([...items], ids.indexOf(String(active.id)), ids.indexOf(String(over.id))))
-  }
+  const reorder = useReorder(items, itemId, onReorder)
   return (
-    <DndContext
-      sensors={sensors}
-      collisionDetection={closestCenter}
-      // A vertical list: what is dragged keeps to its column.
-      modifiers={[({ transform }) => ({ ...transform, x: 0 })]}
-      onDragEnd={drop}
-    >
-      <SortableContext items={ids} strategy={verticalListSortingStrategy}>
+    <DndContext {...reorder} modifiers={[verticalAxisModifier]}>
+      <SortableContext items={items.map(itemId)} strategy={verticalListSortingStrategy}>
         <ul className={cn('flex flex-col', className)}>
           {items.map((item) => (
             <SortableItem key={itemId(item)} id={itemId(item)} name={itemName(item)}>

@@ -50,6 +50,8 @@ export function Tabs<Value extends string>({
 
 interface TabPanelProps {
   value: string
+  /** -1 where something inside takes the keyboard itself. */
+  tabIndex?: number
   className?: string
   children: ReactNode
 }

@@ -1,3 +1,5 @@
+import { sum } from '#lib/number.ts'
+
 interface Track {
   width?: number
   align?: 'left' | 'right'
@@ -13,8 +15,8 @@ export function columnWidths(columns: readonly Track[], room: number): number[] 
     ({ width, align }, i) => width ?? (i === 0 ? 180 : align === 'right' ? 124 : 104),
   )
   const shares = columns.map(({ width }, i) => (width !== undefined ? 0 : i === 0 ? 2 : 1))
-  const rest = room - least.reduce((sum, width) => sum + width, 0)
-  const all = shares.reduce<number>((sum, share) => sum + share, 0)
+  const rest = room - sum(least)
+  const all = sum(shares)
   if (rest <= 0) return least
   // With every width given, the table still fills its place, in the same proportions.
   if (all === 0) return least.map((width) => (width * room) / (room - rest))

@@ -4,9 +4,13 @@
  * that the database can refuse it when someone else was faster.
  */
 import type { Day } from '#lib/day.ts'
+import { costOf } from '#lib/fraction.ts'
 import { toNumber } from '#lib/number.ts'
 import { PeopleIndex, type Person } from './holders.ts'
 import type { EquityTransaction, ShareClass, Shareholder, Stored } from './records.ts'
+
+/** Someone who takes shares, perhaps under the id of a row that they have. */
+type Taker = Person & { id?: string; type?: string }
 
 interface Write {
   id: string
@@ -125,10 +129,7 @@ export class CapTableDraft {
    * The row that takes a person's shares of a class. A row holds one class, so someone who
    * already holds another gets a second row.
    */
-  holderFor(
-    person: Person & { id?: string; type?: string },
-    shareClassId: string | null,
-  ): ShareholderWrite {
+  holderFor(person: Taker, shareClassId: string | null): ShareholderWrite {
     const itself = this.holder(person.id)
     const rows = [...(itself ? [itself] : []), ...this.#people.find(person)]
     const row =
@@ -162,6 +163,28 @@ export class CapTableDraft {
     this.#changed.add(holder)
     const shareClass = this.shareClass(holder.share_class_id)
     if (shareClass) this.change(shareClass, { issued_shares: shareClass.issued_shares + shares })
+  }
+
+  /** Sells new shares of a class to someone. The entry is what the ledger says of it. */
+  issue(
+    to: Taker,
+    shareClassId: string | null,
+    {
+      shares,
+      price,
+      paid = costOf(shares, price),
+    }: { shares: number; price: number; paid?: number },
+  ) {
+    const holder = this.holderFor(to, shareClassId)
+    this.move(holder, shares, paid)
+    const entry = {
+      shareholder_id: holder.id,
+      share_class_id: shareClassId,
+      shares,
+      price_per_share: price,
+      total_amount: paid,
+    }
+    return { holder, entry }
   }
 
   change(shareClass: ShareClassWrite, values: Partial<ShareClassWrite>): void {

@@ -13,7 +13,7 @@ import {
   toDecimal,
   wholePart,
 } from '#lib/fraction.ts'
-import { toNumber } from '#lib/number.ts'
+import { sum, toNumber } from '#lib/number.ts'
 import { noteConversionAmount } from './noteInterest.ts'
 import type { Numeric, SafeInstrument } from './records.ts'
 
@@ -303,7 +303,7 @@ export function convertAtRound(
       priceSource: best.source,
     }
   })
-  const preRoundShares = conversions.reduce((sum, { shares }) => sum + shares, sharesBefore)
+  const preRoundShares = sharesBefore + sum(conversions.map(({ shares }) => shares))
   return {
     pricePerShare: pricePerShare > 0 ? pricePerShare : preMoney / (preRoundShares + poolIncrease),
     preRoundShares,

@@ -1,5 +1,4 @@
 import type { Day } from '#lib/day.ts'
-import { costOf } from '#lib/fraction.ts'
 import { type Grant, grantTypeOf, wholeNumber } from '#lib/grants/grant.ts'
 import { exercisableShares } from '#lib/grants/leaving.ts'
 import { toNumber } from '#lib/number.ts'
@@ -78,17 +77,15 @@ function planExercise(
   { today, newId }: { today: Day; newId: NewId },
 ): Omit<ExercisePlan, 'exerciseRequests' | 'notifications'> {
   const draft = new CapTableDraft(records, newId)
-  const holder = draft.holderFor(
+  const { holder, entry } = draft.issue(
     draft.holder(grant.shareholder_id) ?? {
       name: grant.recipient_name ?? '',
       email: grant.recipient_email,
       type: 'employee',
     },
     boughtClass(grant, records.shareClasses),
+    { shares, price: toNumber(grant.strike_price) },
   )
-  const strike = toNumber(grant.strike_price)
-  const paid = costOf(shares, strike)
-  draft.move(holder, shares, paid)
   const exercised = wholeNumber(grant.shares_exercised) + shares
   const status = exercised === wholeNumber(grant.shares_granted) ? 'exercised' : grant.status
   const grants = records.grants.map((row) => (row.id === grant.id ? { ...row, status } : row))
@@ -106,12 +103,8 @@ function planExercise(
       ],
       transactions: [
         {
+          ...entry,
           transaction_type: 'exercise',
-          shareholder_id: holder.id,
-          share_class_id: holder.share_class_id,
-          shares,
-          price_per_share: strike,
-          total_amount: paid,
           description: `Option exercise by ${holder.name}`,
           instrument_id: grant.id,
         },

@@ -1,5 +1,5 @@
 import { grantBudgetUnits } from '#lib/grants/grant.ts'
-import { toNumber } from '#lib/number.ts'
+import { sum, toNumber } from '#lib/number.ts'
 import { estimateSafeConversions } from './conversion.ts'
 import { holderType, PeopleIndex, type Person } from './holders.ts'
 import type {
@@ -84,9 +84,9 @@ function unallocatedPool(records: CapTableRecords): number {
   const pools = (records.shareClasses ?? []).filter(isPool)
   const authorized =
     pools.length > 0
-      ? pools.reduce((sum, pool) => sum + toNumber(pool.authorized_shares), 0)
+      ? sum(pools.map((pool) => toNumber(pool.authorized_shares)))
       : toNumber(records.optionPoolAuthorized)
-  const taken = (records.grants ?? []).reduce((sum, grant) => sum + grantBudgetUnits(grant), 0)
+  const taken = sum((records.grants ?? []).map(grantBudgetUnits))
   return Math.max(0, authorized - taken)
 }
 
@@ -161,7 +161,7 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
   holdings.push(pool)
 
   if (records.asConverted) {
-    const before = holdings.reduce((sum, holding) => sum + securitiesOf(holding), 0)
+    const before = sum(holdings.map(securitiesOf))
     const { allocations } = estimateSafeConversions(records.convertibles ?? [], before)
     for (const { safe, shares } of allocations) {
       const investor = { name: safe.investor_name, email: safe.investor_email }

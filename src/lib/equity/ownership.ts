@@ -1,4 +1,4 @@
-import { toNumber } from '#lib/number.ts'
+import { sum, toNumber } from '#lib/number.ts'
 import { holderType } from './holders.ts'
 import type { ShareClass, Shareholder } from './records.ts'
 
@@ -44,7 +44,7 @@ export function ownershipBreakdown(
       holders.map(({ id, name, shares }) => entry(name, toNumber(shares), id)),
     )
     const others = all.splice(namedHolders)
-    const rest = others.reduce((sum, { shares }) => sum + shares, 0)
+    const rest = sum(others.map(({ shares }) => shares))
     return [
       ...all,
       ...(rest > 0 ? [entry(`Others (${others.length})`, rest)] : []),

@@ -1,6 +1,6 @@
 import type { Day } from '#lib/day.ts'
 import { costOf } from '#lib/fraction.ts'
-import { toNumber } from '#lib/number.ts'
+import { sum, toNumber } from '#lib/number.ts'
 import { computeAntiDilution, weightedAverageBases } from './antiDilution.ts'
 import {
   CapTableDraft,
@@ -148,25 +148,6 @@ export function planRoundClose(
     return { problem: 'The share class of this round is no longer on record.' }
   }
   const transactions: NewTransaction[] = []
-  const issue = (
-    type: 'conversion' | 'issuance',
-    to: { name: string; email?: string | null; type?: string },
-    terms: { shares: number; price: number; paid: number; instrumentId?: string },
-  ) => {
-    const holder = draft.holderFor(to, shareClassId)
-    draft.move(holder, terms.shares, terms.paid)
-    transactions.push({
-      transaction_type: type,
-      shareholder_id: holder.id,
-      share_class_id: shareClassId,
-      round_id: round.id,
-      shares: terms.shares,
-      price_per_share: terms.price,
-      total_amount: terms.paid,
-      description: `${round.name}: ${type === 'conversion' ? 'SAFE converted' : 'new shares'}`,
-      instrument_id: terms.instrumentId ?? null,
-    })
-  }
 
   const waiting = new Map(records.safes.filter(isOutstanding).map((safe) => [safe.id, safe]))
   const safes: SafeWrite[] = []
@@ -180,16 +161,18 @@ export function planRoundClose(
       return { problem: `Enter the whole shares and the price that ${name} gets.` }
     }
     waiting.delete(safe.id)
-    issue(
-      'conversion',
-      { name, email: decision.shareholder_email },
-      {
-        shares: decision.shares,
-        price: decision.price_per_share,
-        paid: toNumber(safe.investment_amount),
-        instrumentId: safe.id,
-      },
-    )
+    const { entry } = draft.issue({ name, email: decision.shareholder_email }, shareClassId, {
+      shares: decision.shares,
+      price: decision.price_per_share,
+      paid: toNumber(safe.investment_amount),
+    })
+    transactions.push({
+      ...entry,
+      transaction_type: 'conversion',
+      round_id: round.id,
+      description: `${round.name}: SAFE converted`,
+      instrument_id: safe.id,
+    })
     safes.push({
       id: safe.id,
       seen: safe.updated_at,
@@ -203,10 +186,16 @@ export function planRoundClose(
   const { new_investor: investor, round_terms: terms } = request
   if (investor) {
     if (!isWholeShares(investor.shares)) return { problem: 'Enter a whole number of new shares.' }
-    issue('issuance', investor, {
+    const { entry } = draft.issue(investor, shareClassId, {
       shares: investor.shares,
       price: investor.price_per_share,
       paid: investor.invested_amount,
+    })
+    transactions.push({
+      ...entry,
+      transaction_type: 'issuance',
+      round_id: round.id,
+      description: `${round.name}: new shares`,
     })
     protectClasses(draft, records, investor)
   }
@@ -243,7 +232,7 @@ function addRoundClass(
   return draft.addClass({
     name,
     class_type: 'preferred',
-    authorized_shares: decisions.reduce((sum, { shares }) => sum + shares, terms.shares_issued),
+    authorized_shares: terms.shares_issued + sum(decisions.map(({ shares }) => shares)),
     issued_shares: 0,
     price_per_share: terms.price_per_share,
     original_issue_price: terms.price_per_share,

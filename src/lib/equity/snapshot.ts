@@ -1,5 +1,5 @@
 import type { Day } from '#lib/day.ts'
-import { toNumber } from '#lib/number.ts'
+import { sum, toNumber } from '#lib/number.ts'
 import type { FundingRound, OptionGrant, Shareholder } from './records.ts'
 
 export interface SnapshotData {
@@ -19,7 +19,7 @@ export function snapshotData(
     .filter((holder) => !holder.archived_at)
     .map(({ id, name, type, shares }) => ({ id, name, type, shares: toNumber(shares) }))
   return {
-    totalShares: holders.reduce((sum, { shares }) => sum + shares, 0),
+    totalShares: sum(holders.map(({ shares }) => shares)),
     shareholders: holders,
     rounds: rounds.map((round) => ({
       id: round.id,

@@ -1,5 +1,4 @@
 import type { Day } from '#lib/day.ts'
-import { costOf } from '#lib/fraction.ts'
 import { toNumber } from '#lib/number.ts'
 import {
   CapTableDraft,
@@ -121,13 +120,11 @@ export function planWarrantExercise(
 
   const draft = new CapTableDraft(holdings, newId)
   const named = { name: warrant.holder_name, email: warrant.holder_email }
-  const holder = draft.holderFor(
+  const { holder, entry } = draft.issue(
     draft.holder(warrant.holder_shareholder_id) ?? named,
     warrant.share_class_id ?? null,
+    { shares, price: toNumber(warrant.strike_price) },
   )
-  const strike = toNumber(warrant.strike_price)
-  const paid = costOf(shares, strike)
-  draft.move(holder, shares, paid)
   return {
     plan: draft.plan({
       warrants: [
@@ -141,12 +138,8 @@ export function planWarrantExercise(
       ],
       transactions: [
         {
+          ...entry,
           transaction_type: 'warrant_exercise',
-          shareholder_id: holder.id,
-          share_class_id: holder.share_class_id,
-          shares,
-          price_per_share: strike,
-          total_amount: paid,
           description: `Warrant exercise by ${holder.name}`,
           instrument_id: warrant.id,
           ...(day !== today && { created_at: noonOf(day) }),

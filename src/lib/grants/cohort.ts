@@ -1,4 +1,4 @@
-import { clamp, splitWhole } from '#lib/number.ts'
+import { clamp, splitWhole, sum } from '#lib/number.ts'
 import { wholeNumber } from './grant.ts'
 import type { GrantingRole } from './grantingRoles.ts'
 
@@ -39,10 +39,10 @@ const isAbove0 = (value: number | undefined): value is number =>
   value !== undefined && Number.isFinite(value) && value > 0
 
 export const cohortScore = (scores: CohortMember['scores'], criteria: ScoringCriterion[]): number =>
-  criteria.reduce((sum, { id, max }) => sum + clamp(scores[id] || 0, 0, max), 0)
+  sum(criteria.map(({ id, max }) => clamp(scores[id] || 0, 0, max)))
 
 export const maxCohortScore = (criteria: ScoringCriterion[]): number =>
-  criteria.reduce((sum, { max }) => sum + max, 0)
+  sum(criteria.map(({ max }) => max))
 
 /** A full score in a band of weight 1 is 100 units. */
 export const bandUnits = (score: number, maxScore: number, band: GrantingRole): number =>
@@ -92,7 +92,7 @@ export function allocateCohort(
   fullyDilutedBase: number,
 ) {
   const weighed = members.map((member) => ({ member, ...memberUnits(member, criteria, bands) }))
-  const totalUnits = weighed.reduce((sum, { units }) => sum + units, 0)
+  const totalUnits = sum(weighed.map(({ units }) => units))
   const maxScore = maxCohortScore(criteria)
   const proposed = apportionLargestRemainder(
     weighed.map(({ units }) => units),
@@ -125,8 +125,8 @@ export function allocateCohort(
     members: allocated,
     budget: wholeNumber(budget),
     totalUnits,
-    totalAllocated: allocated.reduce((sum, { options }) => sum + options, 0),
-    totalCappedResidue: allocated.reduce((sum, { cappedResidue }) => sum + cappedResidue, 0),
+    totalAllocated: sum(allocated.map(({ options }) => options)),
+    totalCappedResidue: sum(allocated.map(({ cappedResidue }) => cappedResidue)),
   }
 }
 

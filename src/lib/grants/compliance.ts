@@ -1,4 +1,5 @@
 import { type Day, daysBetween, readDay } from '#lib/day.ts'
+import { sum } from '#lib/number.ts'
 import { type Grant, grantBudgetUnits, isVesting, wholeNumber } from './grant.ts'
 import { grantVesting } from './vesting.ts'
 
@@ -141,7 +142,7 @@ function poolAlert(
   company: ComplianceCompany,
   poolSize: number,
 ): ComplianceAlert[] {
-  const granted = grants.reduce((sum, grant) => sum + grantBudgetUnits(grant), 0)
+  const granted = sum(grants.map(grantBudgetUnits))
   // Without a pool on record, the size that most companies start with.
   const pool = poolSize > 0 ? poolSize : company.authorized_shares * 0.15
   if (pool <= 0 || granted / pool <= 0.8) return []
@@ -202,7 +203,7 @@ function valuationCheck(valuations: ValuationRecord[], today: Day) {
 }
 
 function authorizationCheck(holders: ComplianceHolder[], authorized: number) {
-  const issued = holders.reduce((sum, holder) => sum + wholeNumber(holder.shares), 0)
+  const issued = sum(holders.map((holder) => wholeNumber(holder.shares)))
   const used = authorized > 0 ? (issued / authorized) * 100 : 0
   return {
     status: used > 95 ? 'fail' : used > 80 ? 'warning' : 'pass',

@@ -1,4 +1,4 @@
-import { clamp, toNumber } from '#lib/number.ts'
+import { clamp, sum, toNumber } from '#lib/number.ts'
 import { isObject, readFilled, readList, readObject } from '#lib/read.ts'
 import { type CreditMatrix, creditMatrices, defaultCreditSchemeId } from './creditMatrices.ts'
 import { percentOf } from './grant.ts'
@@ -76,8 +76,8 @@ export function computeContributionCredits(
       color,
     }
   })
-  const rawTotal = categories.reduce((sum, category) => sum + category.raw, 0)
-  const subCappedTotal = categories.reduce((sum, category) => sum + category.capped, 0)
+  const rawTotal = sum(categories.map((category) => category.raw))
+  const subCappedTotal = sum(categories.map((category) => category.capped))
   const { overallCap } = matrix
   const awardedCredits = Math.min(subCappedTotal, overallCap)
   return {

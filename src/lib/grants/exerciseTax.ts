@@ -1,4 +1,4 @@
-import { roundTo, toNumber } from '#lib/number.ts'
+import { roundTo, sum, toNumber } from '#lib/number.ts'
 import { grantTypeOf, wholeNumber } from './grant.ts'
 import { type TaxBands, type TaxTable, taxTables } from './taxTables.ts'
 
@@ -37,17 +37,10 @@ function taxOn(income: number, bands: TaxBands): number {
     const upTo = bands[i + 1]?.above ?? Number.POSITIVE_INFINITY
     return Math.max(0, Math.min(income, upTo) - above) * rate
   })
-  return roundTo(
-    parts.reduce((sum, part) => sum + part, 0),
-    2,
-  )
+  return roundTo(sum(parts), 2)
 }
 
-const sum = (lines: { amount: number }[]) =>
-  roundTo(
-    lines.reduce((total, { amount }) => total + amount, 0),
-    2,
-  )
+const totalOf = (lines: { amount: number }[]) => roundTo(sum(lines.map(({ amount }) => amount)), 2)
 
 export function estimateExerciseTax(input: ExerciseTaxInput): ExerciseTaxEstimate {
   const table: TaxTable = taxTables[input.region]
@@ -65,7 +58,7 @@ export function estimateExerciseTax(input: ExerciseTaxInput): ExerciseTaxEstimat
   const national = linesOf(table.national)
   const local = linesOf(stateCharge ? [stateCharge] : [])
   const lines = [...national, ...local]
-  const totalTax = sum(lines)
+  const totalTax = totalOf(lines)
   // Only options are paid for at exercise; a SAR pays out the gain, and awards cost nothing then.
   const price = type === 'iso' || type === 'nso' ? roundTo(strike * shares, 2) : 0
 
@@ -81,8 +74,8 @@ export function estimateExerciseTax(input: ExerciseTaxInput): ExerciseTaxEstimat
     bargainElement,
     ordinaryIncome,
     lines,
-    federalTax: sum(national),
-    stateTax: sum(local),
+    federalTax: totalOf(national),
+    stateTax: totalOf(local),
     totalTax,
     employerWithholding: table.withheld ? totalTax : 0,
     effectiveRatePct: bargainElement > 0 ? roundTo((totalTax / bargainElement) * 100, 2) : 0,

@@ -1,4 +1,5 @@
 import { addDays, addMonths, type Day, readDay } from '#lib/day.ts'
+import { sum } from '#lib/number.ts'
 import { computeGrantFairValue, type FairValueAssumptions } from './fairValue.ts'
 import { type Grant, isClosed } from './grant.ts'
 import { buildVestEvents } from './vesting.ts'
@@ -39,10 +40,10 @@ const monthIndex = (day: Day): number => Number(day.slice(0, 4)) * 12 + Number(d
  */
 function monthlyCost(grant: Grant, start: Day, value: number, plan: FairValueAssumptions) {
   const events = buildVestEvents(grant)
-  const shares = events.reduce((sum, event) => sum + event.shares, 0)
+  const shares = sum(events.map((event) => event.shares))
   const left = readDay(grant.termination_date)
   const vested = events.filter((event) => !left || event.vestDate <= left)
-  const kept = vested.reduce((sum, event) => sum + event.shares, 0)
+  const kept = sum(vested.map((event) => event.shares))
   const last = events.at(-1)?.months ?? 0
   const parts =
     plan.attribution === 'graded'
@@ -62,7 +63,7 @@ function monthlyCost(grant: Grant, start: Day, value: number, plan: FairValueAss
   if (!left || kept === shares) return months
   const leaving = Math.max(0, monthIndex(left) - monthIndex(start))
   const before = months.slice(0, leaving)
-  before[leaving] = earned - before.reduce((sum, amount) => sum + amount, 0)
+  before[leaving] = earned - sum(before)
   return before
 }
 
@@ -104,7 +105,7 @@ export function buildSbcExpenseSchedule(
   return [...byMonth]
     .sort(([a], [b]) => a.localeCompare(b))
     .map(([month, entries]) => {
-      const total = entries.reduce((sum, entry) => sum + entry.amount, 0)
+      const total = sum(entries.map((entry) => entry.amount))
       running += total
       return {
         monthKey: month.slice(0, 7),

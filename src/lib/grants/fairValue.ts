@@ -1,5 +1,5 @@
 import { type Day, daysBetween, readDay } from '#lib/day.ts'
-import { roundTo, toNumber } from '#lib/number.ts'
+import { roundTo, sum, toNumber } from '#lib/number.ts'
 import { type Grant, grantTypeOf, isClosed, optionTypes, wholeNumber } from './grant.ts'
 import { buildVestEvents } from './vesting.ts'
 
@@ -86,10 +86,9 @@ export function deriveExpectedTerm(grant: Grant, override?: number): number {
   const expiry = readDay(grant.expiration_date)
   const life = expiry ? daysBetween(granted, expiry) / yearDays : usualOptionYears
   const events = buildVestEvents(grant)
-  const shares = events.reduce((sum, event) => sum + event.shares, 0)
-  const shareDays = events.reduce(
-    (sum, event) => sum + event.shares * Math.max(0, daysBetween(granted, event.vestDate)),
-    0,
+  const shares = sum(events.map((event) => event.shares))
+  const shareDays = sum(
+    events.map((event) => event.shares * Math.max(0, daysBetween(granted, event.vestDate))),
   )
   const vesting = shares > 0 ? shareDays / shares / yearDays : 0
   return Math.max(0, (Math.min(vesting, life) + life) / 2)

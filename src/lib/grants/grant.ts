@@ -45,9 +45,17 @@ const closedStatuses = ['cancelled', 'canceled', 'expired', 'declined']
 export const grantTypeOf = (grant: Pick<Grant, 'grant_type'>): string =>
   grant.grant_type?.toLowerCase() || 'nso'
 
+/** An award of shares has no strike price, and there is nothing to exercise. */
+export const isStockAward = (grant: Pick<Grant, 'grant_type'>): boolean =>
+  stockAwardTypes.includes(grantTypeOf(grant))
+
 /** Nothing of a closed grant is outstanding any more. */
 export const isClosed = (grant: Pick<Grant, 'status'>): boolean =>
   closedStatuses.includes(grant.status.toLowerCase())
+
+/** On the books: neither closed nor put away. */
+export const isOutstanding = (grant: Pick<Grant, 'status' | 'archived_at'>): boolean =>
+  !isClosed(grant) && !grant.archived_at
 
 /** Offered or running: shares are still to vest. */
 export const isVesting = (grant: Pick<Grant, 'status'>): boolean =>
@@ -60,8 +68,7 @@ export const wholeNumber = (value: unknown): number => Math.max(0, Math.floor(to
 export function grantBudgetUnits(
   grant: Pick<Grant, 'status' | 'shares_granted' | 'shares_exercised' | 'archived_at'>,
 ): number {
-  const gone = isClosed(grant) || grant.archived_at
-  return wholeNumber(gone ? grant.shares_exercised : grant.shares_granted)
+  return wholeNumber(isOutstanding(grant) ? grant.shares_granted : grant.shares_exercised)
 }
 
 /** A percentage of a whole number, rounded down on the digits that people see: 7 % of 100 is 7. */

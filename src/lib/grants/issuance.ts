@@ -1,5 +1,5 @@
 import { addDays, type Day, readDay } from '#lib/day.ts'
-import { roundTo, toNumber } from '#lib/number.ts'
+import { roundTo, sum, toNumber } from '#lib/number.ts'
 import { valueAtGrant } from './fairValue.ts'
 import { type Grant, grantTypeOf, isClosed, optionTypes, wholeNumber } from './grant.ts'
 import { type IssuanceProfile, issuanceProfiles } from './issuanceProfiles.ts'
@@ -35,10 +35,7 @@ const percentage = (value: number, of: number | undefined) =>
   of && of > 0 ? (value / of) * 100 : undefined
 
 const sumValues = (contributors: { totalValue: number }[]) =>
-  roundTo(
-    contributors.reduce((sum, { totalValue }) => sum + totalValue, 0),
-    2,
-  )
+  roundTo(sum(contributors.map(({ totalValue }) => totalValue)), 2)
 
 function statusOf(value: number, { reviewPoint, planningMarker }: IssuanceProfile) {
   if (planningMarker && value >= planningMarker) return 'crossed'

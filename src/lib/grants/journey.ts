@@ -1,6 +1,6 @@
 import { type Day, daysBetween, readDay } from '#lib/day.ts'
-import { clamp } from '#lib/number.ts'
-import { type Grant, isClosed, wholeNumber } from './grant.ts'
+import { clamp, sum } from '#lib/number.ts'
+import { type Grant, isOutstanding, wholeNumber } from './grant.ts'
 import { grantVesting } from './vesting.ts'
 
 export interface JourneyMilestone {
@@ -35,13 +35,10 @@ const vestingMilestones = [
   { id: 'fully_vested', label: 'Fully vested', at: 1 },
 ]
 
-const activeOf = (grants: Grant[]) =>
-  grants.filter((grant) => !isClosed(grant) && !grant.archived_at)
-
 /** The vested part of everything granted, 0 to 1. */
 function vestedFraction(active: Grant[], asOf: Day): number {
-  const total = active.reduce((sum, grant) => sum + wholeNumber(grant.shares_granted), 0)
-  const vested = active.reduce((sum, grant) => sum + grantVesting(grant, asOf).vestedShares, 0)
+  const total = sum(active.map((grant) => wholeNumber(grant.shares_granted)))
+  const vested = sum(active.map((grant) => grantVesting(grant, asOf).vestedShares))
   return total > 0 ? vested / total : 0
 }
 
@@ -49,7 +46,7 @@ const earliest = (days: (Day | undefined)[]): Day | undefined =>
   days.filter((day) => day !== undefined).sort()[0]
 
 export function buildJourneyMilestones(grants: Grant[], asOf: Day): JourneyMilestone[] {
-  const active = activeOf(grants)
+  const active = grants.filter(isOutstanding)
   const fraction = vestedFraction(active, asOf)
   const accepted = earliest(active.map((grant) => readDay(grant.accepted_at)))
   const cliff = earliest(
@@ -77,7 +74,7 @@ export function buildJourneyMilestones(grants: Grant[], asOf: Day): JourneyMiles
 }
 
 export function computeEquityLevel(grants: Grant[], asOf: Day): EquityLevel {
-  const fraction = vestedFraction(activeOf(grants), asOf)
+  const fraction = vestedFraction(grants.filter(isOutstanding), asOf)
   const index = Math.max(
     0,
     equityLevels.findLastIndex(({ at }) => at <= fraction),

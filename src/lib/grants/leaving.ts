@@ -1,4 +1,5 @@
 import { addDays, type Day, daysBetween, readDay } from '#lib/day.ts'
+import { sum } from '#lib/number.ts'
 import { type Grant, grantTypeOf, isClosed, optionTypes, wholeNumber } from './grant.ts'
 import { grantVesting } from './vesting.ts'
 
@@ -79,7 +80,7 @@ export function summarizeTerminatedUnvested(grants: Grant[]) {
     .filter((grant) => grant.unvested > 0)
     .sort((a, b) => b.unvested - a.unvested)
   return {
-    totalUnvested: found.reduce((sum, grant) => sum + grant.unvested, 0),
+    totalUnvested: sum(found.map((grant) => grant.unvested)),
     grantCount: found.length,
     grants: found,
   }

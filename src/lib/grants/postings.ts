@@ -1,4 +1,4 @@
-import { roundTo, toNumber } from '#lib/number.ts'
+import { roundTo, sum, toNumber } from '#lib/number.ts'
 import type { ExpenseMonth } from './expense.ts'
 
 /** What these rules read of a posting that waits for, or has reached, the finance ledger. */
@@ -87,10 +87,8 @@ export function unpostedExpense(
   postings: readonly JournalPosting[],
 ): number {
   const [year = 0, number = 0] = month.monthKey.split('-').map(Number)
-  const queued = postingsOf({ period_year: year, period_month: number }, postings).reduce(
-    (sum, { kind, amount }) =>
-      kind === 'sbc_reversal' ? sum - toNumber(amount) : sum + toNumber(amount),
-    0,
+  const queued = postingsOf({ period_year: year, period_month: number }, postings).map(
+    ({ kind, amount }) => (kind === 'sbc_reversal' ? -toNumber(amount) : toNumber(amount)),
   )
-  return roundTo(month.total - queued, 2)
+  return roundTo(month.total - sum(queued), 2)
 }

@@ -1,5 +1,5 @@
 import { addDays, addMonths, type Day, daysBetween, monthsBetween, readDay } from '#lib/day.ts'
-import { clamp } from '#lib/number.ts'
+import { clamp, sum } from '#lib/number.ts'
 import {
   type Grant,
   type GrantTerms,
@@ -144,10 +144,8 @@ export function computeVestingState(terms: VestingTerms & { asOf: Day }): Vestin
   }
   const left = readDay(terms.leftOn)
   const day = left && left < terms.asOf ? left : terms.asOf
-  const vestedShares = vestAll(terms).reduce(
-    (sum, event) => (event.vestDate <= day ? sum + event.shares : sum),
-    0,
-  )
+  const vested = vestAll(terms).filter((event) => event.vestDate <= day)
+  const vestedShares = sum(vested.map((event) => event.shares))
   const fullyVested = vestedShares === shares
   const cliffDate = cliff > 0 && span.months > 0 ? addMonths(span.start, cliff) : undefined
   const passed =
@@ -187,5 +185,5 @@ export function nextVestOf(
   const date = next.map((event) => event.date).sort()[0]
   if (!date) return undefined
   const same = next.filter((event) => event.date === date)
-  return { date, shares: same.reduce((sum, event) => sum + event.shares, 0), grants: same.length }
+  return { date, shares: sum(same.map((event) => event.shares)), grants: same.length }
 }

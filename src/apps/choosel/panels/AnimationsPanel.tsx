@@ -1,35 +1,30 @@
 import { Film, SlidersHorizontal, Sparkles } from 'lucide-react'
 import { transitionStyles } from '#core/launcher/launcherLook.ts'
+import { ChoiceCard } from '../parts/ChoiceCard.tsx'
 import { namedOptions, OptionTiles } from '../parts/OptionTile.tsx'
 import { SettingsCard, SettingsSectionHeader, SettingsSwitchRow } from '../parts/SettingsCard.tsx'
 import { TransitionPreview } from '../parts/TransitionPreview.tsx'
-import type { ConfigPanelProps } from './panelProps.ts'
+import { type ConfigPanelProps, configGroup } from './configGroup.ts'
 
-export function AnimationsPanel({ config, updateConfig }: ConfigPanelProps) {
-  const { animationConfig } = config
-  const tune = (change: Partial<typeof animationConfig>) =>
-    updateConfig({ animationConfig: { ...animationConfig, ...change } })
+export function AnimationsPanel(props: ConfigPanelProps) {
+  const { config, updateConfig } = props
+  const [animation, change] = configGroup(props, 'animationConfig')
   return (
     <>
-      <SettingsCard>
-        <SettingsSectionHeader
-          icon={Film}
-          title="Transition Style"
-          description="Animation when switching between apps"
-        />
-        <OptionTiles
-          label="Transition Style"
-          value={config.transitionStyle}
-          onChange={(transitionStyle) => updateConfig({ transitionStyle })}
-          options={transitionStyles.map(({ id, name, description }) => ({
-            value: id,
-            label: name,
-            description,
-            preview: (active) => <TransitionPreview id={id} playing={active} />,
-          }))}
-          className="grid-cols-4"
-        />
-      </SettingsCard>
+      <ChoiceCard
+        icon={Film}
+        title="Transition Style"
+        description="Animation when switching between apps"
+        value={config.transitionStyle}
+        onChange={(transitionStyle) => updateConfig({ transitionStyle })}
+        options={transitionStyles.map(({ id, name, description }) => ({
+          value: id,
+          label: name,
+          description,
+          preview: (active) => <TransitionPreview id={id} playing={active} />,
+        }))}
+        className="grid-cols-4"
+      />
       <SettingsCard>
         <SettingsSectionHeader
           icon={SlidersHorizontal}
@@ -39,15 +34,15 @@ export function AnimationsPanel({ config, updateConfig }: ConfigPanelProps) {
         <OptionTiles
           label="Card Entrance Speed"
           showLabel
-          value={animationConfig.staggerSpeed}
-          onChange={(staggerSpeed) => tune({ staggerSpeed })}
+          value={animation.staggerSpeed}
+          onChange={(staggerSpeed) => change({ staggerSpeed })}
           options={namedOptions('fast', 'normal', 'slow')}
         />
         <OptionTiles
           label="Hover Intensity"
           showLabel
-          value={animationConfig.hoverIntensity}
-          onChange={(hoverIntensity) => tune({ hoverIntensity })}
+          value={animation.hoverIntensity}
+          onChange={(hoverIntensity) => change({ hoverIntensity })}
           options={namedOptions('subtle', 'normal', 'playful')}
         />
       </SettingsCard>

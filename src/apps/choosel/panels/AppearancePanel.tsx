@@ -1,9 +1,10 @@
 import { AlignLeft, Hash, LayoutGrid } from 'lucide-react'
 import type { AppLauncherState } from '#core/launcher/AppLauncherProvider.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { namedOptions, OptionTiles } from '../parts/OptionTile.tsx'
-import { SettingsCard, SettingsSectionHeader, SettingsSwitchRow } from '../parts/SettingsCard.tsx'
-import type { ConfigPanelProps } from './panelProps.ts'
+import { ChoiceCard } from '../parts/ChoiceCard.tsx'
+import { namedOptions } from '../parts/OptionTile.tsx'
+import { SettingsCard, SettingsSwitchRow } from '../parts/SettingsCard.tsx'
+import { type ConfigPanelProps, configGroup } from './configGroup.ts'
 
 const cardSketch = { compact: 'h-3 w-12', normal: 'h-5 w-16', large: 'h-9 w-9' }
 
@@ -11,39 +12,33 @@ interface AppearancePanelProps extends ConfigPanelProps {
   categoryCounts: AppLauncherState['categoryCounts']
 }
 
-export function AppearancePanel({ config, updateConfig, categoryCounts }: AppearancePanelProps) {
-  const { cardStyle } = config
-  const change = (part: Partial<typeof cardStyle>) =>
-    updateConfig({ cardStyle: { ...cardStyle, ...part } })
+export function AppearancePanel(props: AppearancePanelProps) {
+  const { config, updateConfig, categoryCounts } = props
+  const [card, change] = configGroup(props, 'cardStyle')
   return (
     <>
-      <SettingsCard>
-        <SettingsSectionHeader
-          icon={LayoutGrid}
-          title="Card Size"
-          description="How much room each app takes"
-        />
-        <OptionTiles
-          label="Card Size"
-          value={cardStyle.size}
-          onChange={(size) => change({ size })}
-          options={namedOptions('compact', 'normal', 'large').map((size) => ({
-            ...size,
-            preview: () => (
-              <span aria-hidden className="flex h-10 items-center gap-1">
-                <span className={cn('rounded-sm border bg-card', cardSketch[size.value])} />
-                <span className={cn('rounded-sm border bg-card', cardSketch[size.value])} />
-              </span>
-            ),
-          }))}
-        />
-      </SettingsCard>
+      <ChoiceCard
+        icon={LayoutGrid}
+        title="Card Size"
+        description="How much room each app takes"
+        value={card.size}
+        onChange={(size) => change({ size })}
+        options={namedOptions('compact', 'normal', 'large').map((size) => ({
+          ...size,
+          preview: () => (
+            <span aria-hidden className="flex h-10 items-center gap-1">
+              <span className={cn('rounded-sm border bg-card', cardSketch[size.value])} />
+              <span className={cn('rounded-sm border bg-card', cardSketch[size.value])} />
+            </span>
+          ),
+        }))}
+      />
       <SettingsCard>
         <SettingsSwitchRow
           icon={AlignLeft}
           label="Descriptions"
           description="One line below the name on normal and large cards"
-          checked={cardStyle.showDescriptions}
+          checked={card.showDescriptions}
           onCheckedChange={(showDescriptions) => change({ showDescriptions })}
         />
         <SettingsSwitchRow

@@ -1,9 +1,9 @@
 import { AudioLines, Vibrate, Volume2, VolumeOff } from 'lucide-react'
 import { createSoundPlayer, type LauncherSound } from '#core/launcher/launcherSounds.ts'
 import { Button } from '#core/ui/Button.tsx'
-import { Slider } from '#core/ui/Slider.tsx'
+import { PercentSlider } from '../parts/PercentSlider.tsx'
 import { SettingsCard, SettingsSectionHeader, SettingsSwitchRow } from '../parts/SettingsCard.tsx'
-import type { ConfigPanelProps } from './panelProps.ts'
+import { type ConfigPanelProps, configGroup } from './configGroup.ts'
 
 const sounds: [sound: LauncherSound, label: string][] = [
   ['hover', 'Hover Tick'],
@@ -12,11 +12,9 @@ const sounds: [sound: LauncherSound, label: string][] = [
   ['select', 'Select'],
 ]
 
-export function FeedbackPanel({ config, updateConfig }: ConfigPanelProps) {
-  const { feedbackConfig } = config
-  const change = (part: Partial<typeof feedbackConfig>) =>
-    updateConfig({ feedbackConfig: { ...feedbackConfig, ...part } })
-  const play = createSoundPlayer(feedbackConfig)
+export function FeedbackPanel(props: ConfigPanelProps) {
+  const [feedback, change] = configGroup(props, 'feedbackConfig')
+  const play = createSoundPlayer(feedback)
   return (
     <>
       <SettingsCard>
@@ -26,24 +24,19 @@ export function FeedbackPanel({ config, updateConfig }: ConfigPanelProps) {
           description="Procedural audio feedback for interactions"
         />
         <SettingsSwitchRow
-          icon={feedbackConfig.soundEnabled ? Volume2 : VolumeOff}
+          icon={feedback.soundEnabled ? Volume2 : VolumeOff}
           label="Enable sounds"
           description="Hover tick, open swoosh, close pop"
-          checked={feedbackConfig.soundEnabled}
+          checked={feedback.soundEnabled}
           onCheckedChange={(soundEnabled) => change({ soundEnabled })}
         />
-        {feedbackConfig.soundEnabled && (
+        {feedback.soundEnabled && (
           <>
-            <div className="flex items-center gap-4">
-              <span aria-hidden>Volume</span>
-              <Slider
-                aria-label="Volume"
-                value={feedbackConfig.soundVolume}
-                onValueChange={(soundVolume) => change({ soundVolume })}
-                step={5}
-                format={{ style: 'unit', unit: 'percent' }}
-              />
-            </div>
+            <PercentSlider
+              label="Volume"
+              value={feedback.soundVolume}
+              onValueChange={(soundVolume) => change({ soundVolume })}
+            />
             <div className="flex flex-col gap-2">
               <p>Preview Sounds</p>
               <div className="flex flex-wrap gap-2">
@@ -62,7 +55,7 @@ export function FeedbackPanel({ config, updateConfig }: ConfigPanelProps) {
           icon={Vibrate}
           label="Haptic feedback"
           description="Vibration on supported mobile devices"
-          checked={feedbackConfig.hapticEnabled}
+          checked={feedback.hapticEnabled}
           onCheckedChange={(hapticEnabled) => change({ hapticEnabled })}
         />
       </SettingsCard>

@@ -1,9 +1,8 @@
 import { WandSparkles } from 'lucide-react'
 import { defaultConfig, type LauncherConfig } from '#core/launcher/launcherConfig.ts'
 import { backgroundStyles } from '#core/launcher/OverlayBackground.tsx'
-import { OptionTiles } from '../parts/OptionTile.tsx'
-import { SettingsCard, SettingsSectionHeader } from '../parts/SettingsCard.tsx'
-import type { ConfigPanelProps } from './panelProps.ts'
+import { ChoiceCard } from '../parts/ChoiceCard.tsx'
+import type { ConfigPanelProps } from './configGroup.ts'
 
 type Look = Pick<
   LauncherConfig,
@@ -68,40 +67,35 @@ const isShown = (look: Look, config: LauncherConfig) =>
 /** Ready-made looks. Each sets what the other panels change one by one. */
 export function ThemesPanel({ config, updateConfig }: ConfigPanelProps) {
   return (
-    <SettingsCard>
-      <SettingsSectionHeader
-        icon={WandSparkles}
-        title="Themes"
-        description="A complete look in one step. You can fine-tune it afterwards."
-      />
-      <OptionTiles
-        label="Themes"
-        value={themes.find(({ look }) => isShown(look, config))?.name ?? ''}
-        onChange={(name) => {
-          const theme = themes.find((candidate) => candidate.name === name)
-          if (theme) updateConfig(theme.look)
-        }}
-        options={themes.map(({ name, description, look }) => ({
-          value: name,
-          label: name,
-          description,
-          preview: () => (
-            <span
-              aria-hidden
-              style={{ background: backgroundStyles[look.backgroundConfig.style] }}
-              className="flex h-16 w-full flex-wrap content-center justify-center gap-1 rounded-sm border p-2"
-            >
-              {['bg-chart-4', 'bg-chart-2', 'bg-chart-5', 'bg-chart-3'].map((color) => (
-                <span
-                  key={color}
-                  className={`${color} rounded-sm ${{ compact: 'size-2.5', normal: 'size-3.5', large: 'size-5' }[look.cardStyle.size]}`}
-                />
-              ))}
-            </span>
-          ),
-        }))}
-        className="grid-cols-2 lg:grid-cols-4"
-      />
-    </SettingsCard>
+    <ChoiceCard
+      icon={WandSparkles}
+      title="Themes"
+      description="A complete look in one step. You can fine-tune it afterwards."
+      value={themes.find(({ look }) => isShown(look, config))?.name ?? ''}
+      onChange={(name) => {
+        const theme = themes.find((candidate) => candidate.name === name)
+        if (theme) updateConfig(theme.look)
+      }}
+      options={themes.map(({ name, description, look }) => ({
+        value: name,
+        label: name,
+        description,
+        preview: () => (
+          <span
+            aria-hidden
+            style={{ background: backgroundStyles[look.backgroundConfig.style] }}
+            className="flex h-16 w-full flex-wrap content-center justify-center gap-1 rounded-sm border p-2"
+          >
+            {['bg-chart-4', 'bg-chart-2', 'bg-chart-5', 'bg-chart-3'].map((color) => (
+              <span
+                key={color}
+                className={`${color} rounded-sm ${{ compact: 'size-2.5', normal: 'size-3.5', large: 'size-5' }[look.cardStyle.size]}`}
+              />
+            ))}
+          </span>
+        ),
+      }))}
+      className="grid-cols-2 lg:grid-cols-4"
+    />
   )
 }

@@ -2,6 +2,7 @@ import { Radio } from '@base-ui/react/radio'
 import { RadioGroup } from '@base-ui/react/radio-group'
 import { type ReactNode, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
+import { capitalize } from '#lib/text.ts'
 
 interface OptionTileProps {
   value: string
@@ -32,7 +33,7 @@ export function OptionTile({ value, label, description, preview, selected }: Opt
   )
 }
 
-interface OptionTilesProps<Value extends string> {
+export interface OptionTilesProps<Value extends string> {
   /** What is chosen: said above the tiles, or only to screen readers. */
   label: string
   showLabel?: boolean
@@ -70,4 +71,4 @@ export function OptionTiles<Value extends string>({
 
 /** Options that are called by their own value: "fast" as Fast. */
 export const namedOptions = <Value extends string>(...values: Value[]) =>
-  values.map((value) => ({ value, label: value.charAt(0).toUpperCase() + value.slice(1) }))
+  values.map((value) => ({ value, label: capitalize(value) }))

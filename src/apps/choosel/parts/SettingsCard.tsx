@@ -24,7 +24,7 @@ export function SettingsCard({ accented, className, children }: SettingsCardProp
   )
 }
 
-interface SettingsSectionHeaderProps {
+export interface SettingsSectionHeaderProps {
   icon: LucideIcon
   title: string
   description?: ReactNode

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -7,6 +6,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { addMonths, type Day } from '#lib/day.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { useBoardSeats } from '../records/boardSeats.ts'
 import { boardRoles, committees } from './boardRoles.ts'
 
@@ -24,8 +24,7 @@ const empty = {
 export function DirectorDialog({ onClose }: { onClose: () => void }) {
   const { companyId, settings } = useEquity()
   const { addSeat } = useBoardSeats(companyId)
-  const [form, setForm] = useState(empty)
-  const set = (change: Partial<typeof empty>) => setForm((current) => ({ ...current, ...change }))
+  const [form, set] = useFields(empty)
 
   const save = async () => {
     if (!form.director_name.trim()) return { director_name: 'Enter a name.' }

@@ -8,6 +8,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { matchesSearch } from '#lib/text.ts'
 import { sliceColor } from '../charts/sliceColor.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useFigures } from '../parts/useFigures.ts'
@@ -30,17 +31,17 @@ export function FullyDilutedCapTableView({
   const [search, setSearch] = useState('')
   const table = capital.data?.table
   const issuedOnly = capital.data?.issuedOnly ?? false
-  const wanted = search.trim().toLowerCase()
-  const grouped = order === 'groups' && !wanted
+  const isSearching = search.trim() !== ''
+  const grouped = order === 'groups' && !isSearching
 
   const lines = useMemo(() => {
     if (!table || grouped) return table && groupedLines(table)
     return table.groups
       .flatMap(({ rows }) => rows)
-      .filter(({ name }) => name.toLowerCase().includes(wanted))
+      .filter(({ name }) => matchesSearch(search, [name]))
       .sort((a, b) => b.totalSecurities - a.totalSecurities)
       .map(holderLine)
-  }, [table, grouped, wanted])
+  }, [table, grouped, search])
 
   const columns = useMemo(
     () =>
@@ -48,10 +49,10 @@ export function FullyDilutedCapTableView({
         formatNumber: format.formatNumber,
         formatPercent,
         grouped,
-        total: wanted ? undefined : table?.total,
+        total: isSearching ? undefined : table?.total,
         issuedOnly,
       }),
-    [table, grouped, wanted, issuedOnly, format, formatPercent],
+    [table, grouped, isSearching, issuedOnly, format, formatPercent],
   )
 
   const exportTable: Command = {
@@ -112,8 +113,8 @@ export function FullyDilutedCapTableView({
         empty={
           <EmptyState
             icon={Users}
-            title={wanted ? 'Nobody by that name' : 'No holders yet'}
-            description={wanted ? undefined : 'Everyone with shares or a right to them.'}
+            title={isSearching ? 'Nobody by that name' : 'No holders yet'}
+            description={isSearching ? undefined : 'Everyone with shares or a right to them.'}
           />
         }
       />

@@ -73,12 +73,7 @@ export function HoldingSheet({ rowId, capital, onClose }: HoldingSheetProps) {
   }
 
   return (
-    <Sheet
-      open
-      onOpenChange={(open) => !open && onClose()}
-      title={row.name}
-      description={holderType(row.type)?.label}
-    >
+    <Sheet open onOpenChange={onClose} title={row.name} description={holderType(row.type)?.label}>
       <DialogBody>
         <FigureRow>
           {!issuedOnly && (

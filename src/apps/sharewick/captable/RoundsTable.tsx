@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useMemo } from 'react'
-import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
+import { Badge } from '#core/ui/Badge.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import type { QueryState } from '#core/ui/QueryView.tsx'
@@ -8,6 +8,7 @@ import { missingRoundFigures, soldPercent } from '#lib/equity/rounds.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { isConvertibleRound } from '../frame/notes/tagLines.ts'
 import { roundStatuses } from '../parts/roundStatuses.ts'
+import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { useFigures } from '../parts/useFigures.ts'
 import type { FundingRound } from '../records/rounds.ts'
 
@@ -40,11 +41,7 @@ export function RoundsTable({ rounds, query, onOpen, rowCommands, empty }: Round
         header: 'Status',
         width: 100,
         sort: (round) => round.status,
-        cell: ({ status }) => (
-          <StatusBadge tone={roundStatuses[status]?.tone} className="capitalize">
-            {status}
-          </StatusBadge>
-        ),
+        cell: ({ status }) => <StoredStatus status={status} words={roundStatuses} />,
       },
       {
         id: 'raised',

@@ -1,6 +1,7 @@
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { buildCapTable, type FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { joinQueries } from '../parts/joinQueries.ts'
 import { type OptionGrant, useGrants } from '../records/grants.ts'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
 import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
@@ -70,32 +71,20 @@ const issuedCapitalOf = rememberLast(
 /** Who owns the company. There is data once every list is read, and a failure of any is a failure. */
 export function useCapTable(asConverted = false): QueryState<Capital> {
   const { company, companyId, restriction } = useEquity()
-  const shareholders = useShareholders(companyId).query
-  const shareClasses = useShareClasses(companyId).query
-  const grants = useGrants(companyId).query
-  const warrants = useWarrants(companyId).query
-  const safes = useSafes(companyId).query
-  const lists = [shareholders, shareClasses, grants, warrants, safes]
-  const state = {
-    error: lists.find(({ error }) => error)?.error ?? null,
-    refetch: () => Promise.all(lists.map(({ refetch }) => refetch())),
-  }
-  if (!(shareholders.data && shareClasses.data && grants.data && warrants.data && safes.data)) {
-    return { ...state, data: undefined }
-  }
+  const { data: lists, ...state } = joinQueries([
+    useShareholders(companyId).query,
+    useShareClasses(companyId).query,
+    useGrants(companyId).query,
+    useWarrants(companyId).query,
+    useSafes(companyId).query,
+  ])
+  if (!lists) return { ...state, data: undefined }
   // Investors are shown shares, but no one's options, warrants or SAFEs: a part of these would
   // make a fully diluted table that is wrong.
+  const [shareholders, shareClasses] = lists
   const data =
     restriction === 'investor'
-      ? issuedCapitalOf(shareholders.data, shareClasses.data)
-      : capitalOf(
-          shareholders.data,
-          shareClasses.data,
-          grants.data,
-          warrants.data,
-          safes.data,
-          company.option_pool_authorized,
-          asConverted,
-        )
+      ? issuedCapitalOf(shareholders, shareClasses)
+      : capitalOf(...lists, company.option_pool_authorized, asConverted)
   return { ...state, data }
 }

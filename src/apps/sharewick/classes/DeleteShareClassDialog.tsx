@@ -1,58 +1,30 @@
 import { useQuery } from '@tanstack/react-query'
-import { supabase } from '#core/data/client.ts'
-import { toBackendError } from '#core/data/errors.ts'
-import { tableQuery } from '#core/data/queries.ts'
 import { AlertDialog, AlertDialogClose } from '#core/ui/AlertDialog.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { shareClassUse } from '#lib/equity/shareClasses.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { joinQueries } from '../parts/joinQueries.ts'
+import { countRows } from '../records/countRows.ts'
 import { useGrants } from '../records/grants.ts'
 import { useRounds } from '../records/rounds.ts'
 import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
 import { useShareholders } from '../records/shareholders.ts'
 import { useWarrants } from '../records/warrants.ts'
 
-const transactionCount = (companyId: string, shareClassId: string) =>
-  tableQuery({
-    key: ['sharewick-class-transactions', companyId, shareClassId],
-    tables: ['sharewick_transactions'],
-    read: async (signal) => {
-      const { count, error } = await supabase
-        .from('sharewick_transactions')
-        .select('id', { count: 'exact', head: true })
-        .eq('share_class_id', shareClassId)
-        .abortSignal(signal)
-      if (error) throw toBackendError(error)
-      return count ?? 0
-    },
-  })
-
 /** What refers to a class; nothing until all of it is read. */
 function useShareClassUse(shareClass: ShareClass) {
-  const { companyId } = useEquity()
-  const shareholders = useShareholders(companyId).query
-  const rounds = useRounds(companyId).query
-  const grants = useGrants(companyId).query
-  const warrants = useWarrants(companyId).query
-  const transactions = useQuery(transactionCount(companyId, shareClass.id))
-  const failed = [shareholders, rounds, grants, warrants, transactions].some(({ error }) => error)
-  if (
-    !shareholders.data ||
-    !rounds.data ||
-    !grants.data ||
-    !warrants.data ||
-    transactions.data === undefined
-  ) {
-    return { failed }
-  }
-  const use = shareClassUse(shareClass, {
-    shareholders: shareholders.data,
-    rounds: rounds.data,
-    grants: grants.data,
-    warrants: warrants.data,
-    transactions: transactions.data,
-  })
-  return { use, failed: false }
+  const { id, company_id: companyId } = shareClass
+  const { data, error } = joinQueries([
+    useShareholders(companyId).query,
+    useRounds(companyId).query,
+    useGrants(companyId).query,
+    useWarrants(companyId).query,
+    useQuery(countRows('sharewick_transactions', { company_id: companyId, share_class_id: id })),
+  ])
+  if (!data) return { failed: error !== null }
+  const [shareholders, rounds, grants, warrants, transactions] = data
+  const records = { shareholders, rounds, grants, warrants, transactions }
+  return { use: shareClassUse(shareClass, records), failed: false }
 }
 
 interface DeleteShareClassDialogProps {

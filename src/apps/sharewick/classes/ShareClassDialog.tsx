@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import type { FormErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -6,11 +5,12 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { changesOf } from '#lib/changes.ts'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { antiDilutionType } from '#lib/equity/antiDilution.ts'
 import { readShareClassTerms, type ShareClassTermsForm } from '#lib/equity/shareClasses.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
 import {
   type ClassType,
@@ -49,11 +49,9 @@ interface ShareClassDialogProps {
 
 /** The economic terms of a share class, as its founding documents state them. */
 export function ShareClassDialog({ shareClass, onClose }: ShareClassDialogProps) {
-  const { companyId, settings, format } = useEquity()
+  const { companyId, format } = useEquity()
   const { addShareClass, updateShareClass } = useShareClasses(companyId)
-  const [form, setForm] = useState(() => formOf(shareClass))
-  const set = (change: Partial<ShareClassForm>) => setForm((before) => ({ ...before, ...change }))
-  const currency = currencySymbolFor(settings.currency)
+  const [form, set] = useFields(() => formOf(shareClass))
   const isCapped = form.participation_type === 'capped'
   const issued = shareClass?.issued_shares ?? 0
 
@@ -120,17 +118,13 @@ export function ShareClassDialog({ shareClass, onClose }: ShareClassDialogProps)
             label="Original issue price"
             name="original_issue_price"
           >
-            <NumericInput
-              step="any"
-              prefix={currency}
+            <MoneyInput
               value={form.original_issue_price}
               onChange={(original_issue_price) => set({ original_issue_price })}
             />
           </TermField>
           <TermField term="conversion_price" label="Conversion price" name="conversion_price">
-            <NumericInput
-              step="any"
-              prefix={currency}
+            <MoneyInput
               placeholder={form.original_issue_price}
               value={form.conversion_price}
               onChange={(conversion_price) => set({ conversion_price })}

@@ -1,4 +1,4 @@
-import { Archive, ArchiveRestore, Layers, Pencil, Plus, Trash2 } from 'lucide-react'
+import { Layers, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
@@ -9,6 +9,8 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { ModuleSectionHeader } from '../parts/ModuleSectionHeader.tsx'
+import { RecordName } from '../parts/RecordName.tsx'
+import { archiveCommand } from '../parts/recordCommands.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
 import { type ClassType, classTypes, preferenceText, protectionText } from './classWords.ts'
@@ -41,11 +43,7 @@ export function ShareClasses() {
         header: 'Class',
         width: 190,
         sort: ({ name }) => name,
-        cell: ({ name, archived_at: archived }) => (
-          <span className={cn('font-medium', archived && 'text-muted-foreground line-through')}>
-            {name}
-          </span>
-        ),
+        cell: RecordName,
         total: () => 'Total',
       },
       {
@@ -129,21 +127,14 @@ export function ShareClasses() {
       available: canEdit,
       run: () => setEdited(shareClass),
     },
-    shareClass.archived_at
-      ? {
-          id: `shareclass.restore.${shareClass.id}`,
-          label: 'Restore class',
-          icon: ArchiveRestore,
-          available: canEdit,
-          run: () => restoreShareClass(shareClass.id),
-        }
-      : {
-          id: `shareclass.archive.${shareClass.id}`,
-          label: 'Archive class',
-          icon: Archive,
-          available: canEdit,
-          run: () => archiveShareClass(shareClass.id),
-        },
+    archiveCommand({
+      kind: 'shareclass',
+      record: shareClass,
+      noun: 'class',
+      available: canEdit,
+      archive: archiveShareClass,
+      restore: restoreShareClass,
+    }),
     {
       id: `shareclass.delete.${shareClass.id}`,
       label: 'Delete class',

@@ -1,20 +1,18 @@
 import { antiDilutionLabels, antiDilutionType } from '#lib/equity/antiDilution.ts'
+import { optionsOf } from '../parts/optionsOf.ts'
 import type { ShareClass } from '../records/shareClasses.ts'
-
-const options = <Value extends string>(labels: Record<Value, string>) =>
-  (Object.entries(labels) as [Value, string][]).map(([value, label]) => ({ value, label }))
 
 export const classTypes = { common: 'Common', preferred: 'Preferred', option_pool: 'Option pool' }
 export type ClassType = keyof typeof classTypes
-export const classTypeOptions = options(classTypes)
+export const classTypeOptions = optionsOf(classTypes)
 
-export const participationOptions = options({
+export const participationOptions = optionsOf({
   non_participating: 'Non-participating',
   full: 'Full participation',
   capped: 'Capped participation',
 })
 
-export const protectionOptions = options(antiDilutionLabels)
+export const protectionOptions = optionsOf(antiDilutionLabels)
 
 /** What the class is paid before common shares, as short as a term sheet puts it. */
 export function preferenceText(shareClass: ShareClass): string {

@@ -3,17 +3,16 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { addMonths, type Day } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { useValuations } from '../records/valuations.ts'
 
 /** Records what an appraiser said a share is worth. The latest one counts. */
 export function ValuationDialog({ onClose }: { onClose: () => void }) {
-  const { companyId, settings, format } = useEquity()
+  const { companyId, format } = useEquity()
   const { addValuation } = useValuations(companyId)
   const [value, setValue] = useState('')
   const [date, setDate] = useState<Day>(todayIsoDate())
@@ -42,13 +41,7 @@ export function ValuationDialog({ onClose }: { onClose: () => void }) {
       onClose={onClose}
     >
       <Field label="Value per share" name="fmv">
-        <NumericInput
-          required
-          step="0.0001"
-          prefix={currencySymbolFor(settings.currency)}
-          value={value}
-          onChange={setValue}
-        />
+        <MoneyInput required value={value} onChange={setValue} />
       </Field>
       <Field label="Appraiser" optional>
         <Input value={firm} onValueChange={setFirm} />

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { buildComplianceAlerts, buildComplianceChecklist } from '#lib/grants/compliance.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { joinQueries } from '../parts/joinQueries.ts'
 import { useGrants } from '../records/grants.ts'
 import { useRounds } from '../records/rounds.ts'
 import { useShareholders } from '../records/shareholders.ts'
@@ -10,17 +11,17 @@ import { useValuations } from '../records/valuations.ts'
 /** What needs attention, worked out anew whenever the records change. */
 export function useCompliance() {
   const { company, companyId } = useEquity()
-  const queries = [
+  // A warning that rests on half of the records would come and go.
+  const { data: lists, ...state } = joinQueries([
     useValuations(companyId).query,
     useGrants(companyId).query,
     useRounds(companyId).query,
     useShareholders(companyId).query,
-  ] as const
-  const [{ data: valuations }, { data: grants }, { data: rounds }, { data: shareholders }] = queries
+  ])
+  const [valuations, grants, rounds, shareholders] = lists ?? []
   const today = todayIsoDate()
 
   const data = useMemo(() => {
-    // A warning that rests on half of the records would come and go.
     if (!valuations || !grants || !rounds || !shareholders) return undefined
     const records = { valuations, grants, rounds, shareholders, company }
     const optionPoolSize = company.option_pool_authorized
@@ -30,9 +31,5 @@ export function useCompliance() {
     }
   }, [valuations, grants, rounds, shareholders, company, today])
 
-  return {
-    data,
-    error: queries.find(({ error }) => error)?.error ?? null,
-    refetch: () => Promise.all(queries.map((query) => query.refetch())),
-  }
+  return { ...state, data }
 }

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -10,6 +9,8 @@ import { type BoardConsentForm, readBoardConsent, votesNeeded } from '#lib/equit
 import { toNumber } from '#lib/number.ts'
 import { votes } from '../board/boardRoles.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { optionsOf } from '../parts/optionsOf.ts'
+import { useFields } from '../parts/useFields.ts'
 import { useBoardSeats } from '../records/boardSeats.ts'
 import { type BoardConsent, readSigners, type Signer, useBoardConsents } from './boardConsents.ts'
 import { consentStatuses, consentSubjects } from './consentWords.ts'
@@ -45,8 +46,7 @@ export function ConsentDialog({ consent, onClose }: ConsentDialogProps) {
   const { companyId, settings } = useEquity()
   const { addConsent, updateConsent } = useBoardConsents(companyId)
   const subjects = useSubjects(companyId)
-  const [form, setForm] = useState(() => formOf(consent))
-  const set = (change: Partial<ConsentForm>) => setForm((before) => ({ ...before, ...change }))
+  const [form, set] = useFields(() => formOf(consent))
 
   const { seats } = useBoardSeats(companyId)
   const voters = seats.filter(votes).length
@@ -82,7 +82,7 @@ export function ConsentDialog({ consent, onClose }: ConsentDialogProps) {
       </Field>
       <Field label="About" name="subject_type">
         <Select
-          options={Object.entries(consentSubjects).map(([value, label]) => ({ value, label }))}
+          options={optionsOf(consentSubjects)}
           value={form.subject_type}
           onValueChange={(subject_type) => set({ subject_type, subject_id: null })}
         />
@@ -100,10 +100,7 @@ export function ConsentDialog({ consent, onClose }: ConsentDialogProps) {
       )}
       <Field label="Status" name="status">
         <Select
-          options={Object.entries(consentStatuses).map(([value, { label }]) => ({
-            value,
-            label,
-          }))}
+          options={optionsOf(consentStatuses)}
           value={form.status}
           onValueChange={(status) => set({ status })}
         />

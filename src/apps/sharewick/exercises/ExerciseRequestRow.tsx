@@ -1,10 +1,10 @@
 import { Ban, ChevronRight, FileDown } from 'lucide-react'
-import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { costOf } from '#lib/fraction.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { useFigures } from '../parts/useFigures.ts'
 import type { OptionGrant } from '../records/grants.ts'
 import type { Decision } from './DecisionDialog.tsx'
@@ -34,7 +34,6 @@ export function ExerciseRequestRow({
   const { formatPrice } = useFigures()
   const estimateTax = useTaxEstimate()
   const estimate = grant && estimateTax(request, grant)
-  const status = exerciseStatuses[request.status]
   const cost = costOf(request.shares, request.strike_price_at_request)
   const cellClass = 'px-3 py-2 align-top'
 
@@ -72,7 +71,7 @@ export function ExerciseRequestRow({
         </td>
         <td className={cellClass}>{format.formatDate(request.requested_at)}</td>
         <td className={cellClass}>
-          <StatusBadge tone={status?.tone}>{status?.label ?? request.status}</StatusBadge>
+          <StoredStatus status={request.status} words={exerciseStatuses} />
           {request.decision_reason && (
             <p className="text-muted-foreground text-xs">{request.decision_reason}</p>
           )}

@@ -11,6 +11,7 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { optionsOf } from '../parts/optionsOf.ts'
 import { useGrants } from '../records/grants.ts'
 import { type Decision, DecisionDialog } from './DecisionDialog.tsx'
 import { ExerciseDialog } from './ExerciseDialog.tsx'
@@ -83,10 +84,7 @@ export default function ExercisesView() {
             <Select
               aria-label="Status"
               className="w-30"
-              options={[
-                { value: 'all', label: 'Any status' },
-                ...Object.entries(exerciseStatuses).map(([value, { label }]) => ({ value, label })),
-              ]}
+              options={[{ value: 'all', label: 'Any status' }, ...optionsOf(exerciseStatuses)]}
               value={filters.statusFilter}
               onValueChange={(statusFilter) => set({ statusFilter })}
             />

@@ -1,7 +1,6 @@
 import { Calculator, Download } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
-import { StatusBadge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -14,6 +13,8 @@ import { fileNamePart } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { GrantHolder } from '../parts/GrantHolder.tsx'
+import { joinQueries } from '../parts/joinQueries.ts'
+import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { useGrants } from '../records/grants.ts'
 import { ExerciseTaxBreakdown } from './ExerciseTaxBreakdown.tsx'
 import { exerciseStatuses, useExerciseRequests } from './exerciseRequests.ts'
@@ -91,11 +92,7 @@ export default function TaxEstimatesView() {
       header: 'Status',
       width: 100,
       sort: ({ request }) => request.status,
-      cell: ({ request: { status } }) => (
-        <StatusBadge tone={exerciseStatuses[status]?.tone}>
-          {exerciseStatuses[status]?.label ?? status}
-        </StatusBadge>
-      ),
+      cell: ({ request }) => <StoredStatus status={request.status} words={exerciseStatuses} />,
     },
   ]
 
@@ -111,10 +108,7 @@ export default function TaxEstimatesView() {
         label="Tax estimates"
         columns={columns}
         rows={rows}
-        query={{
-          error: query.error ?? grants.query.error,
-          refetch: () => Promise.all([query.refetch(), grants.query.refetch()]),
-        }}
+        query={joinQueries([query, grants.query])}
         fill
         rowId={({ request }) => request.id}
         onOpen={setOpened}
@@ -128,7 +122,7 @@ export default function TaxEstimatesView() {
       />
       <Sheet
         open={opened !== undefined}
-        onOpenChange={(open) => !open && setOpened(undefined)}
+        onOpenChange={() => setOpened(undefined)}
         title={opened?.grant.recipient_name}
         description={opened && `Exercise of ${format.formatNumber(opened.request.shares)} options`}
       >

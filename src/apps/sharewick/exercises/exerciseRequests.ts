@@ -1,14 +1,13 @@
-import { type Row, supabase } from '#core/data/client.ts'
+import type { Row } from '#core/data/client.ts'
 import { callFunction } from '#core/data/functions.ts'
-import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
-import type { Tone } from '#core/ui/Badge.tsx'
 import type { ExerciseDecision } from '#lib/equity/exerciseGrant.ts'
+import type { StatusWords } from '../parts/StoredStatus.tsx'
 
 export type ExerciseRequest = Row<'sharewick_exercise_requests'>
 
-export const exerciseStatuses: Record<string, { label: string; tone: Tone }> = {
+export const exerciseStatuses: StatusWords = {
   pending: { label: 'Pending', tone: 'warning' },
   approved: { label: 'Approved', tone: 'success' },
   declined: { label: 'Declined', tone: 'destructive' },
@@ -49,20 +48,3 @@ export function useExerciseRequests(companyId: string | null | undefined) {
   const { rows: requests, ...list } = exerciseRecords.useList(companyId)
   return { requests, ...list, createRequest: exerciseRecords.add, decideRequest }
 }
-
-/** How many requests wait for a decision. */
-export const pendingExercises = (companyId: string) =>
-  tableQuery({
-    key: ['sharewick-pending-exercises', companyId],
-    tables: ['sharewick_exercise_requests'],
-    read: async (signal) => {
-      const { count, error } = await supabase
-        .from('sharewick_exercise_requests')
-        .select('id', { count: 'exact', head: true })
-        .eq('company_id', companyId)
-        .eq('status', 'pending')
-        .abortSignal(signal)
-      if (error) throw error
-      return count ?? 0
-    },
-  })

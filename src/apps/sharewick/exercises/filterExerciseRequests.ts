@@ -1,4 +1,5 @@
 import { type Day, dayOf } from '#lib/day.ts'
+import { matchesSearch } from '#lib/text.ts'
 import type { OptionGrant } from '../records/grants.ts'
 import type { ExerciseRequest } from './exerciseRequests.ts'
 
@@ -33,11 +34,10 @@ export function filterExerciseRequests<
   { tab, statusFilter, grantFilter, dateFrom, dateTo, search }: ExerciseFilters,
   grants: ReadonlyMap<string, SearchedGrant>,
 ): Request[] {
-  const wanted = search.trim().toLowerCase()
   return requests.filter((request) => {
     const day = dayOf(new Date(request.requested_at))
     const grant = grants.get(request.grant_id)
-    const text = [
+    const texts = [
       grant?.recipient_name,
       grant?.recipient_email,
       request.requested_by_email,
@@ -50,7 +50,7 @@ export function filterExerciseRequests<
       (grantFilter === 'all' || request.grant_id === grantFilter) &&
       (!dateFrom || day >= dateFrom) &&
       (!dateTo || day <= dateTo) &&
-      text.join(' ').toLowerCase().includes(wanted)
+      matchesSearch(search, texts)
     )
   })
 }

@@ -4,8 +4,8 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import type { FairValueAssumptions } from '#lib/grants/fairValue.ts'
-import { toNumber } from '#lib/number.ts'
-import { attributions } from './assumptions.ts'
+import { roundTo, toNumber } from '#lib/number.ts'
+import { attributions, toPercent } from './assumptions.ts'
 
 interface AssumptionsDialogProps {
   assumptions: FairValueAssumptions
@@ -40,11 +40,9 @@ const rates = [
   },
 ] as const
 
-const percent = (fraction = 0) => String(Number((fraction * 100).toPrecision(12)))
-
 export function AssumptionsDialog({ assumptions, onSave, onClose }: AssumptionsDialogProps) {
   const [typed, setTyped] = useState<Record<string, string>>(() =>
-    Object.fromEntries(rates.map(({ key }) => [key, percent(assumptions[key])])),
+    Object.fromEntries(rates.map(({ key }) => [key, String(toPercent(assumptions[key]))])),
   )
   const [term, setTerm] = useState(assumptions.expectedTermYearsOverride?.toString() ?? '')
   const [attribution, setAttribution] = useState(assumptions.attribution)
@@ -52,7 +50,7 @@ export function AssumptionsDialog({ assumptions, onSave, onClose }: AssumptionsD
   const save = async () => {
     const tooHigh = rates.find(({ key, most }) => toNumber(typed[key]) > most)
     if (tooHigh) return { [tooHigh.key]: `At most ${tooHigh.most}%.` }
-    const rate = (key: string) => Number((toNumber(typed[key]) / 100).toPrecision(12))
+    const rate = (key: string) => roundTo(toNumber(typed[key]) / 100, 12)
     await onSave({
       volatility: rate('volatility'),
       riskFree: rate('riskFree'),

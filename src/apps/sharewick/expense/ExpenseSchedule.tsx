@@ -5,6 +5,7 @@ import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import type { QueryState } from '#core/ui/QueryView.tsx'
 import type { ExpenseMonth } from '#lib/grants/expense.ts'
 import { sbcPosting, unpostedExpense } from '#lib/grants/postings.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -13,7 +14,7 @@ import { queueSbcPostings, useJournalPostings } from './journalPostings.ts'
 
 interface ExpenseScheduleProps {
   months: ExpenseMonth[] | undefined
-  query: { error: Error | null; refetch: () => unknown }
+  query: QueryState<unknown>
 }
 
 /** The cost of every month, who it comes from, and what of it is on its way to finance. */
@@ -117,7 +118,7 @@ export function ExpenseSchedule({ months, query }: ExpenseScheduleProps) {
       />
       <Sheet
         open={opened !== undefined}
-        onOpenChange={(open) => !open && setOpened(undefined)}
+        onOpenChange={() => setOpened(undefined)}
         title={opened?.monthLabel}
         description={opened && `${format.formatCurrency(opened.total)} in all`}
       >

@@ -1,7 +1,9 @@
 import { Scale } from 'lucide-react'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import type { QueryState } from '#core/ui/QueryView.tsx'
 import { valueAtGrant } from '#lib/grants/fairValue.ts'
+import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { GrantHolder } from '../parts/GrantHolder.tsx'
 import { useFigures } from '../parts/useFigures.ts'
@@ -11,7 +13,7 @@ type Valued = Expense['valued'][number]
 
 interface FairValuesProps {
   valued: Valued[] | undefined
-  query: { error: Error | null; refetch: () => unknown }
+  query: QueryState<unknown>
 }
 
 /** What each grant was worth on the day it was made. */
@@ -82,8 +84,7 @@ export function FairValues({ valued, query }: FairValuesProps) {
       width: 150,
       sort: ({ value }) => value.totalFairValue,
       cell: ({ value }) => format.formatCurrency(value.totalFairValue),
-      total: (rows) =>
-        format.formatCurrency(rows.reduce((sum, { value }) => sum + value.totalFairValue, 0)),
+      total: (rows) => format.formatCurrency(sum(rows.map(({ value }) => value.totalFairValue))),
     },
   ]
   return (

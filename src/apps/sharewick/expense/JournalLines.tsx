@@ -2,6 +2,7 @@ import { BookOpen } from 'lucide-react'
 import { useMemo } from 'react'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import type { QueryState } from '#core/ui/QueryView.tsx'
 import {
   buildSbcJournalLines,
   type ExpenseMonth,
@@ -11,7 +12,7 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 
 interface JournalLinesProps {
   months: ExpenseMonth[] | undefined
-  query: { error: Error | null; refetch: () => unknown }
+  query: QueryState<unknown>
 }
 
 /** The month-end entries, as they stand in a journal. */

@@ -1,11 +1,12 @@
 import { BookUp, Check, Undo2, X } from 'lucide-react'
-import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
+import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { postingEntryText } from '#lib/grants/postings.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { toNumber } from '#lib/number.ts'
 import { readFilled, readObject } from '#lib/read.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { type JournalPosting, postingStatuses } from './journalPostings.ts'
 
 interface JournalPostingRowProps {
@@ -27,7 +28,6 @@ export function JournalPostingRow({ posting, busy, onPost, onReverse }: JournalP
     settings.locale,
     { month: 'long', year: 'numeric' },
   )
-  const badge = postingStatuses[status]
 
   return (
     <article className="flex items-center gap-3 px-4 py-2.5">
@@ -35,7 +35,7 @@ export function JournalPostingRow({ posting, busy, onPost, onReverse }: JournalP
       <div className="min-w-0 flex-1">
         <p className="flex items-center gap-2">
           <span className="font-medium">{period}</span>
-          <StatusBadge tone={badge?.tone}>{badge?.label ?? status}</StatusBadge>
+          <StoredStatus status={status} words={postingStatuses} />
           {status === 'posted' && <Check aria-hidden className="size-3.5 text-success" />}
           {status === 'failed' && <X aria-hidden className="size-3.5 text-destructive" />}
           {posting.scope === 'grant' && <Badge tone="outline">grant</Badge>}

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { defaultAssumptions, type FairValueAssumptions } from '#lib/grants/fairValue.ts'
-import { clamp } from '#lib/number.ts'
+import { clamp, roundTo } from '#lib/number.ts'
 import { readNumber, readObject } from '#lib/read.ts'
 import { useEquitySettings } from '../frame/settings/useEquitySettings.ts'
 
@@ -39,6 +39,7 @@ export function useAssumptions(companyId: string) {
   }
 }
 
-/** A fraction as people read it: 0.045 is "4.5%". */
-export const percentText = (fraction: number): string =>
-  `${Number((fraction * 100).toPrecision(12))}%`
+/** A fraction as people read it: 0.045 is 4.5 percent. */
+export const toPercent = (fraction = 0): number => roundTo(fraction * 100, 10)
+
+export const percentText = (fraction?: number): string => `${toPercent(fraction)}%`

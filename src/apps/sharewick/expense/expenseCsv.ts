@@ -16,7 +16,7 @@ export function expenseCsv({ companyName, assumptions, grants, schedule }: Expen
     ['ASC 718 Stock-comp expense schedule', companyName],
     ['Volatility', percentText(assumptions.volatility)],
     ['Risk-free rate', percentText(assumptions.riskFree)],
-    ['Dividend yield', percentText(assumptions.dividendYield ?? 0)],
+    ['Dividend yield', percentText(assumptions.dividendYield)],
     ['Forfeiture rate', percentText(assumptions.forfeitureRate)],
     ['Attribution', assumptions.attribution],
     [],

@@ -3,14 +3,14 @@ import { BackendError, toBackendError } from '#core/data/errors.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
-import type { Tone } from '#core/ui/Badge.tsx'
 import { type NewPosting, postingsOf } from '#lib/grants/postings.ts'
 import { readObject } from '#lib/read.ts'
+import type { StatusWords } from '../parts/StoredStatus.tsx'
 import type { EquityCompany } from '../records/companies.ts'
 
 export type JournalPosting = Row<'sharewick_journal_postings'>
 
-export const postingStatuses: Record<string, { label: string; tone: Tone }> = {
+export const postingStatuses: StatusWords = {
   pending: { label: 'Pending', tone: 'warning' },
   posted: { label: 'Posted', tone: 'success' },
   failed: { label: 'Failed', tone: 'destructive' },

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { buildSbcExpenseSchedule } from '#lib/grants/expense.ts'
 import { computeGrantFairValue, type FairValueAssumptions } from '#lib/grants/fairValue.ts'
 import { isClosed } from '#lib/grants/grant.ts'
-import { roundTo } from '#lib/number.ts'
+import { roundTo, sum } from '#lib/number.ts'
 import { useGrants } from '../records/grants.ts'
 
 /** What the company's grants are worth, and what they cost month by month. */
@@ -17,10 +17,7 @@ export function useExpense(companyId: string, assumptions: FairValueAssumptions)
     return {
       grants,
       valued,
-      total: roundTo(
-        valued.reduce((sum, { value }) => sum + value.totalFairValue, 0),
-        2,
-      ),
+      total: roundTo(sum(valued.map(({ value }) => value.totalFairValue)), 2),
       schedule: buildSbcExpenseSchedule(grants, assumptions),
     }
   }, [query.data, assumptions])

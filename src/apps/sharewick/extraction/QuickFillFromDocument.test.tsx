@@ -35,6 +35,19 @@ it.each([
   expect(onResult.mock.lastCall?.[0].round).toEqual({ name: 'Series A' })
 })
 
+it('fills the form as it stands once the document is read', async () => {
+  const answer = Promise.withResolvers<object>()
+  call.mockReturnValue(answer.promise)
+  const [whenPicked, whenRead] = [vi.fn(), vi.fn()]
+  const { container, rerender } = render(<QuickFillFromDocument onResult={whenPicked} />)
+  const user = userEvent.setup()
+  await user.upload(container.querySelector('input')!, new File(['abc'], 'deck.pdf'))
+  rerender(<QuickFillFromDocument onResult={whenRead} />)
+  answer.resolve({ round: { name: 'Series A' } })
+  await waitFor(() => expect(whenRead).toHaveBeenCalledOnce())
+  expect(whenPicked).not.toHaveBeenCalled()
+})
+
 it('never sends a file that is too large', async () => {
   const { picker, user } = open()
   await user.upload(picker, new File([new Uint8Array(10 * 1024 * 1024 + 1)], 'deck.pdf'))

@@ -1,5 +1,5 @@
 import { ClipboardPaste, X } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -29,16 +29,21 @@ export function QuickFillFromDocument({
   const { isExtracting, extractFromFile, extractFromText, ACCEPT } = useIdentityExtraction()
   const [pasting, setPasting] = useState(false)
   const [text, setText] = useState('')
+  // Reading takes a while, in which people type on: what the form lacks is decided by its latest state.
+  const latest = useRef(onResult)
+  useLayoutEffect(() => {
+    latest.current = onResult
+  })
 
   const scan = async (file: File) => {
     const result = await extractFromFile(file)
-    if (result) onResult(result)
+    if (result) latest.current(result)
   }
 
   const extractPasted = async () => {
     const result = await extractFromText(text)
     if (!result) return
-    onResult(result)
+    latest.current(result)
     setText('')
     setPasting(false)
   }

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from 'react'
+import { createContext, type ReactNode, useContext, useMemo } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { NumberSystemContext } from '#core/ui/NumericInput.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
@@ -6,7 +6,7 @@ import { reaches } from '#core/workspaces/workspaces.ts'
 import type { EquityCompany } from '../records/companies.ts'
 import { useRegionFormatters } from './format/useRegionFormatters.ts'
 import { useOpenPlace } from './navigation/useViewAddress.ts'
-import { confirmLeave } from './settings/unsavedChanges.ts'
+import type { EquitySettings } from './settings/equitySettings.ts'
 import { type CompanyAccess, useCompanyAccess } from './settings/useCompanyAccess.ts'
 import { useEquitySettings } from './settings/useEquitySettings.ts'
 
@@ -17,8 +17,7 @@ export interface Equity {
   companies: EquityCompany[]
   /** Opens another company, and a place in it where one is given. */
   selectCompany: (id: string, place?: string) => void
-  settings: ReturnType<typeof useEquitySettings>['settings']
-  isFeatureEnabled: ReturnType<typeof useEquitySettings>['isFeatureEnabled']
+  settings: EquitySettings
   format: ReturnType<typeof useRegionFormatters>
   /** May change records. The database decides again; this only spares people a refusal. */
   canEdit: boolean
@@ -36,31 +35,6 @@ export function useEquity(): Equity {
   const equity = useContext(EquityContext)
   if (!equity) throw new Error('useEquity must be used within an EquityProvider')
   return equity
-}
-
-const companyKey = (workspaceId: string | undefined) => `sharewick-company-${workspaceId}`
-
-/** The company to open when its workspace is entered. */
-export const rememberCompany = (workspaceId: string | undefined, companyId: string) =>
-  localStorage.setItem(companyKey(workspaceId), companyId)
-
-/** The company chosen last in this workspace on this device, else the first. */
-export function useChosenCompany(companies: EquityCompany[]) {
-  const { currentWorkspace } = useWorkspace()
-  const openPlace = useOpenPlace()
-  const [, setChanged] = useState(0)
-  const workspaceId = currentWorkspace?.id
-  const chosen = localStorage.getItem(companyKey(workspaceId))
-  const selectCompany = useCallback(
-    async (id: string, place?: string) => {
-      if (!(await confirmLeave())) return
-      rememberCompany(workspaceId, id)
-      setChanged((count) => count + 1)
-      if (place) openPlace(place)
-    },
-    [workspaceId, openPlace],
-  )
-  return { company: companies.find(({ id }) => id === chosen) ?? companies[0], selectCompany }
 }
 
 const liveTables = [
@@ -83,7 +57,6 @@ interface EquityProviderProps {
   company: EquityCompany
   companies: EquityCompany[]
   selectCompany: Equity['selectCompany']
-  navigate: (path: string) => void
   children: ReactNode
 }
 
@@ -91,46 +64,31 @@ export function EquityProvider({
   company,
   companies,
   selectCompany,
-  navigate,
   children,
 }: EquityProviderProps) {
-  const companyId = company.id
   const { currentWorkspace } = useWorkspace()
-  const { settings, isFeatureEnabled } = useEquitySettings(companyId)
-  const { restriction } = useCompanyAccess(companyId)
+  const navigate = useOpenPlace()
+  const { settings } = useEquitySettings(company.id)
+  const { restriction } = useCompanyAccess(company.id)
   const format = useRegionFormatters(settings)
-  useLiveRows('sharewick-', liveTables, 'company_id', companyId)
+  useLiveRows('sharewick-', liveTables, 'company_id', company.id)
 
   const canEdit =
     reaches(currentWorkspace?.role, 'editor') && (!restriction || restriction === 'editor')
-  const hasFullAccess = !restriction
   const equity = useMemo(
     () => ({
       company,
-      companyId,
+      companyId: company.id,
       companies,
       selectCompany,
       settings,
-      isFeatureEnabled,
       format,
       canEdit,
-      hasFullAccess,
+      hasFullAccess: !restriction,
       restriction,
       navigate,
     }),
-    [
-      company,
-      companyId,
-      companies,
-      selectCompany,
-      settings,
-      isFeatureEnabled,
-      format,
-      canEdit,
-      hasFullAccess,
-      restriction,
-      navigate,
-    ],
+    [company, companies, selectCompany, settings, format, canEdit, restriction, navigate],
   )
   return (
     <EquityContext value={equity}>

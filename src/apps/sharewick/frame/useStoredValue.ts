@@ -10,8 +10,11 @@ export function readStored(key: string): unknown {
 }
 
 /** A choice that this device remembers. Without storage it lasts as long as the page. */
-export function useStoredValue<T>(key: string, read: () => T): [T, (next: T) => void] {
-  const [value, setValue] = useState(read)
+export function useStoredValue<T>(
+  key: string,
+  read: (stored: unknown) => T,
+): [T, (next: T) => void] {
+  const [value, setValue] = useState(() => read(readStored(key)))
   const store = useCallback(
     (next: T) => {
       setValue(next)

@@ -1,5 +1,4 @@
 import { Plus, X } from 'lucide-react'
-import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -10,7 +9,9 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { GrantBudgetPolicy, SubBudget } from '#lib/grants/budget.ts'
+import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { PercentInput } from './PercentInput.tsx'
 import { useCefConfig } from './useCefConfig.ts'
 
@@ -22,13 +23,11 @@ const monthNames = Array.from({ length: 12 }, (_, i) =>
 export function BudgetPolicyForm({ onDone }: { onDone: () => void }) {
   const { companyId } = useEquity()
   const { cef, saveCef } = useCefConfig(companyId)
-  const [policy, setPolicy] = useState<GrantBudgetPolicy>({ ...cef, enabled: true })
-  const set = (change: Partial<GrantBudgetPolicy>) =>
-    setPolicy((before) => ({ ...before, ...change }))
+  const [policy, set] = useFields<GrantBudgetPolicy>({ ...cef, enabled: true })
   const { subBudgets } = policy
   const setPart = (i: number, change: Partial<SubBudget>) =>
     set({ subBudgets: subBudgets.map((part, at) => (at === i ? { ...part, ...change } : part)) })
-  const sum = subBudgets.reduce((total, { pct }) => total + pct, 0)
+  const total = sum(subBudgets.map(({ pct }) => pct))
 
   const save = async () => {
     await saveCef(policy)
@@ -103,8 +102,8 @@ export function BudgetPolicyForm({ onDone }: { onDone: () => void }) {
               <Plus aria-hidden />
               Add part
             </Button>
-            <span className={cn('text-xs', sum > 100 ? 'text-warning' : 'text-muted-foreground')}>
-              {sum}% of the budget
+            <span className={cn('text-xs', total > 100 ? 'text-warning' : 'text-muted-foreground')}>
+              {total}% of the budget
             </span>
           </div>
         </fieldset>

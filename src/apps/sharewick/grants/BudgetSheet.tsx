@@ -30,7 +30,7 @@ export function BudgetSheet({ onClose }: { onClose: () => void }) {
     <Sheet
       open
       size="md"
-      onOpenChange={(open) => !open && onClose()}
+      onOpenChange={onClose}
       title="Grant budget"
       description={`${count(usage.poolRemaining)} shares are left in the option pool.`}
     >

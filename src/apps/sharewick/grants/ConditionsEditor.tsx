@@ -9,24 +9,8 @@ import { Select } from '#core/ui/Select.tsx'
 import type { GrantCondition } from '#lib/notes/grantTerms.ts'
 import { clamp, toNumber } from '#lib/number.ts'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
-import { conditionCoverage } from './grantDraft.ts'
-
-const statuses: { value: GrantCondition['status']; label: string }[] = [
-  { value: 'pending', label: 'Open' },
-  { value: 'met', label: 'Met' },
-  { value: 'missed', label: 'Missed' },
-  { value: 'waived', label: 'Waived' },
-]
-
-export const conditionLabel = (status: GrantCondition['status']) =>
-  statuses.find(({ value }) => value === status)?.label
-
-export const newCondition = (change: Partial<GrantCondition> = {}): GrantCondition => ({
-  id: crypto.randomUUID(),
-  label: '',
-  status: 'pending',
-  ...change,
-})
+import { optionsOf } from '../parts/optionsOf.ts'
+import { conditionCoverage, conditionStatuses, newCondition } from './conditions.ts'
 
 interface ConditionsEditorProps {
   conditions: GrantCondition[] | undefined
@@ -72,7 +56,7 @@ export function ConditionsEditor({ conditions = [], onChange }: ConditionsEditor
           <Select
             aria-label="Status"
             className="w-28"
-            options={statuses}
+            options={optionsOf(conditionStatuses)}
             value={condition.status}
             onValueChange={(status) => decide(condition, status)}
           />

@@ -4,13 +4,13 @@ import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import type { GrantForm } from '#lib/grants/editGrant.ts'
 import { stockAwardTypes } from '#lib/grants/grant.ts'
-import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
+import { optionsOf } from '../parts/optionsOf.ts'
 import { TermField } from '../parts/TermField.tsx'
-import { statusOptions, typeOptions } from './grantWords.ts'
+import { grantStatuses, typeOptions } from './grantWords.ts'
 
 export type GrantBasicsForm = Pick<
   GrantForm,
@@ -34,9 +34,6 @@ interface GrantBasicsProps {
 
 /** Who gets how much, when and at which price. An empty date is today, and an empty status an offer. */
 export function GrantBasics({ value, isNew, onChange, children }: GrantBasicsProps) {
-  const { settings } = useEquity()
-  const currency = currencySymbolFor(settings.currency)
-
   const changeValue = (grantDateFmv: string) =>
     onChange({
       grantDateFmv,
@@ -84,18 +81,11 @@ export function GrantBasics({ value, isNew, onChange, children }: GrantBasicsPro
           />
         </Field>
         <TermField term="fair_market_value" label="Value per share on that day" name="grantDateFmv">
-          <NumericInput
-            step="any"
-            prefix={currency}
-            value={value.grantDateFmv}
-            onChange={changeValue}
-          />
+          <MoneyInput value={value.grantDateFmv} onChange={changeValue} />
         </TermField>
         {!stockAwardTypes.includes(value.grantType) && (
           <TermField term="strike_price" label="Strike price" name="strikePrice">
-            <NumericInput
-              step="any"
-              prefix={currency}
+            <MoneyInput
               value={value.strikePrice}
               onChange={(strikePrice) => onChange({ strikePrice })}
             />
@@ -103,7 +93,7 @@ export function GrantBasics({ value, isNew, onChange, children }: GrantBasicsPro
         )}
         <Field label="Status" name="status">
           <Select
-            options={statusOptions}
+            options={optionsOf(grantStatuses)}
             value={value.status || 'offered'}
             onValueChange={(status) => onChange({ status })}
           />

@@ -1,22 +1,22 @@
 import { DoorOpen, FileText, Pencil, Signature } from 'lucide-react'
-import type { ReactNode } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { DialogBody, DialogFooter, Sheet } from '#core/ui/Dialog.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import type { Day } from '#lib/day.ts'
-import { grantTypeOf, isClosed, stockAwardTypes } from '#lib/grants/grant.ts'
+import { grantTypeOf, isClosed, isOutstanding, isStockAward } from '#lib/grants/grant.ts'
 import { buildJourneyMilestones, computeEquityLevel } from '#lib/grants/journey.ts'
 import { exercisableShares } from '#lib/grants/leaving.ts'
 import { grantVesting, nextVestOf } from '#lib/grants/vesting.ts'
 import { readGrantNotes } from '#lib/notes/grantNotes.ts'
 import { useCapTable } from '../captable/useCapTable.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { Fact, Facts } from '../parts/Facts.tsx'
 import { useFigures } from '../parts/useFigures.ts'
 import { ContributionCreditsPanel } from './credits/ContributionCreditsPanel.tsx'
 import { GrantSignatures } from './GrantSignatures.tsx'
+import { GrantStatus } from './GrantStatus.tsx'
 import { GrantTermsList } from './GrantTermsList.tsx'
 import { generateGrantAgreementPdf, sendGrantAgreementEnvelope } from './grantAgreement.ts'
-import { GrantStatus } from './grantColumns.tsx'
 import { grantTypes } from './grantWords.ts'
 import { EquityLevelCard } from './journey/EquityLevelCard.tsx'
 import { JourneyMilestones } from './journey/JourneyMilestones.tsx'
@@ -48,7 +48,7 @@ export function GrantDetailSheet({
   const state = grantVesting(grant, today)
   const milestones = buildJourneyMilestones([grant], today)
   const type = grantTypes[grantTypeOf(grant)]
-  const isOption = !stockAwardTypes.includes(grantTypeOf(grant))
+  const isOption = !isStockAward(grant)
   const notes = readGrantNotes(grant.notes)
   const count = format.formatNumber
   const canChange = canEdit && !grant.archived_at
@@ -57,7 +57,7 @@ export function GrantDetailSheet({
     <Sheet
       open
       size="lg"
-      onOpenChange={(open) => !open && onClose()}
+      onOpenChange={onClose}
       title={grant.recipient_name}
       description={`${type?.label ?? 'Grant'} of ${format.formatDate(grant.grant_date)}`}
     >
@@ -70,20 +70,20 @@ export function GrantDetailSheet({
             totalShares={grant.shares_granted}
             size={152}
           />
-          <dl className="grid min-w-0 flex-1 grid-cols-[auto_1fr] gap-x-6 gap-y-1.5">
+          <Facts className="min-w-0 flex-1">
             <Fact label="Status">
               <GrantStatus grant={grant} today={today} />
             </Fact>
-            {isOption && <Fact label="Strike price">{formatPrice(grant.strike_price)}</Fact>}
-            {grant.grant_date_fmv && (
-              <Fact label="Value when granted">{formatPrice(grant.grant_date_fmv)}</Fact>
-            )}
+            <Fact label="Strike price">{isOption && formatPrice(grant.strike_price)}</Fact>
+            <Fact label="Value when granted">
+              {grant.grant_date_fmv && formatPrice(grant.grant_date_fmv)}
+            </Fact>
             <Fact label="Exercised">{count(grant.shares_exercised)}</Fact>
-            {isOption && (
-              <Fact label="Exercisable now">{count(exercisableShares(grant, today))}</Fact>
-            )}
-            {grant.recipient_email && <Fact label="E-mail">{grant.recipient_email}</Fact>}
-          </dl>
+            <Fact label="Exercisable now">
+              {isOption && count(exercisableShares(grant, today))}
+            </Fact>
+            <Fact label="E-mail">{grant.recipient_email}</Fact>
+          </Facts>
           <div className="flex w-52 shrink-0 flex-col gap-3">
             <NextVestCard
               next={nextVestOf([grant], today)}
@@ -112,7 +112,7 @@ export function GrantDetailSheet({
         </Section>
       </DialogBody>
       <DialogFooter className="border-t">
-        {canChange && !isClosed(grant) && (
+        {canEdit && isOutstanding(grant) && (
           <Button variant="ghost" className="mr-auto" onClick={onLeave}>
             <DoorOpen aria-hidden />
             {grant.termination_date ? 'Change last day' : 'Record leaving'}
@@ -136,14 +136,5 @@ export function GrantDetailSheet({
         )}
       </DialogFooter>
     </Sheet>
-  )
-}
-
-function Fact({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <>
-      <dt className="text-muted-foreground">{label}</dt>
-      <dd className="truncate tabular-nums">{children}</dd>
-    </>
   )
 }

@@ -1,11 +1,11 @@
-import { useState } from 'react'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { grantRecords, type OptionGrant } from '../records/grants.ts'
 import { GrantFields } from './GrantFields.tsx'
 import { changedGrantRow, draftOf, draftProblems } from './grantDraft.ts'
 
 export function GrantEditDialog({ grant, onClose }: { grant: OptionGrant; onClose: () => void }) {
-  const [draft, setDraft] = useState(() => draftOf(grant))
+  const [draft, change] = useFields(() => draftOf(grant))
 
   const save = async () => {
     const problems = draftProblems(draft, grant)
@@ -22,10 +22,7 @@ export function GrantEditDialog({ grant, onClose }: { grant: OptionGrant; onClos
       onClose={onClose}
       className="grid-cols-1"
     >
-      <GrantFields
-        draft={draft}
-        onChange={(change) => setDraft((before) => ({ ...before, ...change }))}
-      />
+      <GrantFields draft={draft} onChange={change} />
     </FormDialog>
   )
 }

@@ -4,9 +4,8 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import type { GrantTermsInput } from '#lib/notes/grantTerms.ts'
-import { useEquity } from '../frame/EquityProvider.tsx'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
 import { ConditionsEditor } from './ConditionsEditor.tsx'
 import { GrantBasics } from './GrantBasics.tsx'
@@ -22,7 +21,6 @@ interface GrantFieldsProps {
 
 /** All that is agreed about a grant: what it takes to issue one first, the rest on demand. */
 export function GrantFields({ draft, isNew = false, onChange }: GrantFieldsProps) {
-  const { settings } = useEquity()
   const { notes } = draft
   const changeTerms = (change: Partial<GrantTermsInput>) =>
     onChange({ notes: { ...notes, terms: { ...notes.terms, ...change } } })
@@ -32,9 +30,7 @@ export function GrantFields({ draft, isNew = false, onChange }: GrantFieldsProps
       <GrantBasics value={draft} isNew={isNew} onChange={onChange}>
         {!isNew && (
           <Field label="Value per share today" name="currentFmv">
-            <NumericInput
-              step="any"
-              prefix={currencySymbolFor(settings.currency)}
+            <MoneyInput
               value={draft.currentFmv}
               onChange={(currentFmv) => onChange({ currentFmv })}
             />

@@ -1,10 +1,11 @@
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { optionReserveOf } from '#lib/grants/budget.ts'
-import { isClosed } from '#lib/grants/grant.ts'
+import { isOutstanding } from '#lib/grants/grant.ts'
 import { daysUntilText } from '#lib/grants/journey.ts'
 import { summarizeTerminatedUnvested } from '#lib/grants/leaving.ts'
 import { grantVesting, nextVestOf } from '#lib/grants/vesting.ts'
+import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import type { useGrantBook } from './useGrantBook.ts'
 
@@ -15,9 +16,9 @@ export function GrantFigures({ book }: { book: ReturnType<typeof useGrantBook> }
   if (!query.data) return query.error ? null : <LoadingFigures />
   const count = format.formatNumber
   const year = usage.currentYear
-  const running = grants.filter((grant) => !isClosed(grant) && !grant.archived_at)
-  const granted = running.reduce((sum, grant) => sum + grant.shares_granted, 0)
-  const vested = running.reduce((sum, grant) => sum + grantVesting(grant, today).vestedShares, 0)
+  const running = grants.filter(isOutstanding)
+  const granted = sum(running.map((grant) => grant.shares_granted))
+  const vested = sum(running.map((grant) => grantVesting(grant, today).vestedShares))
   const next = nextVestOf(running, today)
   const left = summarizeTerminatedUnvested(running)
   return (

@@ -1,27 +1,17 @@
-import {
-  Archive,
-  ArchiveRestore,
-  BadgePlus,
-  Check,
-  DoorOpen,
-  Pencil,
-  Plus,
-  Trash2,
-  Users,
-  Wallet,
-} from 'lucide-react'
+import { BadgePlus, Check, DoorOpen, Pencil, Plus, Users, Wallet } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
 import { DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { isClosed } from '#lib/grants/grant.ts'
-import { nameKey } from '#lib/text.ts'
+import { isOutstanding } from '#lib/grants/grant.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { optionsOf } from '../parts/optionsOf.ts'
+import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import { acceptGrants, useGrants } from '../records/grants.ts'
 import { BudgetSheet } from './BudgetSheet.tsx'
 import { GrantDetailSheet } from './GrantDetailSheet.tsx'
@@ -32,20 +22,14 @@ import { LeaveDialog } from './LeaveDialog.tsx'
 import { NewGrantDialog } from './NewGrantDialog.tsx'
 import { type TermedGrant, useGrantBook } from './useGrantBook.ts'
 
-type Filter = 'running' | 'left' | 'closed' | 'all'
-
-const filters: { value: Filter; label: string }[] = [
-  { value: 'running', label: 'Outstanding' },
-  { value: 'left', label: 'People who left' },
-  { value: 'closed', label: 'Closed' },
-  { value: 'all', label: 'All grants' },
-]
-
-const fits: Record<Filter, (grant: TermedGrant) => boolean> = {
-  running: (grant) => !grant.archived_at && !isClosed(grant),
-  left: (grant) => !grant.archived_at && !isClosed(grant) && Boolean(grant.termination_date),
-  closed: (grant) => isClosed(grant) || Boolean(grant.archived_at),
-  all: () => true,
+const filters = {
+  running: { label: 'Outstanding', fits: isOutstanding },
+  left: {
+    label: 'People who left',
+    fits: (grant: TermedGrant) => isOutstanding(grant) && Boolean(grant.termination_date),
+  },
+  closed: { label: 'Closed', fits: (grant: TermedGrant) => !isOutstanding(grant) },
+  all: { label: 'All grants', fits: () => true },
 }
 
 type Opened = { as: 'details' | 'edit' | 'leave'; id: string } | { as: 'new' | 'budget' }
@@ -59,22 +43,19 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
   const book = useGrantBook()
   const { grants, today, query } = book
   const columns = useGrantColumns(today)
-  const [filter, setFilter] = useState<Filter>('running')
+  const [filter, setFilter] = useState<keyof typeof filters>('running')
   const [search, setSearch] = useState('')
   const [opened, setOpened] = useState<Opened>()
   const close = () => setOpened(undefined)
 
-  const wanted = nameKey(search)
   const listed = useMemo(
     () =>
       grants.filter(
         (grant) =>
-          fits[filter](grant) &&
-          [grant.recipient_name, grant.recipient_email ?? ''].some((text) =>
-            nameKey(text).includes(wanted),
-          ),
+          filters[filter].fits(grant) &&
+          matchesSearch(search, [grant.recipient_name, grant.recipient_email]),
       ),
-    [grants, filter, wanted],
+    [grants, filter, search],
   )
   const chosen = opened && 'id' in opened ? grants.find(({ id }) => id === opened.id) : undefined
 
@@ -124,35 +105,25 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
       id: `grant.leave.${grant.id}`,
       label: grant.termination_date ? 'Change last day' : 'Record leaving',
       icon: DoorOpen,
-      available: canEdit && !grant.archived_at && !isClosed(grant),
+      available: canEdit && isOutstanding(grant),
       run: () => setOpened({ as: 'leave', id: grant.id }),
     },
-    {
-      id: `grant.archive.${grant.id}`,
-      label: grant.archived_at ? 'Restore' : 'Archive',
-      icon: grant.archived_at ? ArchiveRestore : Archive,
+    archiveCommand({
+      kind: 'grant',
+      record: grant,
       available: canEdit,
-      run: () => (grant.archived_at ? restoreGrant(grant.id) : archiveGrant(grant.id)),
-    },
-    {
+      archive: archiveGrant,
+      restore: restoreGrant,
+    }),
+    deleteCommand({
       id: `grant.delete.${grant.id}`,
-      label: 'Delete',
-      icon: Trash2,
-      destructive: true,
       available: canEdit,
-      run: async () => {
-        const agreed = await confirm({
-          title: `Delete the grant of ${grant.recipient_name}?`,
-          description: 'Nothing of it stays on record. To keep the history, archive it instead.',
-          confirmLabel: 'Delete',
-          destructive: true,
-        })
-        if (agreed) await deleteGrant(grant.id)
-      },
-    },
+      title: `Delete the grant of ${grant.recipient_name}?`,
+      description: 'Nothing of it stays on record. To keep the history, archive it instead.',
+      remove: () => deleteGrant(grant.id),
+    }),
   ]
 
-  const isFiltered = wanted !== '' || grants.length > 0
   return (
     <>
       {seesPool && <GrantFigures book={book} />}
@@ -166,7 +137,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
         <Select
           aria-label="Show"
           className="w-40"
-          options={filters}
+          options={optionsOf(filters)}
           value={filter}
           onValueChange={setFilter}
         />
@@ -182,7 +153,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
       </Toolbar>
       <DataTable
         label="Grants"
-        className="max-h-none min-h-40 flex-1 shrink"
+        fill
         columns={columns}
         rows={query.data && listed}
         query={query}
@@ -191,7 +162,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
         rowCommands={canEdit ? commandsOf : undefined}
         selectionCommands={canEdit ? (rows) => [accept('grant.accept', rows)] : undefined}
         empty={
-          isFiltered ? (
+          grants.length > 0 ? (
             <EmptyState
               icon={BadgePlus}
               title="No grant fits"

@@ -2,14 +2,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import type { GrantTerms } from '#lib/notes/grantTerms.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { conditionLabel } from './ConditionsEditor.tsx'
-
-const tones = {
-  pending: 'outline',
-  met: 'success',
-  missed: 'destructive',
-  waived: 'neutral',
-} as const
+import { conditionStatuses } from './conditions.ts'
 
 /** What was agreed beyond time, and what people noted. */
 export function GrantTermsList({ terms, notes }: { terms: GrantTerms | null; notes: string }) {
@@ -22,7 +15,7 @@ export function GrantTermsList({ terms, notes }: { terms: GrantTerms | null; not
         <ul className="flex flex-col gap-2">
           {conditions.map(({ id, label, status, sharesPct, resolved }) => (
             <li key={id} className="flex items-center gap-2">
-              <Badge tone={tones[status]}>{conditionLabel(status)}</Badge>
+              <Badge tone={conditionStatuses[status].tone}>{conditionStatuses[status].label}</Badge>
               <span className="min-w-0 flex-1">{label}</span>
               <span className="text-muted-foreground tabular-nums">
                 {resolved && `${format.formatDate(resolved)} · `}

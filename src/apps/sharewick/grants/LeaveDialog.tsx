@@ -3,7 +3,7 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import type { Day } from '#lib/day.ts'
-import { grantTypeOf, stockAwardTypes } from '#lib/grants/grant.ts'
+import { isStockAward } from '#lib/grants/grant.ts'
 import { postTerminationDeadline } from '#lib/grants/leaving.ts'
 import { grantVesting } from '#lib/grants/vesting.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -45,10 +45,9 @@ export function LeaveDialog({ grant, today, onClose }: LeaveDialogProps) {
       {state && deadline && (
         <p className="text-muted-foreground">
           {count(state.vestedShares)} of {count(grant.shares_granted)} shares are vested by then
-          {!stockAwardTypes.includes(grantTypeOf(grant)) &&
-            ` and can be exercised until ${format.formatDate(deadline)}`}
-          . The other {count(state.unvestedShares)} never vest, and return to the pool once the
-          grant lapses.
+          {!isStockAward(grant) && ` and can be exercised until ${format.formatDate(deadline)}`}.
+          The other {count(state.unvestedShares)} never vest, and return to the pool once the grant
+          lapses.
         </p>
       )}
     </FormDialog>

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { toNumber } from '#lib/number.ts'
@@ -7,6 +6,7 @@ import { QuickFillFromDocument } from '../extraction/QuickFillFromDocument.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import type { ExtractionResult } from '../frame/extraction/extractionResult.ts'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { useFields } from '../parts/useFields.ts'
 import { grantRecords } from '../records/grants.ts'
 import { BudgetEffect } from './BudgetEffect.tsx'
 import { GrantFields } from './GrantFields.tsx'
@@ -30,7 +30,7 @@ interface NewGrantDialogProps {
 /** Issues one grant. What was typed stays until it is saved. */
 export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogProps) {
   const { companyId, settings } = useEquity()
-  const [typed, setTyped] = useState<Partial<GrantDraft>>(recipient ?? {})
+  const [typed, setTyped] = useFields<Partial<GrantDraft>>(recipient ?? {})
   const usualType = settings.equity.defaultGrantType.toLowerCase()
   const blank = newDraft(usualType in grantTypes ? usualType : undefined)
   const draft = { ...blank, ...useGrantPrice(typed.grantDate), ...typed }
@@ -39,7 +39,7 @@ export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogPr
     // A letter's price stands above the proposed one.
     const taken = fillGrantDraft({ ...blank, ...typed }, result)
     const count = Object.keys(taken).length
-    setTyped((before) => ({ ...before, ...taken }))
+    setTyped(taken)
     if (count === 0) toast.warning('No grant fields detected — try a clearer document.')
     else toast.success(`Filled ${plural(count, 'field')} from the document.`)
   }
@@ -67,11 +67,7 @@ export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogPr
       className="grid-cols-1"
     >
       <QuickFillFromDocument onResult={fill} hint="A grant letter or a board resolution." />
-      <GrantFields
-        isNew
-        draft={draft}
-        onChange={(change) => setTyped((before) => ({ ...before, ...change }))}
-      />
+      <GrantFields isNew draft={draft} onChange={setTyped} />
     </FormDialog>
   )
 }

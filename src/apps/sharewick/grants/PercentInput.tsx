@@ -12,24 +12,16 @@ interface PercentInputProps {
 /** A percentage from 0 to 100. What is typed stays as it is; the number beside it keeps its limits. */
 export function PercentInput({ value, onChange, ...props }: PercentInputProps) {
   const [text, setText] = useState(value ? String(value) : '')
-  const [committed, setCommitted] = useState(value)
-  // The number was changed from outside.
-  if (value !== committed) {
-    setCommitted(value)
-    const says = clampPercent(text) === value
-    if (!says) setText(String(value))
-  }
   return (
     <NumericInput
       {...props}
       noFormat
       suffix="%"
-      value={text}
+      // A number that was changed from outside replaces a text that doesn't say it.
+      value={clampPercent(text) === value ? text : String(value)}
       onChange={(typed) => {
         setText(typed)
-        const number = clampPercent(typed)
-        setCommitted(number)
-        onChange(number)
+        onChange(clampPercent(typed))
       }}
     />
   )

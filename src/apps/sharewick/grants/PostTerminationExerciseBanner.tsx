@@ -1,7 +1,7 @@
 import { Clock } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
-import { grantTypeOf, stockAwardTypes, wholeNumber } from '#lib/grants/grant.ts'
+import { isStockAward, wholeNumber } from '#lib/grants/grant.ts'
 import { type PostTerminationWindow, postTerminationWindow } from '#lib/grants/leaving.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { grantRecords } from '../records/grants.ts'
@@ -27,7 +27,7 @@ export function PostTerminationExerciseBanner({
   const { urgency, title, deadline, exercisable, unvested } = window
   const color = colors[urgency]
   const count = format.formatNumber
-  const isAward = stockAwardTypes.includes(grantTypeOf(grant))
+  const isAward = isStockAward(grant)
 
   const lapse = async () => {
     // What was exercised is out of the pool for good.

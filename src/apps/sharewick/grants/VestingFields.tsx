@@ -1,26 +1,16 @@
 import { Field } from '#core/ui/Field.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { advisorVesting, standardVesting, type VestingPreset } from '#lib/grants/grantingRoles.ts'
+import { advisorVesting, standardVesting } from '#lib/grants/grantingRoles.ts'
+import { optionsOf } from '../parts/optionsOf.ts'
 import { TermField } from '../parts/TermField.tsx'
-import { scheduleOptions } from './grantWords.ts'
+import { vestingSchedules } from './grantWords.ts'
+import { type VestingText, vestingText } from './vestingText.ts'
 
-export interface VestingText {
-  vestingPeriodMonths: string
-  cliffMonths: string
-  vestingSchedule: string
-}
-
-const presets: { value: string; label: string; vesting: VestingPreset }[] = [
-  { value: 'standard', label: '4 years, 1-year cliff', vesting: standardVesting },
-  { value: 'advisor', label: '2 years, no cliff', vesting: advisorVesting },
+const presets = [
+  { value: 'standard', label: '4 years, 1-year cliff', terms: vestingText(standardVesting) },
+  { value: 'advisor', label: '2 years, no cliff', terms: vestingText(advisorVesting) },
 ]
-
-export const vestingText = ({ months, cliffMonths, schedule }: VestingPreset): VestingText => ({
-  vestingPeriodMonths: String(months),
-  cliffMonths: String(cliffMonths),
-  vestingSchedule: schedule,
-})
 
 /** How a grant vests by time: a usual way, or terms of its own. */
 export function VestingFields({
@@ -31,10 +21,10 @@ export function VestingFields({
   onChange: (change: Partial<VestingText>) => void
 }) {
   const preset = presets.find(
-    ({ vesting }) =>
-      String(vesting.months) === value.vestingPeriodMonths &&
-      String(vesting.cliffMonths) === value.cliffMonths &&
-      vesting.schedule === value.vestingSchedule,
+    ({ terms }) =>
+      terms.vestingPeriodMonths === value.vestingPeriodMonths &&
+      terms.cliffMonths === value.cliffMonths &&
+      terms.vestingSchedule === value.vestingSchedule,
   )
   return (
     <div className="grid grid-cols-4 gap-4">
@@ -44,7 +34,7 @@ export function VestingFields({
           value={preset?.value ?? 'own'}
           onValueChange={(chosen) => {
             const found = presets.find((each) => each.value === chosen)
-            if (found) onChange(vestingText(found.vesting))
+            if (found) onChange(found.terms)
           }}
         />
       </TermField>
@@ -66,7 +56,7 @@ export function VestingFields({
       </TermField>
       <Field label="Vests" name="vestingSchedule">
         <Select
-          options={scheduleOptions}
+          options={optionsOf(vestingSchedules)}
           value={value.vestingSchedule}
           onValueChange={(vestingSchedule) => onChange({ vestingSchedule })}
         />

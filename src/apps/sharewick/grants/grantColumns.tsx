@@ -1,40 +1,24 @@
 import { useMemo } from 'react'
-import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { Column } from '#core/ui/DataTable.tsx'
 import type { Day } from '#lib/day.ts'
-import { grantTypeOf, isClosed, stockAwardTypes } from '#lib/grants/grant.ts'
+import { grantTypeOf, isClosed, isStockAward } from '#lib/grants/grant.ts'
 import { grantVesting, nextVestEvent } from '#lib/grants/vesting.ts'
+import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useFigures } from '../parts/useFigures.ts'
-import { grantStatuses, grantTypes } from './grantWords.ts'
+import { GrantStatus, statusOf } from './GrantStatus.tsx'
+import { grantTypes } from './grantWords.ts'
 import type { TermedGrant } from './useGrantBook.ts'
-
-/** What has come of a grant, not only what was last written down. */
-function statusOf(grant: TermedGrant, today: Day): string {
-  const { status, termination_date: left } = grant
-  if (status === 'canceled') return 'cancelled'
-  if (isClosed(grant) || status === 'exercised') return status
-  if (left && left <= today) return 'terminated'
-  const isRunning = status === 'accepted' || status === 'vesting'
-  return isRunning && grantVesting(grant, today).fullyVested ? 'fully_vested' : status
-}
-
-export function GrantStatus({ grant, today }: { grant: TermedGrant; today: Day }) {
-  if (grant.archived_at) return <Badge tone="outline">Archived</Badge>
-  const status = statusOf(grant, today)
-  const known = grantStatuses[status]
-  return <StatusBadge tone={known?.tone}>{known?.label ?? status}</StatusBadge>
-}
 
 export function useGrantColumns(today: Day): Column<TermedGrant>[] {
   const { format } = useEquity()
   const { formatPrice } = useFigures()
   return useMemo(() => {
     const vestedOf = (grant: TermedGrant) => grantVesting(grant, today).vestedShares
-    const sum = (rows: readonly TermedGrant[], of: (grant: TermedGrant) => number) =>
-      format.formatNumber(rows.reduce((total, row) => total + of(row), 0))
+    const total = (of: (grant: TermedGrant) => number) => (rows: readonly TermedGrant[]) =>
+      format.formatNumber(sum(rows.map(of)))
     return [
       {
         id: 'recipient',
@@ -72,7 +56,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
         width: 100,
         sort: (grant) => grant.shares_granted,
         cell: (grant) => format.formatNumber(grant.shares_granted),
-        total: (rows) => sum(rows, (grant) => grant.shares_granted),
+        total: total((grant) => grant.shares_granted),
       },
       {
         id: 'vested',
@@ -81,7 +65,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
         width: 92,
         sort: vestedOf,
         cell: (grant) => format.formatNumber(vestedOf(grant)),
-        total: (rows) => sum(rows, vestedOf),
+        total: total(vestedOf),
       },
       {
         id: 'progress',
@@ -119,8 +103,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
         align: 'right',
         width: 100,
         sort: (grant) => grant.strike_price,
-        cell: (grant) =>
-          stockAwardTypes.includes(grantTypeOf(grant)) ? '' : formatPrice(grant.strike_price),
+        cell: (grant) => (isStockAward(grant) ? '' : formatPrice(grant.strike_price)),
       },
       {
         id: 'date',
@@ -137,7 +120,7 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
         hidden: true,
         sort: (grant) => grant.shares_exercised,
         cell: (grant) => format.formatNumber(grant.shares_exercised),
-        total: (rows) => sum(rows, (grant) => grant.shares_exercised),
+        total: total((grant) => grant.shares_exercised),
       },
     ]
   }, [format, formatPrice, today])

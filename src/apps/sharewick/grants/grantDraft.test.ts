@@ -3,7 +3,6 @@ import { readGrantNotes } from '#lib/notes/grantNotes.ts'
 import type { OptionGrant } from '../records/grants.ts'
 import {
   changedGrantRow,
-  conditionCoverage,
   draftOf,
   draftProblems,
   fillGrantDraft,
@@ -89,14 +88,4 @@ it('changes a grant without touching what other features keep in its notes', () 
   const { notes } = changedGrantRow(draft, grant)
   expect(notes).toContain(block)
   expect(readGrantNotes(notes)).toMatchObject({ text: 'Bye', terms: { subBudgetId: 'new_hires' } })
-})
-
-it.each([
-  [[], undefined],
-  [[undefined], undefined],
-  [[60, 50], 'Condition percentages add up to 110% — more than the whole grant.'],
-  [[100], 'Conditions cover 100% of the grant.'],
-  [[0.1, 0.2], 'Conditions cover 0.3% of the grant; the rest follows the time schedule.'],
-])('conditions of %j say %j', (parts, text) => {
-  expect(conditionCoverage(parts.map((sharesPct) => ({ sharesPct })))?.text).toBe(text)
 })

@@ -5,7 +5,6 @@ import { editedGrant, type GrantForm, grantFormProblems } from '#lib/grants/edit
 import { stockAwardTypes } from '#lib/grants/grant.ts'
 import { priceProblem } from '#lib/grants/newGrants.ts'
 import { type GrantNotes, readGrantNotes, writeGrantNotes } from '#lib/notes/grantNotes.ts'
-import type { GrantCondition } from '#lib/notes/grantTerms.ts'
 import { toNumber } from '#lib/number.ts'
 import type { ExtractionResult } from '../frame/extraction/extractionResult.ts'
 import type { OptionGrant } from '../records/grants.ts'
@@ -132,21 +131,4 @@ export function fillGrantDraft(
   if (schedule in vestingSchedules) taken.vestingSchedule = schedule
   if (grant.exercise_window_days) taken.exerciseWindowDays = String(grant.exercise_window_days)
   return taken
-}
-
-/** How much of a grant its conditions cover; nothing when none names a part. */
-export function conditionCoverage(
-  conditions: Pick<GrantCondition, 'sharesPct'>[] = [],
-): { text: string; isTooMuch: boolean } | undefined {
-  const parts = conditions.flatMap(({ sharesPct }) => sharesPct ?? [])
-  if (parts.length === 0) return undefined
-  const sum = Number(parts.reduce((total, part) => total + part, 0).toPrecision(12))
-  if (sum > 100) {
-    return {
-      text: `Condition percentages add up to ${sum}% — more than the whole grant.`,
-      isTooMuch: true,
-    }
-  }
-  const rest = sum < 100 ? '; the rest follows the time schedule' : ''
-  return { text: `Conditions cover ${sum}% of the grant${rest}.`, isTooMuch: false }
 }

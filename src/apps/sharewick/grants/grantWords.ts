@@ -1,6 +1,6 @@
-import type { Tone } from '#core/ui/Badge.tsx'
+import type { StatusWords } from '../parts/StoredStatus.tsx'
 
-export const grantStatuses: Record<string, { label: string; tone: Tone }> = {
+export const grantStatuses: StatusWords = {
   offered: { label: 'Offered', tone: 'warning' },
   accepted: { label: 'Accepted', tone: 'primary' },
   vesting: { label: 'Vesting', tone: 'primary' },
@@ -27,16 +27,8 @@ export const vestingSchedules: Record<string, string> = {
   cliff: 'All at the cliff',
 }
 
-export const statusOptions = Object.entries(grantStatuses).map(([value, { label }]) => ({
-  value,
-  label,
-}))
 export const typeOptions = Object.entries(grantTypes).map(([value, { label, short }]) => ({
   value,
   label: short,
   detail: label.replace(/ \(.*/, ''),
-}))
-export const scheduleOptions = Object.entries(vestingSchedules).map(([value, label]) => ({
-  value,
-  label,
 }))

@@ -29,7 +29,7 @@ export function AuditEntrySheet({ entry, onClose }: AuditEntrySheetProps) {
   return (
     <Sheet
       open
-      onOpenChange={(open) => !open && onClose()}
+      onOpenChange={onClose}
       title={entry.summary ?? words(entry.entity_type)}
       description={`${performerOf(entry)}, ${absolute}`}
     >

@@ -7,6 +7,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { formatEventTime } from '#lib/relativeTime.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { type EquityAuditEntry, useAuditLog } from '../records/auditLog.ts'
 import { AuditEntrySheet } from './AuditEntrySheet.tsx'
@@ -22,11 +23,10 @@ export default function AuditTrail() {
   const [kind, setKind] = useState(everything)
   const [opened, setOpened] = useState<EquityAuditEntry>()
 
-  const wanted = search.trim().toLowerCase()
   const rows = query.data?.filter(
     (entry) =>
       (kind === everything || entry.entity_type === kind) &&
-      `${entry.summary} ${performerOf(entry)}`.toLowerCase().includes(wanted),
+      matchesSearch(search, [entry.summary, performerOf(entry)]),
   )
   const columns = useMemo<Column<EquityAuditEntry>[]>(
     () => [

@@ -11,6 +11,7 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { isReversal } from '#lib/equity/reversals.ts'
 import { transactionsCsv } from '#lib/equity/tableExports.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { transactionLook } from '../parts/transactionTypes.ts'
 import { useFigures } from '../parts/useFigures.ts'
@@ -47,16 +48,17 @@ export default function Ledger() {
   const leftOf = (transaction: EquityTransaction) =>
     transaction.shares - (takenBack.get(transaction.id) ?? 0)
 
-  const wanted = useDeferredValue(search.trim().toLowerCase())
+  const wanted = useDeferredValue(search)
   const rows = useMemo(
     () =>
       query.data?.filter(
         (transaction) =>
           (type === everyType || transaction.transaction_type === type) &&
-          (!wanted ||
-            `${partiesOf(transaction)} ${transaction.description} ${nameOf(transaction.round_id)}`
-              .toLowerCase()
-              .includes(wanted)),
+          matchesSearch(wanted, [
+            partiesOf(transaction),
+            transaction.description,
+            nameOf(transaction.round_id),
+          ]),
       ),
     [query.data, type, wanted, partiesOf, nameOf],
   )

@@ -43,12 +43,12 @@ export default function Reversibility() {
     () => (shown === 'all' ? pairs : pairs.filter(({ status }) => status !== 'unreversed')),
     [pairs, shown],
   )
-  /** The rows came from the ledger, whole. */
-  const find = (id: string) => transactions.find((transaction) => transaction.id === id)
+  const byId = useMemo(
+    () => new Map(transactions.map((transaction) => [transaction.id, transaction])),
+    [transactions],
+  )
 
   const columns = useMemo<Column<ReversalPair>[]>(() => {
-    const byId = new Map(transactions.map((transaction) => [transaction.id, transaction]))
-    const delta = (shares: number) => signed(shares, format.formatNumber)
     /** The largest change that a holder is left with. */
     const left = ({ netDeltaByShareholder: net }: ReversalPair) =>
       Math.max(0, ...[...net.values()].map(Math.abs))
@@ -103,10 +103,10 @@ export default function Reversibility() {
         align: 'right',
         width: 160,
         sort: ({ netShareClassDelta }) => netShareClassDelta,
-        cell: ({ netShareClassDelta }) => delta(netShareClassDelta),
+        cell: ({ netShareClassDelta }) => signed(netShareClassDelta, format.formatNumber),
       },
     ]
-  }, [transactions, format, partiesOf])
+  }, [byId, format, partiesOf])
 
   return (
     <>
@@ -134,7 +134,7 @@ export default function Reversibility() {
         rows={query.data && rows}
         query={query}
         rowId={({ id }) => id}
-        onOpen={({ id }) => setOpened(find(id))}
+        onOpen={({ id }) => setOpened(byId.get(id))}
         fill
         empty={
           <EmptyState

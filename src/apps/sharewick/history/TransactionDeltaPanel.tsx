@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { Bar } from '#core/ui/Bar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { EquityTransaction } from '#lib/equity/records.ts'
+import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { transactionLook } from '../parts/transactionTypes.ts'
 import { signColor, signed } from './signed.ts'
@@ -31,7 +32,7 @@ export function TransactionDeltaPanel({
   highlighted,
 }: TransactionDeltaPanelProps) {
   const { format } = useEquity()
-  const all = [...deltas.values()].reduce((sum, delta) => sum + Math.abs(delta), 0)
+  const all = sum([...deltas.values()].map(Math.abs))
   return (
     <section className={cn('rounded-lg border px-3 py-2.5', highlighted && 'border-primary')}>
       <div className="flex items-baseline justify-between gap-2">

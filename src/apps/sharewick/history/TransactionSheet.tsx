@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import { Fragment } from 'react'
 import { tableQuery } from '#core/data/queries.ts'
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
 import { classifyTransactionReversals } from '#lib/equity/reversals.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { Fact, Facts } from '../parts/Facts.tsx'
 import { transactionLook } from '../parts/transactionTypes.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import { readActors } from '../records/actors.ts'
@@ -40,33 +40,25 @@ export function TransactionSheet({ transaction, transactions, onClose }: Transac
     ),
   )
   const { label } = transactionLook(transaction.transaction_type)
-
-  const facts = [
-    ['Holder', partiesOf(transaction)],
-    ['Share class', nameOf(transaction.share_class_id)],
-    ['Round', nameOf(transaction.round_id)],
-    ['Price per share', transaction.price_per_share && formatPrice(transaction.price_per_share)],
-    ['Amount', transaction.total_amount && format.formatCurrency(transaction.total_amount)],
-    ['Description', transaction.description],
-    ['Recorded by', actors[0]?.display_name ?? actors[0]?.email],
-  ].filter(([, value]) => value)
+  const { price_per_share: price, total_amount: amount } = transaction
 
   return (
     <Sheet
       open
-      onOpenChange={(open) => !open && onClose()}
+      onOpenChange={onClose}
       title={`${label} of ${format.formatNumber(transaction.shares)} shares`}
       description={format.formatDate(transaction.created_at)}
     >
       <DialogBody className="pb-5">
-        <dl className="grid grid-cols-[auto_1fr] gap-x-6 gap-y-1.5">
-          {facts.map(([name, value]) => (
-            <Fragment key={name}>
-              <dt className="text-muted-foreground">{name}</dt>
-              <dd className="min-w-0 break-words text-right tabular-nums">{value}</dd>
-            </Fragment>
-          ))}
-        </dl>
+        <Facts className="[&>dd]:text-right">
+          <Fact label="Holder">{partiesOf(transaction)}</Fact>
+          <Fact label="Share class">{nameOf(transaction.share_class_id)}</Fact>
+          <Fact label="Round">{nameOf(transaction.round_id)}</Fact>
+          <Fact label="Price per share">{price && formatPrice(price)}</Fact>
+          <Fact label="Amount">{amount && format.formatCurrency(amount)}</Fact>
+          <Fact label="Description">{transaction.description}</Fact>
+          <Fact label="Recorded by">{actors[0]?.display_name ?? actors[0]?.email}</Fact>
+        </Facts>
         {pair && (
           <>
             <TransactionDeltaPanel

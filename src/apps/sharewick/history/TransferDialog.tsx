@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -6,13 +5,14 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import type { Day } from '#lib/day.ts'
 import type { ShareTransfer } from '#lib/equity/transferShares.ts'
 import { costOf } from '#lib/fraction.ts'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { changeCapTable } from '../records/changeCapTable.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
 import { useNames } from './useNames.ts'
@@ -35,10 +35,10 @@ interface TransferDialogProps {
 
 /** Records shares that a holder sold to another one, or back to the company. */
 export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
-  const { companyId, settings, format } = useEquity()
+  const { companyId, format } = useEquity()
   const { shareholders } = useShareholders(companyId)
   const { nameOf } = useNames()
-  const [form, setForm] = useState<TransferForm>({
+  const [form, set] = useFields<TransferForm>({
     mode: 'transfer',
     sellerId: sellerId ?? null,
     buyerId: null,
@@ -47,13 +47,11 @@ export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
     date: todayIsoDate(),
     description: '',
   })
-  const set = (change: Partial<TransferForm>) => setForm((before) => ({ ...before, ...change }))
   const living = shareholders.filter((holder) => !holder.archived_at)
   const seller = living.find(({ id }) => id === form.sellerId)
   const buyer = living.find(({ id }) => id === form.buyerId)
   const isSale = form.mode === 'transfer'
   const shares = toNumber(form.shares)
-  const currency = currencySymbolFor(settings.currency)
 
   const holdingOf = (holder: Shareholder) =>
     [nameOf(holder.share_class_id), format.formatNumber(holder.shares)].filter(Boolean).join(', ')
@@ -144,12 +142,7 @@ export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
         name="price"
         help={`Total ${format.formatCurrency(costOf(shares, toNumber(form.price)))}`}
       >
-        <NumericInput
-          step="any"
-          prefix={currency}
-          value={form.price}
-          onChange={(price) => set({ price })}
-        />
+        <MoneyInput value={form.price} onChange={(price) => set({ price })} />
       </Field>
       <Field label="Date" name="date">
         <DatePicker

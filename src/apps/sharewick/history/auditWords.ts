@@ -1,5 +1,6 @@
 import { type LucideIcon, Pencil, Plus, Trash2 } from 'lucide-react'
 import type { Tone } from '#core/ui/Badge.tsx'
+import { capitalize } from '#lib/text.ts'
 import type { EquityAuditEntry } from '../records/auditLog.ts'
 
 interface ActionLook {
@@ -20,8 +21,7 @@ export const actionLook = (action: string): ActionLook => actions[action] ?? cha
 /** "share_class" as "Share class": entity types and column names as people read them. */
 export function words(name: string): string {
   if (name === 'safe') return 'SAFE'
-  const text = name.replace(/_id$/, '').replaceAll('_', ' ')
-  return text.charAt(0).toUpperCase() + text.slice(1)
+  return capitalize(name.replace(/_id$/, '').replaceAll('_', ' '))
 }
 
 /** Whoever made the change; the database itself makes some. */

@@ -1,11 +1,12 @@
+import { countRows } from '../records/countRows.ts'
 import type { EquityView } from '../views.ts'
-import { pendingFollowers } from './profile/pendingFollowers.ts'
 
 export default [
   { at: 'investors/access', load: () => import('./access/InvestorAccess.tsx') },
   {
     at: 'investors/profile',
     load: () => import('./profile/PublicProfile.tsx'),
-    pending: pendingFollowers,
+    pending: (company_id) =>
+      countRows('sharewick_company_followers', { company_id, status: 'pending' }),
   },
 ] satisfies EquityView[]

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { ModuleSectionHeader as PlainHeader } from '#core/ui/ModuleSectionHeader.tsx'
 import { findModule, type ModuleKey } from '../frame/modules/moduleCatalogue.ts'
-import { readStored, useStoredValue } from '../frame/useStoredValue.ts'
+import { useStoredValue } from '../frame/useStoredValue.ts'
 
 interface ModuleSectionHeaderProps extends ComponentProps<typeof PlainHeader> {
   moduleKey: ModuleKey
@@ -14,10 +14,9 @@ export function ModuleSectionHeader(props: ModuleSectionHeaderProps) {
 
 /** Tips that were dismissed stay away on this device. */
 function HeaderWithTips({ moduleKey, ...props }: ModuleSectionHeaderProps) {
-  const storageKey = `sharewick-tips-dismissed-${moduleKey}`
   const [dismissed, setDismissed] = useStoredValue(
-    storageKey,
-    () => readStored(storageKey) === true,
+    `sharewick-tips-dismissed-${moduleKey}`,
+    (stored) => stored === true,
   )
   return (
     <PlainHeader

@@ -1,6 +1,6 @@
-import type { Tone } from '#core/ui/Badge.tsx'
+import type { StatusWords } from './StoredStatus.tsx'
 
-export const roundStatuses: Record<string, { label: string; tone: Tone }> = {
+export const roundStatuses: StatusWords = {
   draft: { label: 'Draft', tone: 'neutral' },
   open: { label: 'Open', tone: 'primary' },
   closing: { label: 'Closing', tone: 'warning' },

@@ -10,6 +10,7 @@ import {
   Undo2,
 } from 'lucide-react'
 import type { Tone } from '#core/ui/Badge.tsx'
+import { capitalize } from '#lib/text.ts'
 
 export interface TransactionLook {
   label: string
@@ -32,10 +33,5 @@ const looks: Record<string, TransactionLook> = {
 /** How a movement of shares is named and marked. An imported type keeps its own words. */
 export function transactionLook(type: string): TransactionLook {
   if (Object.hasOwn(looks, type)) return looks[type]!
-  const words = type.replaceAll('_', ' ')
-  return {
-    label: words.charAt(0).toUpperCase() + words.slice(1),
-    icon: ArrowLeftRight,
-    tone: 'neutral',
-  }
+  return { label: capitalize(type.replaceAll('_', ' ')), icon: ArrowLeftRight, tone: 'neutral' }
 }

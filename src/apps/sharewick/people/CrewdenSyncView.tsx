@@ -1,6 +1,5 @@
 import { CircleCheck, Users } from 'lucide-react'
 import { useState } from 'react'
-import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyHint, EmptyState } from '#core/ui/EmptyState.tsx'
@@ -9,13 +8,14 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { NewGrantDialog } from '../grants/NewGrantDialog.tsx'
+import { type StatusWords, StoredStatus } from '../parts/StoredStatus.tsx'
 import { useShareholders } from '../records/shareholders.ts'
 import { screenAt } from '../views.ts'
 import { CrewdenSyncEventCard } from './CrewdenSyncEventCard.tsx'
 import { type Employee, fullName, useCrewdenEmployees } from './employees.ts'
 import { type PeopleSyncEvent, useCrewdenSyncEvents } from './syncEvents.ts'
 
-const statuses: Record<string, { label: string; tone: Tone }> = {
+const statuses: StatusWords = {
   active: { label: 'Active', tone: 'success' },
   on_leave: { label: 'On leave', tone: 'warning' },
   probation: { label: 'Probation', tone: 'primary' },
@@ -57,11 +57,7 @@ export default function CrewdenSyncView() {
       header: 'Status',
       width: 120,
       sort: (employee) => employee.employment_status,
-      cell: ({ employment_status }) => (
-        <StatusBadge tone={statuses[employment_status]?.tone}>
-          {statuses[employment_status]?.label ?? employment_status}
-        </StatusBadge>
-      ),
+      cell: ({ employment_status }) => <StoredStatus status={employment_status} words={statuses} />,
     },
     {
       id: 'hired',

@@ -34,16 +34,17 @@ export const addGrants = (grants: NewRow<'sharewick_option_grants'>[]) =>
 
 /** Records that people took their offers; their shares vest. */
 export const acceptGrants = (ids: string[]) =>
-  write<void>({
+  write({
     run: async () => {
       const offers = supabase.from('sharewick_option_grants').update({ status: 'vesting' })
       const accepted = dataOf(await offers.in('id', ids).eq('status', 'offered').select('id')) ?? []
       if (accepted.length === 0) {
         throw new BackendError('refused', 'You may not accept these offers, or they are gone.')
       }
+      return accepted.length
     },
     changes: ['sharewick_option_grants'],
-    success: `${plural(ids.length, 'grant')} accepted`,
+    success: (accepted) => `${plural(accepted, 'grant')} accepted`,
   })
 
 const writes = {

@@ -15,21 +15,26 @@ const notificationRecords = defineRecords({
   atMost: 100,
 })
 
-/** A mark that fails is no news for the user: the notice simply stays as it was. */
-const mark = (change: Partial<EquityNotification>, column: 'id' | 'company_id', value: string) =>
+/**
+ * Marks the notices with these ids, or all of these companies. A mark that fails is no news for the
+ * user: the notice simply stays as it was.
+ */
+export const markNotices = (
+  mark: 'is_read' | 'is_dismissed',
+  column: 'id' | 'company_id',
+  ids: readonly string[],
+) =>
   write<void>({
     run: async () => {
-      dataOf(
-        await supabase
-          .from('sharewick_notifications')
-          .update(change)
-          .eq(column, value)
-          .eq('is_dismissed', false),
-      )
+      const change: Partial<EquityNotification> = { [mark]: true }
+      const notices = supabase.from('sharewick_notifications').update(change)
+      dataOf(await notices.in(column, ids).eq(mark, false))
     },
     changes: ['sharewick_notifications'],
     failure: false,
   })
+
+export const markRead = (id: string) => markNotices('is_read', 'id', [id])
 
 export function useEquityNotifications(companyId: string | null | undefined) {
   const { rows: notifications, ...list } = notificationRecords.useList(companyId)
@@ -37,10 +42,10 @@ export function useEquityNotifications(companyId: string | null | undefined) {
     notifications,
     ...list,
     addNotification: notificationRecords.add,
-    markRead: (id: string) => mark({ is_read: true }, 'id', id),
+    markRead,
     markAllRead: async () => {
-      if (companyId) await mark({ is_read: true }, 'company_id', companyId)
+      if (companyId) await markNotices('is_read', 'company_id', [companyId])
     },
-    dismiss: (id: string) => mark({ is_dismissed: true }, 'id', id),
+    dismiss: (id: string) => markNotices('is_dismissed', 'id', [id]),
   }
 }

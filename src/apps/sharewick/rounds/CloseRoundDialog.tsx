@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
@@ -10,7 +9,6 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { weightedAverageBases } from '#lib/equity/antiDilution.ts'
 import type { RoundCloseRequest } from '#lib/equity/roundClose.ts'
 import { toNumber } from '#lib/number.ts'
@@ -19,18 +17,15 @@ import { AntiDilutionTable } from '../classes/AntiDilutionTable.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { isConvertibleRound } from '../frame/notes/tagLines.ts'
+import { joinQueries } from '../parts/joinQueries.ts'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { type CapTableAnswer, changeCapTable } from '../records/changeCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import { ClosingEffect } from './ClosingEffect.tsx'
 import { ConversionList } from './ConversionList.tsx'
-import {
-  type ClosingForm,
-  closingForm,
-  newClass,
-  proposeClosing,
-  requestOf,
-} from './closingProposal.ts'
+import { closingForm, newClass, proposeClosing, requestOf } from './closingProposal.ts'
 import { useLastClosing } from './closings.ts'
 
 interface CloseRoundDialogProps {
@@ -44,14 +39,13 @@ interface CloseRoundDialogProps {
 export function CloseRoundDialog(props: CloseRoundDialogProps) {
   const { round, onClose } = props
   const { companyId } = useEquity()
-  const capital = useCapTable()
   const { last, query } = useLastClosing(companyId, round.id)
-  const data = query.data && capital.data
+  const records = joinQueries([useCapTable(), query])
   return (
     <Dialog
       open
       size="lg"
-      onOpenChange={(open) => !open && onClose()}
+      onOpenChange={onClose}
       title={`Close ${round.name}`}
       description={
         isConvertibleRound(round.notes)
@@ -60,11 +54,11 @@ export function CloseRoundDialog(props: CloseRoundDialogProps) {
       }
     >
       <QueryView
-        query={{ ...capital, data, error: query.error ?? capital.error }}
+        query={records}
         loading={<ListSkeleton showAvatar={false} className="px-5 pb-5" />}
         failure="The cap table could not be loaded."
       >
-        {(ready) => <ClosingFields {...props} capital={ready} last={last} />}
+        {([capital]) => <ClosingFields {...props} capital={capital} last={last} />}
       </QueryView>
     </Dialog>
   )
@@ -76,14 +70,12 @@ interface ClosingFieldsProps extends CloseRoundDialogProps {
 }
 
 function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsProps) {
-  const { companyId, settings } = useEquity()
-  const [form, setForm] = useState(() => closingForm(round, capital, last))
-  const set = (change: Partial<ClosingForm>) => setForm((before) => ({ ...before, ...change }))
+  const { companyId } = useEquity()
+  const [form, set] = useFields(() => closingForm(round, capital, last))
   const proposal = proposeClosing(form, round, capital, todayIsoDate())
   const converting = proposal.lines.some((line) => line.converts)
   const needsApproval = form.needsApproval && converting
   const issuesShares = converting || toNumber(proposal.shares) > 0
-  const currency = currencySymbolFor(settings.currency)
 
   const close = async () => {
     const request = requestOf(form, proposal, round)
@@ -100,11 +92,9 @@ function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsP
         {last && <Notice>These are the figures that were entered last.</Notice>}
         <div className="grid grid-cols-3 gap-4">
           <Field label="Amount raised" name="raised">
-            <NumericInput
+            <MoneyInput
               autoFocus
               required
-              step="any"
-              prefix={currency}
               value={form.raised}
               onChange={(raised) => set({ raised })}
             />
@@ -112,12 +102,7 @@ function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsP
           {!isConvertibleRound(round.notes) && (
             <>
               <TermField term="price_per_share" label="Price per share" name="price">
-                <NumericInput
-                  step="any"
-                  prefix={currency}
-                  value={proposal.price}
-                  onChange={(price) => set({ price })}
-                />
+                <MoneyInput value={proposal.price} onChange={(price) => set({ price })} />
               </TermField>
               <Field label="New shares" name="shares">
                 <NumericInput value={proposal.shares} onChange={(shares) => set({ shares })} />

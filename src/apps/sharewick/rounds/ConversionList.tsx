@@ -1,8 +1,8 @@
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { priceSources, safeTerms } from '../safes/safeWords.ts'
 import type { ClosingForm, ConversionLine } from './closingProposal.ts'
 
@@ -14,8 +14,7 @@ interface ConversionListProps {
 
 /** What each SAFE and note turns into, as its terms say unless someone enters other figures. */
 export function ConversionList({ lines, entered, onChange }: ConversionListProps) {
-  const { settings, format } = useEquity()
-  const currency = currencySymbolFor(settings.currency)
+  const { format } = useEquity()
   const isAdjusted = Object.values(entered).some(({ shares, price }) => shares ?? price)
 
   return (
@@ -56,10 +55,8 @@ export function ConversionList({ lines, entered, onChange }: ConversionListProps
                     value={shares}
                     onChange={(text) => change({ shares: text })}
                   />
-                  <NumericInput
+                  <MoneyInput
                     aria-label={`Price per share for ${safe.investor_name}`}
-                    step="any"
-                    prefix={currency}
                     className="w-28"
                     value={price}
                     onChange={(text) => change({ price: text })}

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -8,7 +7,6 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { weightedAverageBases } from '#lib/equity/antiDilution.ts'
 import { isPool } from '#lib/equity/fullyDiluted.ts'
 import { toNumber } from '#lib/number.ts'
@@ -18,8 +16,10 @@ import { AntiDilutionTable } from '../classes/AntiDilutionTable.tsx'
 import { QuickFillFromDocument } from '../extraction/QuickFillFromDocument.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import type { ExtractionResult } from '../frame/extraction/extractionResult.ts'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { roundStatuses } from '../parts/roundStatuses.ts'
 import { TermField } from '../parts/TermField.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { type FundingRound, useRounds } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import {
@@ -27,7 +27,6 @@ import {
   formOfRound,
   newPool,
   postMoneyOf,
-  type RoundForm,
   readRoundForm,
   roundStatusOptions,
 } from './roundForm.ts'
@@ -40,12 +39,10 @@ interface RoundDialogProps {
 
 /** The terms of a round, typed or taken from its term sheet. */
 export function RoundDialog({ round, onClose }: RoundDialogProps) {
-  const { companyId, settings, format } = useEquity()
+  const { companyId, format } = useEquity()
   const { addRound, updateRound } = useRounds(companyId)
   const { shareClasses } = useShareClasses(companyId)
-  const [form, setForm] = useState(() => formOfRound(round))
-  const set = (change: Partial<RoundForm>) => setForm((before) => ({ ...before, ...change }))
-  const currency = currencySymbolFor(settings.currency)
+  const [form, set] = useFields(() => formOfRound(round))
   const isClosed = round?.status === 'closed'
   const statuses = isClosed ? ['closed'] : roundStatusOptions(!round)
   const { data: capital } = useCapTable()
@@ -59,7 +56,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
       return
     }
     const filled = fillRoundForm(form, extracted, round)
-    setForm(filled.form)
+    set(filled.form)
     if (filled.count === 0) toast.warning('No new fields detected.')
     else toast.success(`Filled ${plural(filled.count, 'field')} from the document.`)
   }
@@ -118,9 +115,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
         onValueChange={(type) => set({ type })}
       />
       <Field label="Amount raised" name="raised_amount">
-        <NumericInput
-          step="any"
-          prefix={currency}
+        <MoneyInput
           value={form.raised_amount}
           onChange={(raised_amount) => set({ raised_amount })}
         />
@@ -135,9 +130,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
             label="Pre-money valuation"
             name="pre_money_valuation"
           >
-            <NumericInput
-              step="any"
-              prefix={currency}
+            <MoneyInput
               value={form.pre_money_valuation}
               onChange={(pre_money_valuation) => set({ pre_money_valuation })}
             />
@@ -147,9 +140,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
             label="Post-money valuation"
             name="post_money_valuation"
           >
-            <NumericInput
-              step="any"
-              prefix={currency}
+            <MoneyInput
               placeholder={postMoney > 0 ? format.formatNumber(postMoney) : undefined}
               value={form.post_money_valuation}
               onChange={(post_money_valuation) => set({ post_money_valuation })}
@@ -161,9 +152,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
             name="price_per_share"
             help="Worked out when the round closes, unless it is agreed."
           >
-            <NumericInput
-              step="any"
-              prefix={currency}
+            <MoneyInput
               value={form.price_per_share}
               onChange={(price_per_share) => set({ price_per_share })}
             />
@@ -187,9 +176,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
       ) : (
         <>
           <TermField term="valuation_cap" label="Valuation cap" name="valuation_cap">
-            <NumericInput
-              step="any"
-              prefix={currency}
+            <MoneyInput
               value={form.valuation_cap}
               onChange={(valuation_cap) => set({ valuation_cap })}
             />

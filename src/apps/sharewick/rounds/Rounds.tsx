@@ -1,16 +1,7 @@
-import {
-  Archive,
-  ArchiveRestore,
-  CircleCheckBig,
-  Landmark,
-  Pencil,
-  Plus,
-  Trash2,
-} from 'lucide-react'
+import { CircleCheckBig, Landmark, Pencil, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -18,6 +9,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { plural } from '#lib/text.ts'
 import { RoundsTable } from '../captable/RoundsTable.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import type { CapTableAnswer } from '../records/changeCapTable.ts'
 import { type FundingRound, useRounds } from '../records/rounds.ts'
 import { CloseRoundDialog } from './CloseRoundDialog.tsx'
@@ -75,34 +67,22 @@ export default function Rounds() {
       available: canEdit,
       run: () => setEdited(round),
     },
-    round.archived_at
-      ? {
-          id: `round.restore.${round.id}`,
-          label: 'Restore round',
-          icon: ArchiveRestore,
-          available: canEdit,
-          run: () => restoreRound(round.id),
-        }
-      : {
-          id: `round.archive.${round.id}`,
-          label: 'Archive round',
-          icon: Archive,
-          available: canEdit,
-          run: () => archiveRound(round.id),
-        },
-    {
+    archiveCommand({
+      kind: 'round',
+      record: round,
+      noun: 'round',
+      available: canEdit,
+      archive: archiveRound,
+      restore: restoreRound,
+    }),
+    deleteCommand({
       id: `round.delete.${round.id}`,
       label: 'Delete round',
-      icon: Trash2,
-      destructive: true,
       // The shares that a closed round issued point to it.
       available: canEdit && round.status !== 'closed',
-      run: async () => {
-        const title = `Delete ${round.name}?`
-        if (await confirm({ title, confirmLabel: 'Delete', destructive: true }))
-          await deleteRound(round.id)
-      },
-    },
+      title: `Delete ${round.name}?`,
+      remove: () => deleteRound(round.id),
+    }),
   ]
 
   return (

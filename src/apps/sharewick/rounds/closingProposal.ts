@@ -1,7 +1,7 @@
 import type { Day } from '#lib/day.ts'
 import { convertAtRound, isOutstanding, type PriceSource } from '#lib/equity/conversion.ts'
 import { type RoundCloseRequest, roundCloseRequest } from '#lib/equity/roundClose.ts'
-import { roundTo, toNumber, wholeShares } from '#lib/number.ts'
+import { roundTo, sum, toNumber, wholeShares } from '#lib/number.ts'
 import type { Capital } from '../captable/useCapTable.ts'
 import { isConvertibleRound } from '../frame/notes/tagLines.ts'
 import type { FundingRound } from '../records/rounds.ts'
@@ -133,10 +133,7 @@ export function proposeClosing(
     }
   })
   const shares = form.shares ?? String(wholeShares(raised, price) || '')
-  const converted = lines.reduce(
-    (sum, line) => sum + (line.converts ? toNumber(line.shares) : 0),
-    0,
-  )
+  const converted = sum(lines.map((line) => (line.converts ? toNumber(line.shares) : 0)))
   return {
     price: form.price ?? (price > 0 ? String(price) : ''),
     shares,

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -7,19 +6,14 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
 import { SafeOutcome } from './SafeOutcome.tsx'
-import {
-  buildSafeRecord,
-  emptySafeForm,
-  formOfSafe,
-  mistakesInSafe,
-  type SafeForm,
-} from './safeForm.ts'
+import { buildSafeRecord, emptySafeForm, formOfSafe, mistakesInSafe } from './safeForm.ts'
 
 interface SafeDialogProps {
   /** None adds an instrument. */
@@ -31,11 +25,9 @@ interface SafeDialogProps {
 export function SafeDialog({ safe, onClose }: SafeDialogProps) {
   const { companyId, settings } = useEquity()
   const { addSAFE, updateSAFE } = useSafes(companyId)
-  const [form, setForm] = useState(() =>
+  const [form, set] = useFields(() =>
     safe ? formOfSafe(safe) : emptySafeForm(todayIsoDate(), settings.safes),
   )
-  const set = (change: Partial<SafeForm>) => setForm((before) => ({ ...before, ...change }))
-  const currency = currencySymbolFor(settings.currency)
   const isNote = form.instrument_type === 'note'
   const record = buildSafeRecord(form)
 
@@ -77,20 +69,13 @@ export function SafeDialog({ safe, onClose }: SafeDialogProps) {
         />
       </Field>
       <Field label={isNote ? 'Principal' : 'Amount'} name="amount">
-        <NumericInput
-          step="any"
-          prefix={currency}
-          value={form.amount}
-          onChange={(amount) => set({ amount })}
-        />
+        <MoneyInput value={form.amount} onChange={(amount) => set({ amount })} />
       </Field>
       <Field label="Issue date" name="issue_date">
         <DatePicker value={form.issue_date} onValueChange={(issue_date) => set({ issue_date })} />
       </Field>
       <TermField term="valuation_cap" label="Valuation cap" name="valuation_cap">
-        <NumericInput
-          step="any"
-          prefix={currency}
+        <MoneyInput
           value={form.valuation_cap}
           onChange={(valuation_cap) => set({ valuation_cap })}
         />
@@ -165,9 +150,7 @@ export function SafeDialog({ safe, onClose }: SafeDialogProps) {
             label="Converts from a round of"
             name="qualified_financing_threshold"
           >
-            <NumericInput
-              step="any"
-              prefix={currency}
+            <MoneyInput
               value={form.qualified_financing_threshold}
               onChange={(threshold) => set({ qualified_financing_threshold: threshold })}
             />

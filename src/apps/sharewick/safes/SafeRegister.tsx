@@ -1,17 +1,20 @@
-import { Archive, ArchiveRestore, FileSignature, Pencil, Plus, Trash2 } from 'lucide-react'
+import { FileSignature, Pencil, Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
+import { Badge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
-import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { estimateSafeConversions, isOutstanding } from '#lib/equity/conversion.ts'
+import { sum } from '#lib/number.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useCapTable } from '../captable/useCapTable.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { RecordName } from '../parts/RecordName.tsx'
+import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
+import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
 import { SafeDialog } from './SafeDialog.tsx'
 import { instrumentLabel, safeStatuses, safeTerms } from './safeWords.ts'
@@ -43,12 +46,8 @@ export default function SafeRegister() {
         id: 'investor',
         header: 'Investor',
         sort: (safe) => safe.investor_name,
-        cell: (safe) => (
-          <span
-            className={cn('font-medium', safe.archived_at && 'text-muted-foreground line-through')}
-          >
-            {safe.investor_name}
-          </span>
+        cell: ({ investor_name, archived_at }) => (
+          <RecordName name={investor_name} archived_at={archived_at} />
         ),
         total: () => 'Outstanding',
       },
@@ -60,8 +59,7 @@ export default function SafeRegister() {
         sort: (safe) => safe.status,
         cell: (safe) => {
           if (safe.archived_at) return <Badge tone="outline">Archived</Badge>
-          const status = safeStatuses[safe.status]
-          return <StatusBadge tone={status?.tone}>{status?.label ?? safe.status}</StatusBadge>
+          return <StoredStatus status={safe.status} words={safeStatuses} />
         },
       },
       {
@@ -73,7 +71,7 @@ export default function SafeRegister() {
         cell: (safe) => format.formatCurrency(safe.investment_amount),
         total: (rows) =>
           format.formatCurrency(
-            rows.filter(isOutstanding).reduce((sum, safe) => sum + safe.investment_amount, 0),
+            sum(rows.filter(isOutstanding).map((safe) => safe.investment_amount)),
           ),
       },
       {
@@ -127,40 +125,24 @@ export default function SafeRegister() {
       available: canEdit && !safe.archived_at,
       run: () => setEdited(safe),
     },
-    safe.archived_at
-      ? {
-          id: `safe.restore.${safe.id}`,
-          label: 'Restore',
-          icon: ArchiveRestore,
-          available: canEdit,
-          run: () => restoreSAFE(safe.id),
-        }
-      : {
-          id: `safe.archive.${safe.id}`,
-          label: 'Archive',
-          icon: Archive,
-          available: canEdit,
-          run: () => archiveSAFE(safe.id),
-        },
-    {
+    archiveCommand({
+      kind: 'safe',
+      record: safe,
+      available: canEdit,
+      archive: archiveSAFE,
+      restore: restoreSAFE,
+    }),
+    deleteCommand({
       id: `safe.delete.${safe.id}`,
       // Shares in the cap table came from a converted one.
       label: safe.status === 'converted' ? 'Converted ones stay' : 'Delete',
-      icon: Trash2,
-      destructive: true,
       available: canEdit && safe.status !== 'converted',
-      run: async () => {
-        const title = `Delete the ${instrumentLabel(safe)} of ${safe.investor_name}?`
-        if (await confirm({ title, confirmLabel: 'Delete', destructive: true }))
-          await deleteSAFE(safe.id)
-      },
-    },
+      title: `Delete the ${instrumentLabel(safe)} of ${safe.investor_name}?`,
+      remove: () => deleteSAFE(safe.id),
+    }),
   ]
 
-  const wanted = search.trim().toLowerCase()
-  const rows = query.data?.filter(({ investor_name }) =>
-    investor_name.toLowerCase().includes(wanted),
-  )
+  const rows = query.data?.filter((safe) => matchesSearch(search, [safe.investor_name]))
 
   return (
     <>
@@ -178,7 +160,7 @@ export default function SafeRegister() {
         rowCommands={canEdit ? commandsOf : undefined}
         fill
         empty={
-          wanted ? (
+          allSafes.length > 0 ? (
             <EmptyState icon={FileSignature} title="No investor of this name" />
           ) : (
             <EmptyState

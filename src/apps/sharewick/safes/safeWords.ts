@@ -1,8 +1,8 @@
-import type { Tone } from '#core/ui/Badge.tsx'
 import type { PriceSource } from '#lib/equity/conversion.ts'
+import type { StatusWords } from '../parts/StoredStatus.tsx'
 import type { SafeInstrument } from '../records/safes.ts'
 
-export const safeStatuses: Record<string, { label: string; tone: Tone }> = {
+export const safeStatuses: StatusWords = {
   outstanding: { label: 'Outstanding', tone: 'primary' },
   converted: { label: 'Converted', tone: 'success' },
 }

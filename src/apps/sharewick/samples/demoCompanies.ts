@@ -1,4 +1,5 @@
 import { type Day, dayOf } from '#lib/day.ts'
+import type { RegionCode } from '../frame/settings/regionProfiles.ts'
 import type { NewCompany } from '../records/companies.ts'
 import { gulfCompany } from './gulfCompany.ts'
 import { preSeedCompany } from './preSeedCompany.ts'
@@ -11,7 +12,7 @@ export interface DemoCompany {
   description: string
   company: NewCompany
   incorporationDaysAgo: number
-  settings: { region: string }
+  settings: { region: RegionCode }
   fill: (book: SampleBook) => void
 }
 

@@ -14,8 +14,7 @@ export const openSampleCompany = (demoKey: string, workspaceId: string) =>
       const demo = DEMO_COMPANIES.find(({ key }) => key === demoKey)
       if (!demo) throw new Error(`Unknown demo company "${demoKey}"`)
       const { company, records } = demoCompanyOn(demo)
-      const profile = regionProfiles[demo.settings.region as keyof typeof regionProfiles]
-      const { code, currency, locale, dateFormat } = profile
+      const { code, currency, locale, dateFormat } = regionProfiles[demo.settings.region]
       const id = await callDatabase('sharewick_add_company', {
         p_workspace_id: workspaceId,
         p_company: company,

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -7,9 +6,10 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { changesOf } from '#lib/changes.ts'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { composeStakeholderNotes, parseProfileBlock } from '../frame/notes/stakeholderProfile.ts'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
+import { useFields } from '../parts/useFields.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
 import { holderTypeOptions, roleOptions } from './holderTypeOptions.ts'
@@ -45,11 +45,10 @@ export function StakeholderDialog({
   holder?: Shareholder
   onClose: () => void
 }) {
-  const { companyId, settings } = useEquity()
+  const { companyId } = useEquity()
   const { addShareholder, updateShareholder } = useShareholders(companyId)
   const { shareClasses } = useShareClasses(companyId)
-  const [form, setForm] = useState(() => formOf(holder))
-  const set = (change: Partial<typeof form>) => setForm((current) => ({ ...current, ...change }))
+  const [form, set] = useFields(() => formOf(holder))
 
   const save = async () => {
     if (!form.name.trim()) return { name: 'Enter a name.' }
@@ -127,9 +126,7 @@ export function StakeholderDialog({
         <NumericInput value={form.shares} onChange={(shares) => set({ shares })} />
       </Field>
       <Field label="Invested" name="invested_amount" optional>
-        <NumericInput
-          step="0.01"
-          prefix={currencySymbolFor(settings.currency)}
+        <MoneyInput
           value={form.invested_amount}
           onChange={(invested_amount) => set({ invested_amount })}
         />

@@ -1,22 +1,9 @@
-import {
-  Archive,
-  ArchiveRestore,
-  ArrowLeftRight,
-  Download,
-  Layers,
-  Pencil,
-  Plus,
-  Tag,
-  Trash2,
-  Users,
-} from 'lucide-react'
+import { ArrowLeftRight, Download, Layers, Pencil, Plus, Tag, Users } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
-import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -25,11 +12,13 @@ import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { type HolderSegment, holderSegments } from '#lib/equity/holders.ts'
 import { shareholdersCsv } from '#lib/equity/tableExports.ts'
-import { plural } from '#lib/text.ts'
+import { matchesSearch, plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { parseProfileBlock } from '../frame/notes/stakeholderProfile.ts'
 import { TransferDialog } from '../history/TransferDialog.tsx'
 import { HolderTypeBadge } from '../parts/HolderTypeBadge.tsx'
+import { RecordName } from '../parts/RecordName.tsx'
+import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
@@ -76,15 +65,12 @@ export default function StakeholderList() {
   const ownershipOf = (holder: Pick<Shareholder, 'shares'>) =>
     issued > 0 ? (holder.shares / issued) * 100 : 0
 
-  const wanted = search.trim().toLowerCase()
   const listed = useMemo(
     () =>
       query.data?.filter(
-        (holder) =>
-          matches(holder, filter) &&
-          (!wanted || `${holder.name} ${holder.email ?? ''}`.toLowerCase().includes(wanted)),
+        (holder) => matches(holder, filter) && matchesSearch(search, [holder.name, holder.email]),
       ),
-    [query.data, filter, wanted],
+    [query.data, filter, search],
   )
 
   const exportRows = (rows: readonly Shareholder[]) => {
@@ -120,13 +106,7 @@ export default function StakeholderList() {
       id: 'name',
       header: 'Name',
       sort: (holder) => holder.name,
-      cell: (holder) => (
-        <span
-          className={cn('font-medium', holder.archived_at && 'text-muted-foreground line-through')}
-        >
-          {holder.name}
-        </span>
-      ),
+      cell: RecordName,
     },
     {
       id: 'type',
@@ -196,31 +176,20 @@ export default function StakeholderList() {
       available: canEdit && !holder.archived_at && holder.shares > 0,
       run: () => setSeller(holder),
     },
-    {
-      id: `shareholder.archive.${holder.id}`,
-      label: holder.archived_at ? 'Restore' : 'Archive',
-      icon: holder.archived_at ? ArchiveRestore : Archive,
+    archiveCommand({
+      kind: 'shareholder',
+      record: holder,
       available: canEdit,
-      run: () =>
-        holder.archived_at ? restoreShareholder(holder.id) : archiveShareholder(holder.id),
-    },
-    {
+      archive: archiveShareholder,
+      restore: restoreShareholder,
+    }),
+    deleteCommand({
       id: `shareholder.delete.${holder.id}`,
-      label: 'Delete',
-      icon: Trash2,
-      destructive: true,
       available: canEdit,
-      run: async () => {
-        const agreed = await confirm({
-          title: `Delete ${holder.name}?`,
-          description:
-            'Their shares leave the cap table. To keep the history, archive them instead.',
-          confirmLabel: 'Delete',
-          destructive: true,
-        })
-        if (agreed) await deleteShareholder(holder.id)
-      },
-    },
+      title: `Delete ${holder.name}?`,
+      description: 'Their shares leave the cap table. To keep the history, archive them instead.',
+      remove: () => deleteShareholder(holder.id),
+    }),
   ]
 
   const bulkChangesOf = (rows: Shareholder[]): Command[] => [
@@ -247,7 +216,7 @@ export default function StakeholderList() {
     },
   ]
 
-  const isFiltered = filter !== 'all' || wanted !== ''
+  const isFiltered = filter !== 'all' || search.trim() !== ''
   return (
     <>
       <Toolbar>

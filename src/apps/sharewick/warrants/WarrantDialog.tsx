@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -7,10 +6,12 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { changesOf } from '#lib/changes.ts'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { readWarrantForm, type WarrantForm } from '#lib/equity/warrants.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
+import { optionsOf } from '../parts/optionsOf.ts'
+import { useFields } from '../parts/useFields.ts'
 import { useRounds } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { useShareholders } from '../records/shareholders.ts'
@@ -42,13 +43,12 @@ const named = (rows: { id: string; name: string }[]) => [
 
 /** Adds a warrant, or changes the one given. What was typed stays until it is saved. */
 export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose: () => void }) {
-  const { companyId, settings } = useEquity()
+  const { companyId } = useEquity()
   const { addWarrant, updateWarrant } = useWarrants(companyId)
   const { shareClasses } = useShareClasses(companyId)
   const { shareholders } = useShareholders(companyId)
   const { rounds } = useRounds(companyId)
-  const [form, setForm] = useState(() => formOf(warrant))
-  const set = (change: Partial<WarrantForm>) => setForm((current) => ({ ...current, ...change }))
+  const [form, set] = useFields(() => formOf(warrant))
 
   const save = async () => {
     const { values, problem } = readWarrantForm(form, new Date().toISOString(), warrant)
@@ -85,10 +85,8 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
         <NumericInput required value={form.shares} onChange={(shares) => set({ shares })} />
       </Field>
       <Field label="Strike price" name="strike_price">
-        <NumericInput
+        <MoneyInput
           required
-          step="0.0001"
-          prefix={currencySymbolFor(settings.currency)}
           value={form.strike_price}
           onChange={(strike_price) => set({ strike_price })}
         />
@@ -172,10 +170,7 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
         help="Follows the exercised shares unless expired or cancelled."
       >
         <Select
-          options={Object.entries(warrantStatuses).map(([value, { label }]) => ({
-            value,
-            label,
-          }))}
+          options={optionsOf(warrantStatuses)}
           value={form.status}
           onValueChange={(status) => set({ status })}
         />

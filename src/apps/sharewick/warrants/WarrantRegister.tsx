@@ -1,23 +1,16 @@
-import {
-  Archive,
-  ArchiveRestore,
-  CircleCheck,
-  Pencil,
-  Plus,
-  ScrollText,
-  Trash2,
-} from 'lucide-react'
+import { CircleCheck, Pencil, Plus, ScrollText } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
+import { Badge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
-import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { RecordName } from '../parts/RecordName.tsx'
+import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
+import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { useRounds } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { useShareholders } from '../records/shareholders.ts'
@@ -54,15 +47,8 @@ export default function WarrantRegister() {
         id: 'holder',
         header: 'Holder',
         sort: (warrant) => warrant.holder_name,
-        cell: (warrant) => (
-          <span
-            className={cn(
-              'font-medium',
-              warrant.archived_at && 'text-muted-foreground line-through',
-            )}
-          >
-            {warrant.holder_name}
-          </span>
+        cell: ({ holder_name, archived_at }) => (
+          <RecordName name={holder_name} archived_at={archived_at} />
         ),
       },
       {
@@ -70,11 +56,12 @@ export default function WarrantRegister() {
         header: 'Status',
         width: 150,
         sort: (warrant) => warrant.status,
-        cell: (warrant) => {
-          if (warrant.archived_at) return <Badge tone="outline">Archived</Badge>
-          const status = warrantStatuses[warrant.status]
-          return <StatusBadge tone={status?.tone}>{status?.label ?? warrant.status}</StatusBadge>
-        },
+        cell: ({ status, archived_at }) =>
+          archived_at ? (
+            <Badge tone="outline">Archived</Badge>
+          ) : (
+            <StoredStatus status={status} words={warrantStatuses} />
+          ),
       },
       {
         id: 'class',
@@ -168,33 +155,21 @@ export default function WarrantRegister() {
       available: canEdit && !warrant.archived_at,
       run: () => setEdited(warrant),
     },
-    warrant.archived_at
-      ? {
-          id: `warrant.restore.${warrant.id}`,
-          label: 'Restore warrant',
-          icon: ArchiveRestore,
-          available: canEdit,
-          run: () => restoreWarrant(warrant.id),
-        }
-      : {
-          id: `warrant.archive.${warrant.id}`,
-          label: 'Archive warrant',
-          icon: Archive,
-          available: canEdit,
-          run: () => archiveWarrant(warrant.id),
-        },
-    {
+    archiveCommand({
+      kind: 'warrant',
+      record: warrant,
+      noun: 'warrant',
+      available: canEdit,
+      archive: archiveWarrant,
+      restore: restoreWarrant,
+    }),
+    deleteCommand({
       id: `warrant.delete.${warrant.id}`,
       label: 'Delete warrant',
-      icon: Trash2,
-      destructive: true,
       available: canEdit,
-      run: async () => {
-        const title = `Delete warrant for ${warrant.holder_name}?`
-        if (await confirm({ title, confirmLabel: 'Delete', destructive: true }))
-          await deleteWarrant(warrant.id)
-      },
-    },
+      title: `Delete warrant for ${warrant.holder_name}?`,
+      remove: () => deleteWarrant(warrant.id),
+    }),
   ]
 
   return (

@@ -1,7 +1,7 @@
-import type { Tone } from '#core/ui/Badge.tsx'
+import type { StatusWords } from '../parts/StoredStatus.tsx'
 import type { Warrant } from '../records/warrants.ts'
 
-export const warrantStatuses: Record<string, { label: string; tone: Tone }> = {
+export const warrantStatuses: StatusWords = {
   outstanding: { label: 'Outstanding', tone: 'primary' },
   partially_exercised: { label: 'Partly exercised', tone: 'warning' },
   exercised: { label: 'Exercised', tone: 'success' },

@@ -14,6 +14,7 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
+import { plural } from '#lib/text.ts'
 import { SettingsCard, SettingsSectionHeader } from '../../parts/SettingsCard.tsx'
 
 type FoldersProps = Pick<
@@ -86,7 +87,7 @@ function FolderRow({
         className="flex-1"
       />
       <span className="w-16 text-right text-muted-foreground text-xs">
-        {appIds.length} {appIds.length === 1 ? 'app' : 'apps'}
+        {plural(appIds.length, 'app')}
       </span>
       <IconButton icon={Trash2} label={`Delete ${folder.name}`} onClick={remove} />
     </li>

@@ -1,5 +1,5 @@
 import { Badge } from '#core/ui/Badge.tsx'
-import type { AccountPanel } from '../navigation/accountPanels.ts'
+import type { AccountPanelKey } from '../navigation/accountPanels.ts'
 import { NavItem } from '../shell/NavItem.tsx'
 import { PanelLayout } from '../shell/PanelLayout.tsx'
 import { AccountNotificationsPanel } from './AccountNotificationsPanel.tsx'
@@ -12,8 +12,8 @@ import { ProfilePanel } from './ProfilePanel.tsx'
 import { useInvitations } from './useInvitations.ts'
 
 interface AccountAreaProps {
-  panel: AccountPanel
-  onPanelChange: (panel: AccountPanel) => void
+  panel: AccountPanelKey
+  onPanelChange: (panel: AccountPanelKey) => void
   companies: readonly NamedCompany[]
   onNavigateTab: OpenInCompany
 }

@@ -1,7 +1,7 @@
 import { Bell, CircleUser, FileText, type LucideIcon, MailPlus } from 'lucide-react'
-import { type AccountPanel, accountPanels } from '../navigation/accountPanels.ts'
+import { type AccountPanelKey, accountPanels } from '../navigation/accountPanels.ts'
 
-const icons: Record<AccountPanel, LucideIcon> = {
+const icons: Record<AccountPanelKey, LucideIcon> = {
   profile: CircleUser,
   files: FileText,
   invitations: MailPlus,

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { refreshTables } from '#core/data/queries.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
@@ -6,12 +5,12 @@ import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import type { Day } from '#lib/day.ts'
 import { CompanyEnrichment } from '../../extraction/CompanyEnrichment.tsx'
+import { MoneyInput } from '../../parts/MoneyInput.tsx'
 import { companyRecords, type EquityCompany } from '../../records/companies.ts'
 import { useEquity } from '../EquityProvider.tsx'
-import { useDirtyFlag } from '../settings/UnsavedChangesGuard.tsx'
+import { useEdits } from '../settings/useEdits.ts'
 import { JurisdictionSelect } from './JurisdictionSelect.tsx'
 
 interface Details {
@@ -34,19 +33,13 @@ const detailsOf = (company: EquityCompany): Details => ({
 
 /** The company's own facts. Only what was changed is saved, so that others' changes stay. */
 export default function CompanyDetails() {
-  const { company, settings, canEdit } = useEquity()
-  const stored = detailsOf(company)
-  const [edits, setEdits] = useState<Partial<Details>>({})
-  const details = { ...stored, ...edits }
-  const changed = (Object.keys(edits) as (keyof Details)[]).filter(
-    (key) => edits[key] !== stored[key],
-  )
-  useDirtyFlag('company-profile', changed.length > 0)
-
-  const edit =
-    <Key extends keyof Details>(key: Key) =>
-    (value: Details[Key]) =>
-      setEdits((before) => ({ ...before, [key]: value }))
+  const { company, canEdit } = useEquity()
+  const {
+    values: details,
+    changed,
+    edit,
+    discard,
+  } = useEdits('company-profile', detailsOf(company))
 
   const save = async () => {
     const name = details.name.trim()
@@ -67,7 +60,7 @@ export default function CompanyDetails() {
       return
     }
     await refreshTables(['sharewick_companies'])
-    setEdits({})
+    discard()
   }
 
   return (
@@ -75,43 +68,41 @@ export default function CompanyDetails() {
       {canEdit && (
         <CompanyEnrichment
           form={{ ...details, incorporation_date: details.incorporation_date ?? '' }}
-          onApply={(values) => setEdits((before) => ({ ...before, ...values }))}
+          onApply={edit}
         />
       )}
       <Field label="Company name" name="name" disabled={!canEdit}>
-        <Input value={details.name} onValueChange={edit('name')} />
+        <Input value={details.name} onValueChange={(name) => edit({ name })} />
       </Field>
       <div className="grid grid-cols-2 gap-4">
         <Field label="Jurisdiction" disabled={!canEdit}>
           <JurisdictionSelect
             value={details.jurisdiction}
-            onChange={edit('jurisdiction')}
+            onChange={(jurisdiction) => edit({ jurisdiction })}
             disabled={!canEdit}
           />
         </Field>
         <Field label="Incorporated on" disabled={!canEdit}>
           <DatePicker
             value={details.incorporation_date}
-            onValueChange={edit('incorporation_date')}
+            onValueChange={(incorporation_date) => edit({ incorporation_date })}
             disabled={!canEdit}
           />
         </Field>
         <Field label="Authorized shares" disabled={!canEdit}>
-          <NumericInput value={details.authorized_shares} onChange={edit('authorized_shares')} />
+          <NumericInput
+            value={details.authorized_shares}
+            onChange={(authorized_shares) => edit({ authorized_shares })}
+          />
         </Field>
         <Field label="Option pool" help="Shares set aside for the team." disabled={!canEdit}>
           <NumericInput
             value={details.option_pool_authorized}
-            onChange={edit('option_pool_authorized')}
+            onChange={(option_pool_authorized) => edit({ option_pool_authorized })}
           />
         </Field>
         <Field label="Par value" optional disabled={!canEdit}>
-          <NumericInput
-            value={details.par_value}
-            onChange={edit('par_value')}
-            step="any"
-            prefix={currencySymbolFor(settings.currency)}
-          />
+          <MoneyInput value={details.par_value} onChange={(par_value) => edit({ par_value })} />
         </Field>
       </div>
       {canEdit && (
@@ -120,7 +111,7 @@ export default function CompanyDetails() {
             Save changes
           </Button>
           {changed.length > 0 && (
-            <Button variant="ghost" onClick={() => setEdits({})}>
+            <Button variant="ghost" onClick={discard}>
               Discard
             </Button>
           )}

@@ -4,7 +4,7 @@ export const accountPanels = [
   { key: 'invitations', label: 'Invitations' },
   { key: 'notifications', label: 'Notifications' },
 ] as const
-export type AccountPanel = (typeof accountPanels)[number]['key']
+export type AccountPanelKey = (typeof accountPanels)[number]['key']
 
-export const normalizeAccountPanel = (key: string | undefined): AccountPanel =>
+export const normalizeAccountPanel = (key: string | undefined): AccountPanelKey =>
   accountPanels.find((panel) => panel.key === key)?.key ?? 'profile'

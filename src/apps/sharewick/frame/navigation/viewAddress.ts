@@ -1,4 +1,4 @@
-import { type AccountPanel, normalizeAccountPanel } from './accountPanels.ts'
+import { type AccountPanelKey, normalizeAccountPanel } from './accountPanels.ts'
 import {
   equityNavigation,
   findSection,
@@ -11,7 +11,7 @@ import { resolveSettingsPanelKey, type SettingsPanelKey } from './settingsPanels
 export type ViewAddress =
   | { view: TopLevelView; subTab?: string; panel?: undefined }
   | { view: 'settings'; panel?: SettingsPanelKey; subTab?: undefined }
-  | { view: 'account'; panel: AccountPanel; subTab?: undefined }
+  | { view: 'account'; panel: AccountPanelKey; subTab?: undefined }
 
 /** Two-part addresses that lead to a view without sub-tabs. */
 export const viewAliases = new Map<string, TopLevelView>([

@@ -1,5 +1,4 @@
 import { Check } from 'lucide-react'
-import { useState } from 'react'
 import type { Row } from '#core/data/client.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -9,6 +8,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { useFields } from '../../parts/useFields.ts'
 import { JurisdictionSelect } from '../company/JurisdictionSelect.tsx'
 import { detectRegionDefaults } from '../settings/detectRegion.ts'
 import {
@@ -93,13 +93,11 @@ const describe = (
 export function CompanySetup({ onCreated, className }: CompanySetupProps) {
   const { currentWorkspace } = useWorkspace()
   const mayCreateHere = reaches(currentWorkspace?.role, 'editor')
-  const [answers, setAnswers] = useState<NewCompanyAnswers>({
+  const [answers, answer] = useFields<NewCompanyAnswers>({
     ...defaultOnboardingAnswers,
     name: '',
     jurisdiction: '',
   })
-  const answer = (change: Partial<NewCompanyAnswers>) =>
-    setAnswers((before) => ({ ...before, ...change }))
 
   const create = async () => {
     if (!answers.name.trim()) return { name: 'Give the company a name.' }

@@ -14,7 +14,6 @@ import { InvitationList } from '../account/InvitationList.tsx'
 import { type OnboardingPath, onboardingPersonas } from '../settings/recommendModules.ts'
 import { CompanySetup, type CreatedCompany } from './CompanySetup.tsx'
 import { SampleList } from './SampleList.tsx'
-import { loadSamples } from './samples.ts'
 
 const icons: Record<OnboardingPath, LucideIcon> = {
   founder: Building2,
@@ -22,8 +21,6 @@ const icons: Record<OnboardingPath, LucideIcon> = {
   team: Gift,
   explore: Compass,
 }
-
-const paths = onboardingPersonas.filter(({ path }) => path !== 'explore' || loadSamples)
 
 interface FirstRunProps {
   onCreated: (company: CreatedCompany) => void
@@ -43,7 +40,7 @@ export function FirstRun({ onCreated, onOpenSample }: FirstRunProps) {
         <h1 className="font-semibold text-2xl tracking-tight">What brings you here?</h1>
         <p className="mt-1 text-muted-foreground">You can do all of it later, too.</p>
         <ul className="mt-6 flex flex-col gap-2">
-          {paths.map(({ path: each, label, description }) => {
+          {onboardingPersonas.map(({ path: each, label, description }) => {
             const Icon = icons[each]
             return (
               <li key={each}>

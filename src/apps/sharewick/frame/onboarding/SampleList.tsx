@@ -3,21 +3,20 @@ import { refreshTables } from '#core/data/queries.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { loadSamples } from './samples.ts'
 
 /** Ready-made companies to look around in. */
 export function SampleList({ onOpen }: { onOpen: (companyId: string) => void }) {
   const { currentWorkspace } = useWorkspace()
   const query = useQuery({
     queryKey: ['sharewick-samples'],
-    queryFn: async () => (await loadSamples?.()) ?? null,
+    queryFn: () => import('../../samples/openSampleCompany.ts'),
     staleTime: Number.POSITIVE_INFINITY,
   })
   return (
     <QueryView query={query} failure="The sample companies could not be loaded.">
-      {(companies) => (
+      {({ samples, openSampleCompany }) => (
         <ul className="divide-y rounded-lg border bg-card">
-          {companies?.samples.map(({ key, title, description }) => (
+          {samples.map(({ key, title, description }) => (
             <li key={key} className="flex items-center gap-4 px-4 py-3">
               <div className="min-w-0 flex-1">
                 <p className="font-medium">{title}</p>
@@ -27,7 +26,7 @@ export function SampleList({ onOpen }: { onOpen: (companyId: string) => void }) 
                 variant="outline"
                 size="sm"
                 onClick={async () => {
-                  const { id } = await companies.openSampleCompany(key, currentWorkspace?.id ?? '')
+                  const { id } = await openSampleCompany(key, currentWorkspace?.id ?? '')
                   await refreshTables(['sharewick_companies'])
                   onOpen(id)
                 }}

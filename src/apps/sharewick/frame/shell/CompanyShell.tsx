@@ -21,7 +21,7 @@ import { UnsavedChangesGuard } from '../settings/UnsavedChangesGuard.tsx'
 import { confirmLeave } from '../settings/unsavedChanges.ts'
 import { TourBubble } from '../tour/TourBubble.tsx'
 import { useTour } from '../tour/TourProvider.tsx'
-import { readStored, useStoredValue } from '../useStoredValue.ts'
+import { useStoredValue } from '../useStoredValue.ts'
 import { CompanySwitcher } from './CompanySwitcher.tsx'
 import { EquityTabBar } from './EquityTabBar.tsx'
 import { NoticesMenu } from './NoticesMenu.tsx'
@@ -39,7 +39,6 @@ const SettingsPage = lazyView(() => import('../settings/page/SettingsPage.tsx'))
 const LearningCentre = screenAt('learn')
 
 const learningPath = '/sharewick/learn/'
-const sidebarKey = 'sharewick-sidebar-open'
 const ownTitles: Partial<Record<string, string>> = {
   settings: 'Settings',
   account: 'Your account',
@@ -66,8 +65,8 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
 
   const { pins, pinOf, unpin } = usePinnedViews(views)
   const [sidebarIsOpen, setSidebarOpen] = useStoredValue(
-    sidebarKey,
-    () => readStored(sidebarKey) !== false,
+    'sharewick-sidebar-open',
+    (stored) => stored !== false,
   )
   const [layer, setLayer] = useState<'palette' | 'shortcuts' | 'company'>()
   const layerProps = (name: typeof layer) => ({

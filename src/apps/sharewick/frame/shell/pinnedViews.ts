@@ -2,17 +2,14 @@ import { useMemo } from 'react'
 import { readList } from '#lib/read.ts'
 import { type OfferedView, placeOf } from '../navigation/offeredViews.ts'
 import { viewIcons } from '../navigation/viewIcons.ts'
-import { readStored, useStoredValue } from '../useStoredValue.ts'
+import { useStoredValue } from '../useStoredValue.ts'
 import type { PinnedView } from './PinnedViewItem.tsx'
 
-const storageKey = 'sharewick-pinned-views'
-
-const readPins = () =>
-  readList(readStored(storageKey)).filter((key): key is string => typeof key === 'string')
+const readPins = (stored: unknown) => readList(stored).filter((key) => typeof key === 'string')
 
 /** The views that the user keeps at hand on this device; those that are not offered now are left out. */
 export function usePinnedViews(views: OfferedView[]) {
-  const [keys, setKeys] = useStoredValue(storageKey, readPins)
+  const [keys, setKeys] = useStoredValue('sharewick-pinned-views', readPins)
   const pins = useMemo(
     () =>
       keys.flatMap((key): PinnedView[] => {

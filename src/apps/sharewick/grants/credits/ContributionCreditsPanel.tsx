@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react'
 import { Section } from '#core/ui/Page.tsx'
-import { computeContributionCredits, creditsByCategory } from '#lib/grants/credits.ts'
 import type { GrantLedger } from '#lib/notes/grantLedger.ts'
 import { readGrantNotes, writeGrantNotes } from '#lib/notes/grantNotes.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
@@ -53,11 +52,9 @@ export function ContributionCreditsPanel({
     >
       <div className="grid grid-cols-2 items-start gap-6">
         <CreditScore
-          result={computeContributionCredits(
-            creditsByCategory(ledger.entries),
-            matrix,
-            fullyDilutedBase,
-          )}
+          entries={ledger.entries}
+          matrix={matrix}
+          fullyDilutedBase={fullyDilutedBase}
           formatShares={formatShares}
         />
         <CreditLedger

@@ -9,6 +9,7 @@ import { computeContributionCredits, creditsByCategory } from '#lib/grants/credi
 import type { GrantLedger, LedgerEntry } from '#lib/notes/grantLedger.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
+import { optionsOf } from '../../parts/optionsOf.ts'
 import { CreditActivityButton } from './CreditActivityButton.tsx'
 
 export const creditStatusLabels: Record<LedgerEntry['status'], { label: string; ink: string }> = {
@@ -17,11 +18,6 @@ export const creditStatusLabels: Record<LedgerEntry['status'], { label: string; 
   awarded: { label: 'Awarded', ink: 'text-primary' },
   reversed: { label: 'Reversed', ink: 'text-destructive' },
 }
-
-const statuses = Object.entries(creditStatusLabels).map(([value, { label }]) => ({
-  value: value as LedgerEntry['status'],
-  label,
-}))
 
 const newLedgerEntryId = () => crypto.randomUUID()
 
@@ -68,7 +64,7 @@ export function CreditLedger({
               size="sm"
               disabled={disabled}
               className={cn('w-26', creditStatusLabels[entry.status].ink)}
-              options={statuses}
+              options={optionsOf(creditStatusLabels)}
               value={entry.status}
               onValueChange={(status) =>
                 set(entries.map((each) => (each.id === entry.id ? { ...each, status } : each)))

@@ -1,14 +1,19 @@
 import { Bar } from '#core/ui/Bar.tsx'
-import type { CreditComputation } from '#lib/grants/credits.ts'
+import type { CreditMatrix } from '#lib/grants/creditMatrices.ts'
+import { computeContributionCredits, creditsByCategory } from '#lib/grants/credits.ts'
+import type { LedgerEntry } from '#lib/notes/grantLedger.ts'
 import { roundTo } from '#lib/number.ts'
 
 interface CreditScoreProps {
-  result: CreditComputation
+  entries: LedgerEntry[]
+  matrix: CreditMatrix
+  fullyDilutedBase: number
   formatShares: (shares: number) => string
 }
 
 /** What the credits of each category count, and what they earn together. */
-export function CreditScore({ result, formatShares }: CreditScoreProps) {
+export function CreditScore({ entries, matrix, fullyDilutedBase, formatShares }: CreditScoreProps) {
+  const result = computeContributionCredits(creditsByCategory(entries), matrix, fullyDilutedBase)
   return (
     <div className="flex flex-col gap-2.5">
       {result.categories.map(({ categoryId, label, cap, raw, capped, overCap, color }) => (

@@ -1,34 +1,30 @@
-import { Plus, UsersRound } from 'lucide-react'
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { currencySymbolFor } from '#lib/currency.ts'
 import { budgetLeft, contributionBudgetId } from '#lib/grants/budget.ts'
 import { allocateCohort, type CohortMember, cohortCriteria } from '#lib/grants/cohort.ts'
-import { isClosed, wholeNumber } from '#lib/grants/grant.ts'
+import { wholeNumber } from '#lib/grants/grant.ts'
 import { grantingRoles } from '#lib/grants/grantingRoles.ts'
 import { cohortProblem, priceProblem } from '#lib/grants/newGrants.ts'
-import { toNumber } from '#lib/number.ts'
-import { nameKey, plural } from '#lib/text.ts'
+import { sum, toNumber } from '#lib/number.ts'
+import { plural } from '#lib/text.ts'
 import { useCapTable } from '../../captable/useCapTable.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
+import { MoneyInput } from '../../parts/MoneyInput.tsx'
 import { TermField } from '../../parts/TermField.tsx'
 import { BudgetEffect } from '../BudgetEffect.tsx'
 import { useGrantBook } from '../useGrantBook.ts'
 import { useGrantPrice } from '../useGrantPrice.ts'
 import { CohortReview } from './CohortReview.tsx'
-import { grantCohort, newCohortMember } from './grantCohort.ts'
-import { LiveAllocationCard } from './LiveAllocationCard.tsx'
-import { MemberCard } from './MemberCard.tsx'
+import { CohortScores } from './CohortScores.tsx'
+import { grantCohort } from './grantCohort.ts'
 import { type Step, StepFlow } from './StepFlow.tsx'
 
 /** Splits one budget over a group by contribution and issues everybody's grant at once. */
 export function CohortAllocation({ onDone }: { onDone: () => void }) {
-  const { companyId, settings, format } = useEquity()
-  const { grants, usage, policy, today } = useGrantBook()
+  const { companyId } = useEquity()
+  const { usage, policy, today } = useGrantBook()
   const fullyDilutedBase = useCapTable().data?.table.fullyDilutedShares ?? 0
   const [budget, setBudget] = useState<string>()
   const [grantDate, setGrantDate] = useState(today)
@@ -52,16 +48,6 @@ export function CohortAllocation({ onDone }: { onDone: () => void }) {
   )
   const chosen = allocation.members.filter(({ id }) => !leftOut.has(id))
 
-  const add = (...more: CohortMember[]) => setMembers((before) => [...before, ...more])
-  const addOne = () => add(newCohortMember(members.at(-1)?.bandId ?? 'engineering'))
-  const known = new Set(members.map(({ name }) => nameKey(name)))
-  const holders = new Map(
-    grants
-      .filter((grant) => !isClosed(grant) && !grant.archived_at && !grant.termination_date)
-      .map((grant) => [nameKey(grant.recipient_name), grant]),
-  )
-  const missing = [...holders].filter(([key]) => !known.has(key)).map(([, grant]) => grant)
-
   const steps: Step[] = [
     {
       id: 'budget',
@@ -76,12 +62,7 @@ export function CohortAllocation({ onDone }: { onDone: () => void }) {
             <NumericInput value={budgetText} onChange={setBudget} />
           </Field>
           <TermField term="fair_market_value" label="Fair value per share" name="fairValue">
-            <NumericInput
-              step="any"
-              prefix={currencySymbolFor(settings.currency)}
-              value={fairValue}
-              onChange={setFairValue}
-            />
+            <MoneyInput value={fairValue} onChange={setFairValue} />
           </TermField>
           <Field label="Grant date" name="grantDate">
             <DatePicker
@@ -108,58 +89,7 @@ export function CohortAllocation({ onDone }: { onDone: () => void }) {
         if (problem) throw new Error(problem)
         return {}
       },
-      content: (
-        <div className="grid grid-cols-[1fr_17rem] items-start gap-5">
-          <div className="flex min-w-0 flex-col gap-3">
-            {members.length === 0 && (
-              <EmptyState
-                icon={UsersRound}
-                title="Who is in this cohort?"
-                description="Score what each person contributed. The budget is split by the scores."
-              />
-            )}
-            {members.map((member) => (
-              <MemberCard
-                key={member.id}
-                member={member}
-                onChange={(change) =>
-                  setMembers((before) =>
-                    before.map((each) => (each.id === member.id ? { ...each, ...change } : each)),
-                  )
-                }
-                onRemove={() => setMembers((before) => before.filter(({ id }) => id !== member.id))}
-              />
-            ))}
-            <div className="flex justify-center gap-2">
-              <Button variant="outline" size="sm" onClick={addOne}>
-                <Plus aria-hidden />
-                Add person
-              </Button>
-              {missing.length > 0 && (
-                <Button
-                  variant="ghost"
-                  size="sm"
-                  onClick={() =>
-                    add(
-                      ...missing.map((grant) =>
-                        newCohortMember('engineering', {
-                          name: grant.recipient_name,
-                          email: grant.recipient_email ?? '',
-                        }),
-                      ),
-                    )
-                  }
-                >
-                  Add {plural(missing.length, 'grant holder')}
-                </Button>
-              )}
-            </div>
-          </div>
-          <div className="sticky top-0">
-            <LiveAllocationCard allocation={allocation} formatShares={format.formatNumber} />
-          </div>
-        </div>
-      ),
+      content: <CohortScores members={members} setMembers={setMembers} allocation={allocation} />,
     },
     {
       id: 'review',
@@ -179,7 +109,7 @@ export function CohortAllocation({ onDone }: { onDone: () => void }) {
             }
           />
           <BudgetEffect
-            shares={chosen.reduce((sum, { options }) => sum + options, 0)}
+            shares={sum(chosen.map(({ options }) => options))}
             subBudgetId={contributionBudgetId}
           />
         </>

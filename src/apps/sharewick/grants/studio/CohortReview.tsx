@@ -1,5 +1,6 @@
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import type { CohortAllocation } from '#lib/grants/cohort.ts'
+import { sum } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { useFigures } from '../../parts/useFigures.ts'
@@ -15,7 +16,7 @@ export function CohortReview({ allocation, leftOut, onLeaveOut }: CohortReviewPr
   const { format } = useEquity()
   const { formatPercent } = useFigures()
   const chosen = allocation.members.filter(({ id, options }) => options > 0 && !leftOut.has(id))
-  const total = chosen.reduce((sum, { options }) => sum + options, 0)
+  const total = sum(chosen.map(({ options }) => options))
   return (
     <div className="overflow-hidden rounded-lg border bg-card">
       <table className="w-full tabular-nums">

@@ -3,6 +3,7 @@ import { grantingRoles } from '#lib/grants/grantingRoles.ts'
 import { plannedVests } from '#lib/grants/vesting.ts'
 import { readGrantNotes } from '#lib/notes/grantNotes.ts'
 import { withTerms } from '#lib/notes/grantTerms.ts'
+import { sum } from '#lib/number.ts'
 import { buildWizardGrant, newWizardGrant, type WizardGrant } from './wizardGrant.ts'
 
 const build = (roleId: string, change: Partial<WizardGrant> = {}) => {
@@ -14,7 +15,7 @@ const build = (roleId: string, change: Partial<WizardGrant> = {}) => {
 it('holds the performance part of a hybrid grant back until its goals are met', () => {
   const grant = withTerms(build('sales'))
   expect(grant.terms?.terms).toContain('Hybrid split: 60% time / 40% performance')
-  expect(plannedVests(grant).reduce((sum, { shares }) => sum + shares, 0)).toBe(600)
+  expect(sum(plannedVests(grant).map(({ shares }) => shares))).toBe(600)
 })
 
 it('remembers how an advisor’s contributions will count before there are any', () => {

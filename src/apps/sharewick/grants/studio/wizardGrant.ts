@@ -10,9 +10,9 @@ import type { LedgerEntry } from '#lib/notes/grantLedger.ts'
 import { writeGrantNotes } from '#lib/notes/grantNotes.ts'
 import type { GrantCondition } from '#lib/notes/grantTerms.ts'
 import { toNumber } from '#lib/number.ts'
-import { newCondition } from '../ConditionsEditor.tsx'
+import { newCondition } from '../conditions.ts'
 import type { GrantBasicsForm } from '../GrantBasics.tsx'
-import { type VestingText, vestingText } from '../VestingFields.tsx'
+import { type VestingText, vestingText } from '../vestingText.ts'
 
 /** What the wizard knows of a grant. */
 export interface WizardGrant extends VestingText, GrantBasicsForm {
@@ -26,6 +26,12 @@ export interface WizardGrant extends VestingText, GrantBasicsForm {
   credits: LedgerEntry[]
   subBudgetId?: string
   notes: string
+}
+
+/** What a step of the wizard shows and changes. */
+export interface WizardStepProps {
+  grant: WizardGrant
+  set: (change: Partial<WizardGrant>) => void
 }
 
 /** What a position proposes; everything stays open to change. */

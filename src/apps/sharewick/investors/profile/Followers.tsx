@@ -1,16 +1,17 @@
 import { Users } from 'lucide-react'
 import type { RecordList } from '#core/data/records.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
-import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
+import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
+import type { StatusWords } from '../../parts/StoredStatus.tsx'
 import type { CompanyFollower } from '../../records/publicProfile.ts'
 
-const statuses: Record<string, { label: string; tone: Tone }> = {
+const statuses: StatusWords = {
   approved: { label: 'Follows', tone: 'success' },
   declined: { label: 'Declined', tone: 'neutral' },
 }

@@ -1,11 +1,10 @@
-import { useState } from 'react'
 import type { RowChange } from '#core/data/client.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
-import { useDirtyFlag } from '../../frame/settings/UnsavedChangesGuard.tsx'
+import { useEdits } from '../../frame/settings/useEdits.ts'
 import { type CompanyPublicProfile, slugOf } from '../../records/publicProfile.ts'
 
 interface ProfileFormProps {
@@ -20,23 +19,13 @@ const withScheme = (website: string) =>
   !website || /^https?:\/\//i.test(website) ? website : `https://${website}`
 
 export function ProfileForm({ profile, companyName, canEdit, onSave }: ProfileFormProps) {
-  const stored = {
+  const { values, changed, edit, discard } = useEdits('public-profile', {
     slug: profile?.slug ?? slugOf(companyName),
     headline: profile?.headline ?? '',
     about: profile?.about ?? '',
     website: profile?.website ?? '',
     is_published: profile?.is_published ?? false,
-  }
-  const [edits, setEdits] = useState<Partial<typeof stored>>({})
-  const values = { ...stored, ...edits }
-  const isChanged = (Object.keys(edits) as (keyof typeof stored)[]).some(
-    (key) => edits[key] !== stored[key],
-  )
-  useDirtyFlag('public-profile', isChanged)
-  const edit =
-    <Key extends keyof typeof stored>(key: Key) =>
-    (value: (typeof stored)[Key]) =>
-      setEdits((before) => ({ ...before, [key]: value }))
+  })
 
   const save = async () => {
     const website = withScheme(values.website.trim())
@@ -48,7 +37,7 @@ export function ProfileForm({ profile, companyName, canEdit, onSave }: ProfileFo
       website: website || null,
       is_published: values.is_published,
     })
-    setEdits({})
+    discard()
   }
 
   return (
@@ -61,8 +50,8 @@ export function ProfileForm({ profile, companyName, canEdit, onSave }: ProfileFo
       >
         <Input
           value={values.slug}
-          onValueChange={edit('slug')}
-          onBlur={() => edits.slug !== undefined && edit('slug')(slugOf(edits.slug))}
+          onValueChange={(slug) => edit({ slug })}
+          onBlur={() => changed.includes('slug') && edit({ slug: slugOf(values.slug) })}
         />
       </Field>
       <Field label="Headline" name="headline" optional disabled={!canEdit}>
@@ -70,24 +59,32 @@ export function ProfileForm({ profile, companyName, canEdit, onSave }: ProfileFo
           maxLength={120}
           placeholder="What the company does, in one line"
           value={values.headline}
-          onValueChange={edit('headline')}
+          onValueChange={(headline) => edit({ headline })}
         />
       </Field>
       <Field label="About" name="about" optional disabled={!canEdit}>
-        <Textarea value={values.about} onChange={(event) => edit('about')(event.target.value)} />
+        <Textarea value={values.about} onChange={(event) => edit({ about: event.target.value })} />
       </Field>
       <Field label="Website" name="website" optional disabled={!canEdit}>
-        <Input placeholder="https://" value={values.website} onValueChange={edit('website')} />
+        <Input
+          placeholder="https://"
+          value={values.website}
+          onValueChange={(website) => edit({ website })}
+        />
       </Field>
       <Checkbox
         label="Public"
         description="Anyone may read this profile, and people with an account may ask to follow it."
         disabled={!canEdit}
         checked={values.is_published}
-        onCheckedChange={edit('is_published')}
+        onCheckedChange={(is_published) => edit({ is_published })}
       />
       {canEdit && (
-        <Button type="submit" className="self-start" disabled={Boolean(profile) && !isChanged}>
+        <Button
+          type="submit"
+          className="self-start"
+          disabled={Boolean(profile) && changed.length === 0}
+        >
           Save profile
         </Button>
       )}

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
@@ -9,26 +8,18 @@ import { initials } from '#lib/text.ts'
 import { CertificateCorner } from '../../certificate/CertificateCorner.tsx'
 import { CertificateDivider } from '../../certificate/CertificateDivider.tsx'
 import { CertificateSeal } from '../../certificate/CertificateSeal.tsx'
-import type { CertificateConfig } from '../../certificate/certificateConfig.ts'
 import { useLearnCertificateConfig } from '../../certificate/useLearnCertificateConfig.ts'
-import { useDirtyFlag } from '../UnsavedChangesGuard.tsx'
+import { useEdits } from '../useEdits.ts'
 
 /** The branding of the certificates, with a look at it while it changes. */
 export default function CertificatePanel() {
   const { config: saved, save } = useLearnCertificateConfig()
-  const [edits, setEdits] = useState<Partial<CertificateConfig>>({})
-  const config = { ...saved, ...edits }
-  const isChanged = JSON.stringify(config) !== JSON.stringify(saved)
-  useDirtyFlag('learning-certificate', isChanged)
-  const edit =
-    <Key extends keyof CertificateConfig>(key: Key) =>
-    (value: CertificateConfig[Key]) =>
-      setEdits((before) => ({ ...before, [key]: value }))
+  const { values: config, changed, edit, discard } = useEdits('learning-certificate', saved)
 
   const submit = async () => {
     if (!config.orgName.trim()) return { orgName: 'A certificate names who gives it.' }
     await save(config)
-    setEdits({})
+    discard()
     toast.success('Certificate saved')
   }
 
@@ -45,37 +36,53 @@ export default function CertificatePanel() {
       </div>
       <div className="grid grid-cols-2 gap-4">
         <Field label="Organization" name="orgName">
-          <Input maxLength={60} value={config.orgName} onValueChange={edit('orgName')} />
+          <Input
+            maxLength={60}
+            value={config.orgName}
+            onValueChange={(orgName) => edit({ orgName })}
+          />
         </Field>
         <Field label="Tagline">
-          <Input maxLength={140} value={config.tagline} onValueChange={edit('tagline')} />
+          <Input
+            maxLength={140}
+            value={config.tagline}
+            onValueChange={(tagline) => edit({ tagline })}
+          />
         </Field>
         <Field label="Signed by" optional>
-          <Input maxLength={60} value={config.signerName} onValueChange={edit('signerName')} />
+          <Input
+            maxLength={60}
+            value={config.signerName}
+            onValueChange={(signerName) => edit({ signerName })}
+          />
         </Field>
         <Field label="Title of the signer">
-          <Input maxLength={60} value={config.signerTitle} onValueChange={edit('signerTitle')} />
+          <Input
+            maxLength={60}
+            value={config.signerTitle}
+            onValueChange={(signerTitle) => edit({ signerTitle })}
+          />
         </Field>
         <Field label="Color">
           <Input
             type="color"
             className="w-20 p-1"
             value={config.accent}
-            onValueChange={edit('accent')}
+            onValueChange={(accent) => edit({ accent })}
           />
         </Field>
       </div>
       <Switch
         label="Show the serial number"
         checked={config.showSerial}
-        onCheckedChange={edit('showSerial')}
+        onCheckedChange={(showSerial) => edit({ showSerial })}
       />
       <Switch
         label="Show the hours of learning"
         checked={config.showHours}
-        onCheckedChange={edit('showHours')}
+        onCheckedChange={(showHours) => edit({ showHours })}
       />
-      <Button type="submit" disabled={!isChanged} className="w-fit">
+      <Button type="submit" disabled={changed.length === 0} className="w-fit">
         Save
       </Button>
     </Form>

@@ -11,7 +11,6 @@ import { useEquityCompanies } from '../../../records/companies.ts'
 import { useEquity } from '../../EquityProvider.tsx'
 import { runOffered } from '../../keyboard/runOffered.ts'
 import { SampleList } from '../../onboarding/SampleList.tsx'
-import { loadSamples } from '../../onboarding/samples.ts'
 import { useDemoCompanyFlags } from '../useDemoCompanyFlags.ts'
 import { SettingList } from './SettingList.tsx'
 
@@ -65,7 +64,7 @@ export default function CompaniesPanel() {
       <Button variant="outline" className="mt-4" onClick={() => runOffered('company.add')}>
         <Plus aria-hidden /> Add company
       </Button>
-      {loadSamples && reaches(currentWorkspace?.role, 'editor') && (
+      {reaches(currentWorkspace?.role, 'editor') && (
         <section className="mt-6">
           <h3 className="mb-2 font-medium">Sample companies</h3>
           <SampleList onOpen={selectCompany} />

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
@@ -9,7 +8,7 @@ import { type JsonObject, readBoolean, readObject, readText } from '#lib/read.ts
 import { useEquity } from '../../EquityProvider.tsx'
 import { mergeGrantSettings, normalizeExpiryWindows } from '../grantSettings.ts'
 import { useSettingsHost } from '../page/SettingsHost.ts'
-import { useDirtyFlag } from '../UnsavedChangesGuard.tsx'
+import { useEdits } from '../useEdits.ts'
 import { useEquitySettings } from '../useEquitySettings.ts'
 import { AgreementEditor } from './AgreementEditor.tsx'
 import { SettingList } from './SettingList.tsx'
@@ -52,12 +51,8 @@ export default function GrantSettingsPanel() {
   const { companyId } = useSettingsHost()
   const { canEdit } = useEquity()
   const { meta, updateMeta } = useEquitySettings(companyId)
-  const saved = readGrantSettings(meta)
-  const [edits, setEdits] = useState<Partial<GrantSettings>>({})
-  const values = { ...saved, ...edits }
-  const isChanged = JSON.stringify(values) !== JSON.stringify(saved)
-  useDirtyFlag('templates', isChanged)
-  const edit = (change: Partial<GrantSettings>) => setEdits((before) => ({ ...before, ...change }))
+  const { values, changed, edit, discard } = useEdits('templates', readGrantSettings(meta))
+  const isChanged = changed.length > 0
 
   const save = async () => {
     const email = values.boardEmail.trim()
@@ -73,7 +68,7 @@ export default function GrantSettingsPanel() {
       // The reason is on screen, and what was typed stays.
       return
     }
-    setEdits({})
+    discard()
     toast.success('Grant settings saved')
   }
 
@@ -134,7 +129,7 @@ export default function GrantSettingsPanel() {
             Save
           </Button>
           {isChanged && (
-            <Button variant="ghost" onClick={() => setEdits({})}>
+            <Button variant="ghost" onClick={discard}>
               Discard
             </Button>
           )}

@@ -1,0 +1,21 @@
+import { useState } from 'react'
+import { useDirtyFlag } from './UnsavedChangesGuard.tsx'
+
+/**
+ * Edits of a panel, laid over what is stored: where nothing was typed, what others change meanwhile
+ * shows through. They are asked about before the panel is left.
+ */
+export function useEdits<Values extends object>(panel: string, stored: Values) {
+  const [edits, setEdits] = useState<Partial<Values>>({})
+  const changed = (Object.keys(edits) as (keyof Values)[]).filter(
+    (key) => edits[key] !== stored[key],
+  )
+  useDirtyFlag(panel, changed.length > 0)
+  return {
+    values: { ...stored, ...edits },
+    /** The fields that differ from what is stored. */
+    changed,
+    edit: (change: Partial<Values>) => setEdits((before) => ({ ...before, ...change })),
+    discard: () => setEdits({}),
+  }
+}

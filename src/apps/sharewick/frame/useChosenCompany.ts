@@ -1,0 +1,30 @@
+import { useCallback, useState } from 'react'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import type { EquityCompany } from '../records/companies.ts'
+import { useOpenPlace } from './navigation/useViewAddress.ts'
+import { confirmLeave } from './settings/unsavedChanges.ts'
+
+const companyKey = (workspaceId: string | undefined) => `sharewick-company-${workspaceId}`
+
+/** The company to open when its workspace is entered. */
+export const rememberCompany = (workspaceId: string | undefined, companyId: string) =>
+  localStorage.setItem(companyKey(workspaceId), companyId)
+
+/** The company chosen last in this workspace on this device, else the first. */
+export function useChosenCompany(companies: EquityCompany[]) {
+  const { currentWorkspace } = useWorkspace()
+  const openPlace = useOpenPlace()
+  const [, setChanged] = useState(0)
+  const workspaceId = currentWorkspace?.id
+  const chosen = localStorage.getItem(companyKey(workspaceId))
+  const selectCompany = useCallback(
+    async (id: string, place?: string) => {
+      if (!(await confirmLeave())) return
+      rememberCompany(workspaceId, id)
+      setChanged((count) => count + 1)
+      if (place) openPlace(place)
+    },
+    [workspaceId, openPlace],
+  )
+  return { company: companies.find(({ id }) => id === chosen) ?? companies[0], selectCompany }
+}
