@@ -74,7 +74,7 @@ export default function IssuanceLimitsView() {
     {
       id: 'date',
       header: 'Granted',
-      width: 110,
+      width: 105,
       sort: ({ grant }) => grant.grant_date,
       cell: ({ grant }) => format.formatDate(grant.grant_date),
     },
@@ -82,7 +82,7 @@ export default function IssuanceLimitsView() {
       id: 'shares',
       header: 'Shares',
       align: 'right',
-      width: 100,
+      width: 90,
       sort: ({ grant }) => grant.shares_granted,
       cell: ({ grant }) => format.formatNumber(grant.shares_granted),
     },
@@ -90,7 +90,7 @@ export default function IssuanceLimitsView() {
       id: 'price',
       header: 'Per share',
       align: 'right',
-      width: 115,
+      width: 110,
       sort: ({ perShareValue }) => perShareValue,
       cell: ({ perShareValue }) => formatPrice(perShareValue),
     },
@@ -98,22 +98,20 @@ export default function IssuanceLimitsView() {
       id: 'value',
       header: 'Value',
       align: 'right',
-      width: 150,
+      width: 130,
       sort: ({ totalValue }) => totalValue,
       cell: ({ totalValue }) => format.formatCurrency(totalValue),
     },
     {
       id: 'window',
       header: '12 months',
-      width: 110,
+      width: 100,
       sort: ({ inWindow }) => Number(inWindow),
       cell: ({ inWindow }) =>
         inWindow ? 'Counted' : <span className="text-muted-foreground">Earlier</span>,
     },
   ]
 
-  const days = (count: number | undefined) =>
-    count === undefined ? undefined : `${format.formatNumber(count)} days at this pace`
   const threshold = (
     label: string,
     amount: number | undefined,
@@ -122,10 +120,14 @@ export default function IssuanceLimitsView() {
   ) =>
     amount !== undefined && (
       <Figure
-        label={`${label}, ${shortenMoney(amount)}`}
+        label={label}
         value={left === undefined ? '—' : left === 0 ? 'Reached' : `${shortenMoney(left)} left`}
         exact={left === undefined ? undefined : format.formatCurrency(left)}
-        detail={left ? days(daysLeft) : undefined}
+        detail={
+          left && daysLeft !== undefined
+            ? `${format.formatNumber(daysLeft)} days to ${shortenMoney(amount)}`
+            : `of ${shortenMoney(amount)}`
+        }
       />
     )
   const limit = profile.planningMarker ?? profile.reviewPoint

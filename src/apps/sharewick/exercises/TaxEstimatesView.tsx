@@ -77,7 +77,7 @@ export default function TaxEstimatesView() {
       id: 'shares',
       header: 'Options',
       align: 'right',
-      width: 85,
+      width: 100,
       sort: ({ request }) => request.shares,
       cell: ({ request }) => format.formatNumber(request.shares),
     },

@@ -17,7 +17,6 @@ import { transactionLook } from '../parts/transactionTypes.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import { useShareholders } from '../records/shareholders.ts'
 import { type EquityTransaction, useEquityTransactions } from '../records/transactions.ts'
-import { RecentActivityCard } from './RecentActivityCard.tsx'
 import { ReverseDialog } from './ReverseDialog.tsx'
 import { TransactionSheet } from './TransactionSheet.tsx'
 import { TransferDialog } from './TransferDialog.tsx'
@@ -27,7 +26,7 @@ const everyType = 'all'
 
 /** Every movement of shares, where sales are recorded and mistakes undone. */
 export default function Ledger() {
-  const { companyId, canEdit, hasFullAccess, restriction, format, navigate } = useEquity()
+  const { companyId, canEdit, format } = useEquity()
   const { formatPrice } = useFigures()
   const { transactions, query } = useEquityTransactions(companyId)
   const { shareholders } = useShareholders(companyId)
@@ -191,6 +190,7 @@ export default function Ledger() {
         columns={columns}
         rows={rows}
         query={query}
+        fill
         rowId={(transaction) => transaction.id}
         onOpen={setOpened}
         rowCommands={commandsOf}
@@ -210,13 +210,6 @@ export default function Ledger() {
           )
         }
       />
-      {/* An investor sees who owns what, but not who changed which record. */}
-      {restriction !== 'investor' && (
-        <RecentActivityCard
-          companyId={companyId}
-          onViewAll={hasFullAccess ? () => navigate('history/audit') : undefined}
-        />
-      )}
       {transferring && <TransferDialog onClose={() => setTransferring(false)} />}
       {opened && (
         <TransactionSheet

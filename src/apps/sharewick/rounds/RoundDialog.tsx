@@ -7,6 +7,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { changesOf } from '#lib/changes.ts'
 import { weightedAverageBases } from '#lib/equity/antiDilution.ts'
 import { isPool } from '#lib/equity/fullyDiluted.ts'
 import { toNumber } from '#lib/number.ts'
@@ -64,8 +65,11 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
   const save = async () => {
     const values = readRoundForm(form, round)
     if (!values.name) return { name: 'Every round has a name.' }
-    if (round) await updateRound({ id: round.id, ...values })
-    else await addRound({ company_id: companyId, ...values })
+    if (!round) await addRound({ company_id: companyId, ...values })
+    else {
+      const changes = changesOf(round, values)
+      if (changes) await updateRound({ ...changes, id: round.id })
+    }
   }
 
   return (

@@ -6,6 +6,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { changesOf } from '#lib/changes.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
@@ -34,8 +35,11 @@ export function SafeDialog({ safe, onClose }: SafeDialogProps) {
   const save = async () => {
     const mistakes = mistakesInSafe(record)
     if (Object.values(mistakes).some(Boolean)) return mistakes
-    if (safe) await updateSAFE({ id: safe.id, ...record })
-    else await addSAFE({ company_id: companyId, ...record })
+    if (!safe) await addSAFE({ company_id: companyId, ...record })
+    else {
+      const changes = changesOf(safe, record)
+      if (changes) await updateSAFE({ ...changes, id: safe.id })
+    }
   }
 
   return (
