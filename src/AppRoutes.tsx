@@ -1,6 +1,7 @@
 import { lazy, Suspense } from 'react'
 import { Navigate, Outlet, Route, Routes } from 'react-router'
-import { appsOfTarget, type SuiteApp } from '#core/apps/suiteApps.ts'
+import { type SuiteApp, suiteApps } from '#core/apps/suiteApps.ts'
+import { pageSettings } from '#core/data/pageSettings.ts'
 import { DesktopWindowBar } from '#core/desktop/DesktopWindowBar.tsx'
 import AuthPage from '#core/session/AuthPage.tsx'
 import { RouteLoader } from '#core/start/RouteLoader.tsx'
@@ -33,9 +34,9 @@ function SignInWindow() {
  * under their prefixes. A path outside the table ends on the first screen: a product's own app, or
  * the launcher in the suite.
  */
-export function AppRoutes({ target }: { target: string }) {
-  const mounted = appsOfTarget(apps, target)
-  const ownApp = mounted.find((app) => app.id === target)
+export function AppRoutes() {
+  const mounted = suiteApps()
+  const ownApp = mounted.find(({ id }) => id === pageSettings().target)
   const home = ownApp?.route ?? '/'
   return (
     <>

@@ -9,11 +9,10 @@ import { AppProviders } from './AppProviders.tsx'
 import { AppRoutes } from './AppRoutes.tsx'
 import { apps } from './registry.ts'
 
-const { target = 'sharewick' } = pageSettings()
 const root = createRoot(document.getElementById('root')!)
 
 void resetCachesOnNewVersion()
-if (target === 'hub') {
+if (pageSettings().target === 'hub') {
   // The hub only installs the others: it needs no backend, no session and no routes.
   import('#apps/hub/HubApp.tsx').then(({ HubApp }) => root.render(<HubApp />))
 } else {
@@ -22,7 +21,7 @@ if (target === 'hub') {
   root.render(
     <BrowserRouter>
       <AppProviders>
-        <AppRoutes target={target} />
+        <AppRoutes />
       </AppProviders>
     </BrowserRouter>,
   )

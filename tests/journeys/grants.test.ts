@@ -22,6 +22,7 @@ it('grants a budget to a cohort, to the last share', async () => {
   await page.getByRole('button', { name: 'Granting studio' }).click()
   await page.getByRole('button', { name: /Allocate to a group/ }).click()
   await page.getByLabel('Options to allocate').fill('10000')
+  await page.getByLabel('Fair value per share').fill('')
   await page.getByRole('button', { name: 'Continue' }).click()
   await page.getByText('Enter the fair value per share first').waitFor()
   await page.getByLabel('Fair value per share').fill('1.5')

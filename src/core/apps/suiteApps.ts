@@ -23,17 +23,18 @@ export interface SuiteApp {
   load: () => Promise<{ default: ComponentType }>
 }
 
-/** The equity product stands alone; every other target carries all apps that exist. */
-export const appsOfTarget = (apps: readonly SuiteApp[], target = 'sharewick') =>
-  apps.filter(({ id }) => target !== 'sharewick' || id === 'sharewick')
-
 let registered: readonly SuiteApp[] = []
 
-/** Told once at start by the page's entry, the only place that knows all apps. */
+/**
+ * Told once at start by the page's entry, the only place that knows all apps. The equity product
+ * stands alone; every other target carries all of them.
+ */
 export function registerApps(apps: readonly SuiteApp[]): void {
-  registered = appsOfTarget(apps, pageSettings().target)
+  const standsAlone = pageSettings().target === 'sharewick'
+  registered = apps.filter(({ id }) => !standsAlone || id === 'sharewick')
 }
 
+/** The apps of this page's target. */
 export const suiteApps = (): readonly SuiteApp[] => registered
 
 /** Runs something in a quiet moment of the page. */

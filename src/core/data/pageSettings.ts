@@ -5,7 +5,7 @@ export interface PageSettings {
   /** The public web address for links that leave the house; the page's own scheme means nothing outside. */
   publicUrl?: string
   /** Which product this page is: the equity workspace unless its host says otherwise. */
-  target?: string
+  target: string
   /** The page's window has a frame, with the system's own buttons. */
   hasFrame?: boolean
 }
@@ -21,7 +21,7 @@ export function pageSettings(): PageSettings {
     url: served.url ?? import.meta.env.VITE_SUPABASE_URL ?? origin,
     anonKey: served.anonKey ?? import.meta.env.VITE_SUPABASE_ANON_KEY ?? '',
     publicUrl: served.publicUrl ?? import.meta.env.VITE_PUBLIC_URL,
-    target: served.target,
+    target: served.target ?? 'sharewick',
     hasFrame: served.hasFrame,
   }
 }

@@ -16,6 +16,7 @@ import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useCommands } from '#core/ui/commands.ts'
 import { useAppOrder, useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
 import { recordLaunch } from './arrange.ts'
+import { allCollections, type LauncherCollection, type LauncherFolder } from './folders.ts'
 import { buildCatalogue, type Catalogue, type LauncherApp } from './launcherApps.ts'
 import type { LauncherPreferences } from './launcherPreferences.ts'
 import { createSoundPlayer, tap } from './launcherSounds.ts'
@@ -40,6 +41,9 @@ export interface AppLauncherState extends Operations, LauncherPreferences {
   categoryCounts: Record<keyof Catalogue, number>
   view: LauncherView
   changeView: (change: Partial<LauncherView>) => void
+  /** What the view narrows its apps to. */
+  chosenFolder: LauncherFolder | undefined
+  chosenCollection: LauncherCollection | undefined
   /** The apps that the view shows, in order. */
   visibleApps: LauncherApp[]
   favoriteApps: LauncherApp[]
@@ -71,11 +75,14 @@ function useAppLists(preferences: LauncherPreferences, view: LauncherView) {
   return useMemo(() => {
     const { all } = catalogue
     const counts = Object.entries(catalogue).map(([tab, apps]) => [tab, apps.length])
-    const { appUsage } = preferences.analytics
+    const { folders, collections, analytics } = preferences
+    const { appUsage } = analytics
     const lastUsed = ({ id }: LauncherApp) => appUsage[id]?.lastUsed ?? 0
     return {
       catalogue,
       categoryCounts: Object.fromEntries(counts) as AppLauncherState['categoryCounts'],
+      chosenFolder: folders.find(({ id }) => id === view.folderId),
+      chosenCollection: allCollections(collections).find(({ id }) => id === view.collectionId),
       visibleApps: selectLauncherApps(
         catalogue,
         view,

@@ -7,12 +7,11 @@ import { IconByName } from './IconByName.tsx'
 
 /** The user's folders; with none chosen, the apps of all of them are shown. */
 export function FolderBar({ onEdit }: { onEdit: (group: GroupDraft) => void }) {
-  const { folders, view, changeView } = useAppLauncher()
-  const current = folders.find(({ id }) => id === view.folderId)
+  const { folders, chosenFolder, changeView } = useAppLauncher()
   return (
     <div className="flex flex-wrap items-center gap-2">
       {folders.map((folder) => {
-        const chosen = folder === current
+        const chosen = folder === chosenFolder
         return (
           <button
             key={folder.id}
@@ -34,11 +33,11 @@ export function FolderBar({ onEdit }: { onEdit: (group: GroupDraft) => void }) {
           </button>
         )
       })}
-      {current && (
+      {chosenFolder && (
         <IconButton
           icon={SquarePen}
-          label={`Edit ${current.name}`}
-          onClick={() => onEdit({ ...current, kind: 'folder' })}
+          label={`Edit ${chosenFolder.name}`}
+          onClick={() => onEdit({ ...chosenFolder, kind: 'folder' })}
         />
       )}
     </div>

@@ -2,11 +2,11 @@ import { useState } from 'react'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
-import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
+import { confirmDelete } from './confirmDelete.ts'
 import { COLLECTION_COLORS, FOLDER_COLORS, FOLDER_ICONS, toggled } from './folders.ts'
 import { ColorChoice, IconChoice } from './SwatchChoice.tsx'
 
@@ -59,13 +59,7 @@ export function GroupDialog({ group, onClose }: GroupDialogProps) {
   }
 
   const remove = async (id: string) => {
-    const agreed = await confirm({
-      title: `Delete “${group.name}”?`,
-      description: 'Its apps stay in the launcher.',
-      confirmLabel: `Delete ${kind}`,
-      destructive: true,
-    })
-    if (!agreed) return
+    if (!(await confirmDelete(kind, group.name))) return
     if (isFolder) launcher.deleteFolder(id)
     else launcher.deleteCollection(id)
     onClose()

@@ -11,7 +11,6 @@ import { AppGrid, type GridHandle } from './AppGrid.tsx'
 import { useAppLauncher } from './AppLauncherProvider.tsx'
 import { FavoritesStrip } from './FavoritesStrip.tsx'
 import { FolderBar } from './FolderBar.tsx'
-import { allCollections } from './folders.ts'
 import { GroupDialog, type GroupDraft, newGroup } from './GroupDialog.tsx'
 import type { LauncherApp } from './launcherApps.ts'
 import { NoApps } from './NoApps.tsx'
@@ -44,12 +43,11 @@ interface LauncherPanelProps {
 /** The apps, with everything that finds and arranges them. */
 export function LauncherPanel({ searchRef, onClose }: LauncherPanelProps) {
   const launcher = useAppLauncher()
-  const { changeView, config, favoriteApps, launch, view, visibleApps } = launcher
+  const { changeView, chosenCollection, config, favoriteApps, launch, view, visibleApps } = launcher
   const grid = useRef<GridHandle>(null)
   const [group, setGroup] = useState<GroupDraft>()
   const tabs = useLauncherTabs()
   const searching = view.search.trim() !== ''
-  const collection = allCollections(launcher.collections).find(({ id }) => id === view.collectionId)
   const toSearch = () => searchRef.current?.focus()
 
   // The last folder may go while its tab is open.
@@ -123,10 +121,10 @@ export function LauncherPanel({ searchRef, onClose }: LauncherPanelProps) {
         />
       )}
 
-      {collection && !searching && (
+      {chosenCollection && !searching && (
         <p className="flex items-center gap-2">
-          <span className="font-medium">{collection.name}</span>
-          <span className="text-muted-foreground">{collection.description}</span>
+          <span className="font-medium">{chosenCollection.name}</span>
+          <span className="text-muted-foreground">{chosenCollection.description}</span>
           <Button size="sm" variant="ghost" onClick={() => changeView({ collectionId: undefined })}>
             <X aria-hidden /> Show all
           </Button>

@@ -5,7 +5,7 @@ import type { GroupDraft } from './GroupDialog.tsx'
 
 /** Why there is nothing to show, and the step that helps. */
 export function NoApps({ onEdit }: { onEdit: (group: GroupDraft) => void }) {
-  const { view, changeView, folders, collections } = useAppLauncher()
+  const { view, changeView, chosenFolder, chosenCollection } = useAppLauncher()
   const search = view.search.trim()
   if (search) {
     return (
@@ -19,19 +19,16 @@ export function NoApps({ onEdit }: { onEdit: (group: GroupDraft) => void }) {
       />
     )
   }
-  const folder = folders.find(({ id }) => id === view.folderId)
-  const collection = collections.find(({ id }) => id === view.collectionId)
+  const group: GroupDraft | undefined = chosenFolder
+    ? { ...chosenFolder, kind: 'folder' }
+    : chosenCollection && !chosenCollection.isPreset
+      ? { ...chosenCollection, kind: 'collection' }
+      : undefined
   return (
     <EmptyState
       icon={FolderOpen}
       title="No apps here yet"
-      {...((folder ?? collection) && {
-        actionLabel: 'Choose apps',
-        onAction: () =>
-          folder
-            ? onEdit({ ...folder, kind: 'folder' })
-            : collection && onEdit({ ...collection, kind: 'collection' }),
-      })}
+      {...(group && { actionLabel: 'Choose apps', onAction: () => onEdit(group) })}
     />
   )
 }

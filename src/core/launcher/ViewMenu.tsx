@@ -15,15 +15,24 @@ export const sortOrders: { value: SortOrder; label: string }[] = [
 
 /** How the apps are ordered and grouped. */
 export function ViewMenu({ onEdit }: { onEdit: (group: GroupDraft) => void }) {
-  const { catalogue, collections, config, folders, launch, updateConfig, view, changeView } =
-    useAppLauncher()
+  const {
+    catalogue,
+    chosenCollection,
+    collections,
+    config,
+    folders,
+    launch,
+    updateConfig,
+    view,
+    changeView,
+  } = useAppLauncher()
   const exists = new Set(catalogue.all.map(({ id }) => id))
   // A built-in collection is worth its place once it would narrow the list.
   const offered = allCollections(collections).filter(({ isPreset, appIds }) => {
     const apps = appIds.filter((id) => exists.has(id)).length
     return !isPreset || (apps > 1 && apps < exists.size)
   })
-  const current = collections.find(({ id }) => id === view.collectionId)
+  const own = chosenCollection?.isPreset ? undefined : chosenCollection
 
   return (
     <DropdownMenu
@@ -53,11 +62,11 @@ export function ViewMenu({ onEdit }: { onEdit: (group: GroupDraft) => void }) {
         </>
       )}
       <MenuSeparator />
-      {current && (
+      {own && (
         <MenuItem
           icon={SquarePen}
-          onClick={() => onEdit({ ...current, kind: 'collection' })}
-        >{`Edit “${current.name}”…`}</MenuItem>
+          onClick={() => onEdit({ ...own, kind: 'collection' })}
+        >{`Edit “${own.name}”…`}</MenuItem>
       )}
       <MenuItem
         icon={Layers}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { arrange, recordLaunch } from './arrange.ts'
 import { FOLDER_LIMIT, type LauncherFolder } from './folders.ts'
-import { defaultConfig } from './launcherConfig.ts'
+import { defaultConfig, hasSettings } from './launcherConfig.ts'
 import {
   completePreferences,
   defaultPreferences,
@@ -30,6 +30,18 @@ test('preferences from an older version gain what was added since, and lose noth
       backgroundConfig: { ...defaultConfig.backgroundConfig, style: 'mesh' },
     },
   })
+})
+
+test('settings that were reset are known as the standard ones after a restart too', () => {
+  const { backgroundConfig } = defaultConfig
+  const blurred = { backgroundConfig: { ...backgroundConfig, backdropBlur: 'heavy' as const } }
+  const changed = arrange.updateConfig(blurred)(defaultPreferences)
+  const restart = (preferences: LauncherPreferences) =>
+    completePreferences(JSON.parse(JSON.stringify(preferences))).config
+  expect(hasSettings(restart(changed), defaultConfig)).toBe(false)
+  expect(hasSettings(restart(arrange.updateConfig(defaultConfig)(changed)), defaultConfig)).toBe(
+    true,
+  )
 })
 
 test('a ninth folder is not made', () => {

@@ -1,3 +1,5 @@
+import { isObject } from '#lib/read.ts'
+
 export type SortOrder = 'default' | 'frequency' | 'recent' | 'alphabetical'
 export type TransitionStyle =
   'slide' | 'fade' | 'scale' | 'morph' | 'flip' | 'bounce' | 'blur' | 'instant'
@@ -70,4 +72,13 @@ export const defaultConfig: LauncherConfig = {
   feedbackConfig: { soundEnabled: false, soundVolume: 40, hapticEnabled: false },
   cardStyle: { size: 'normal', showDescriptions: true },
   animationConfig: { staggerSpeed: 'fast', hoverIntensity: 'subtle' },
+}
+
+/** Whether the settings hold all of these values. Those that were read from storage are never the same object. */
+export function hasSettings(config: LauncherConfig, wanted: Partial<LauncherConfig>): boolean {
+  const holds = (held: unknown, value: unknown): boolean =>
+    isObject(value) && isObject(held)
+      ? Object.entries(value).every(([field, part]) => holds(held[field], part))
+      : held === value
+  return holds(config, wanted)
 }

@@ -3,7 +3,7 @@ import { pageSettings } from '#core/data/pageSettings.ts'
 import { ProductMark } from '#core/ui/ProductMark.tsx'
 
 /** The equity workspace is a product of its own; every other page belongs to the suite. */
-export const isEquityProduct = () => (pageSettings().target ?? 'sharewick') === 'sharewick'
+export const isEquityProduct = () => pageSettings().target === 'sharewick'
 
 export const productName = () => (isEquityProduct() ? 'Sharewick' : 'Orvane')
 

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
-import { convertAtRound, estimateSafeConversions, previewSafeConversion } from './conversion.ts'
+import { convertAtRound, estimateSafeConversions } from './conversion.ts'
 import { accrueInterest, noteConversionAmount } from './noteInterest.ts'
+import { previewSafeConversion } from './previewSafeConversion.ts'
 import type { SafeInstrument } from './records.ts'
 
 const safe = (id: string, values: Partial<SafeInstrument>): SafeInstrument => ({

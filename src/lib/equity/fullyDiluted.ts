@@ -43,6 +43,9 @@ export interface FullyDilutedCapTable {
   rowIdOf: (recordId: string) => string | undefined
 }
 
+export const allRows = ({ groups }: FullyDilutedCapTable): FullyDilutedRow[] =>
+  groups.flatMap(({ rows }) => rows)
+
 export interface CapTableRecords {
   shareholders: readonly (Pick<Shareholder, 'name' | 'type' | 'shares'> & Partial<Shareholder>)[]
   shareClasses?: readonly ShareClass[]

@@ -20,6 +20,15 @@ export function movementOf(transaction: EquityTransaction) {
 export const isReversal = (transaction: EquityTransaction): boolean =>
   Boolean(transaction.reversed_transaction_id) || transaction.transaction_type === 'reversal'
 
+/** How many shares of a transaction were taken back by now, by its id. */
+export function sharesTakenBack(transactions: readonly EquityTransaction[]): Map<string, number> {
+  const taken = new Map<string, number>()
+  for (const { reversed_transaction_id: id, shares } of transactions) {
+    if (id) taken.set(id, (taken.get(id) ?? 0) + toNumber(shares))
+  }
+  return taken
+}
+
 export type ReversalStatus = 'fully_reversed' | 'partial' | 'unreversed' | 'orphan_reversal'
 
 const reasons: Record<ReversalStatus, string> = {

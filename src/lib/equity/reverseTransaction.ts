@@ -12,21 +12,11 @@ import {
 } from './capTablePlan.ts'
 import { unexercisedGrant } from './exerciseGrant.ts'
 import type { EquityTransaction, OptionGrant, Stored, Warrant } from './records.ts'
-import { isReversal, movementOf } from './reversals.ts'
+import { isReversal, movementOf, sharesTakenBack } from './reversals.ts'
 import { warrantStatus } from './warrants.ts'
 
 /** These came from an instrument that must get back what it gave. */
 const fromInstrument = new Set(['conversion', 'exercise', 'warrant_exercise'])
-
-/** The shares of a transaction that no reversal has taken back yet. */
-export function sharesLeftToReverse(
-  transaction: EquityTransaction,
-  transactions: readonly EquityTransaction[],
-): number {
-  return transactions
-    .filter((other) => other.reversed_transaction_id === transaction.id)
-    .reduce((left, other) => left - toNumber(other.shares), toNumber(transaction.shares))
-}
 
 export interface ReversalRecords extends Holdings {
   transactions: readonly EquityTransaction[]
@@ -42,7 +32,7 @@ export function planReversal(
   { newId, shares }: { newId: NewId; shares?: number },
 ): Planned {
   const all = toNumber(transaction.shares)
-  const left = sharesLeftToReverse(transaction, records.transactions)
+  const left = all - (sharesTakenBack(records.transactions).get(transaction.id) ?? 0)
   const taken = shares ?? left
   if (isReversal(transaction)) {
     return { problem: 'This entry is a reversal. Record the transaction again instead.' }

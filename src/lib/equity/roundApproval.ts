@@ -3,14 +3,9 @@
  * was entered is kept with the request and used as it stands when the last one is approved.
  */
 import type { NewId, Planned } from './capTablePlan.ts'
+import { planRoundClose, type RoundClosePlan, type RoundCloseRecords } from './planRoundClose.ts'
 import type { Stored } from './records.ts'
-import {
-  planRoundClose,
-  type RoundClosePlan,
-  type RoundCloseRecords,
-  type RoundCloseRequest,
-  type SafeConversionDecision,
-} from './roundClose.ts'
+import type { RoundCloseRequest, SafeConversionDecision } from './roundClose.ts'
 
 export interface RoundClosing {
   id: string

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { buildComplianceAlerts, buildComplianceChecklist } from './compliance.ts'
+import { buildComplianceAlerts } from './complianceAlerts.ts'
+import { buildComplianceChecklist } from './complianceChecklist.ts'
 import { grantOf } from './fixture.ts'
 
 const today = '2026-06-30'

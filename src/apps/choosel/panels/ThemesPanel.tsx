@@ -1,5 +1,5 @@
 import { WandSparkles } from 'lucide-react'
-import { defaultConfig, type LauncherConfig } from '#core/launcher/launcherConfig.ts'
+import { defaultConfig, hasSettings, type LauncherConfig } from '#core/launcher/launcherConfig.ts'
 import { backgroundStyles } from '#core/launcher/OverlayBackground.tsx'
 import { ChoiceCard } from '../parts/ChoiceCard.tsx'
 import type { ConfigPanelProps } from './configGroup.ts'
@@ -54,16 +54,6 @@ const themes: { name: string; description: string; look: Look }[] = [
   },
 ]
 
-const isShown = (look: Look, config: LauncherConfig) =>
-  Object.entries(look).every(([key, value]) => {
-    const shown = config[key as keyof Look]
-    return typeof value === 'string'
-      ? value === shown
-      : Object.entries(value).every(
-          ([field, wanted]) => (shown as Record<string, unknown>)[field] === wanted,
-        )
-  })
-
 /** Ready-made looks. Each sets what the other panels change one by one. */
 export function ThemesPanel({ config, updateConfig }: ConfigPanelProps) {
   return (
@@ -71,7 +61,7 @@ export function ThemesPanel({ config, updateConfig }: ConfigPanelProps) {
       icon={WandSparkles}
       title="Themes"
       description="A complete look in one step. You can fine-tune it afterwards."
-      value={themes.find(({ look }) => isShown(look, config))?.name ?? ''}
+      value={themes.find(({ look }) => hasSettings(config, look))?.name ?? ''}
       onChange={(name) => {
         const theme = themes.find((candidate) => candidate.name === name)
         if (theme) updateConfig(theme.look)

@@ -1,7 +1,7 @@
 import { Switch } from '#core/ui/Switch.tsx'
 import { isOutstanding } from '#lib/equity/conversion.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import type { Capital } from './useCapTable.ts'
+import type { Capital } from '../parts/useCapTable.ts'
 
 interface AsConvertedSwitchProps {
   capital: Capital | undefined

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { ShareClasses } from '../classes/ShareClasses.tsx'
 import { SubTabBar } from '../frame/shell/SubTabBar.tsx'
+import { useCapTable } from '../parts/useCapTable.ts'
 import type { Basis } from './capTableView.ts'
 import { FullyDilutedCapTableView } from './FullyDilutedCapTableView.tsx'
 import { HoldingSheet } from './HoldingSheet.tsx'
 import { Overview } from './Overview.tsx'
-import { useCapTable } from './useCapTable.ts'
 
 const parts = [
   { slug: 'overview', label: 'Overview' },

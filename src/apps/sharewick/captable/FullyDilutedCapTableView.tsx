@@ -8,6 +8,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { allRows } from '#lib/equity/fullyDiluted.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { sliceColor } from '../charts/sliceColor.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -36,8 +37,7 @@ export function FullyDilutedCapTableView({
 
   const lines = useMemo(() => {
     if (!table || grouped) return table && groupedLines(table)
-    return table.groups
-      .flatMap(({ rows }) => rows)
+    return allRows(table)
       .filter(({ name }) => matchesSearch(search, [name]))
       .sort((a, b) => b.totalSecurities - a.totalSecurities)
       .map(holderLine)

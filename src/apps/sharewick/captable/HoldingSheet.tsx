@@ -2,12 +2,14 @@ import { ArrowRight } from 'lucide-react'
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { openGrantShares, openWarrantShares } from '#lib/equity/fullyDiluted.ts'
+import { allRows, openGrantShares, openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { holderType } from '#lib/equity/holders.ts'
+import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useOfferedViews } from '../frame/navigation/useOfferedViews.ts'
+import type { Capital } from '../parts/useCapTable.ts'
 import { useFigures } from '../parts/useFigures.ts'
-import type { Capital } from './useCapTable.ts'
+import { useNames } from '../parts/useNames.ts'
 
 interface Position {
   id: string
@@ -30,17 +32,17 @@ export function HoldingSheet({ rowId, capital, onClose }: HoldingSheetProps) {
   const { format, navigate } = useEquity()
   const offered = useOfferedViews()
   const { formatPercent, formatPrice } = useFigures()
-  const { table, shareholders, shareClasses, grants, warrants, safes, issuedOnly } = capital
-  const row = table.groups.flatMap(({ rows }) => rows).find(({ id }) => id === rowId)
+  const { nameOf } = useNames()
+  const { table, shareholders, grants, warrants, safes, issuedOnly } = capital
+  const row = allRows(table).find(({ id }) => id === rowId)
   if (!row) return null
   const isOwn = ({ id }: { id: string }) => table.rowIdOf(id) === row.id
-  const classNames = new Map(shareClasses.map(({ id, name }) => [id, name]))
   const { formatNumber, formatDate, formatCurrency } = format
 
   const positions: Position[] = [
     ...shareholders.filter(isOwn).map((holding) => ({
       id: holding.id,
-      label: classNames.get(holding.share_class_id ?? '') ?? 'Shares without a class',
+      label: nameOf(holding.share_class_id) ?? 'Shares without a class',
       detail: holding.invested_amount ? `${formatCurrency(holding.invested_amount)} invested` : '',
       shares: holding.shares,
       place: 'stakeholders',
@@ -62,7 +64,7 @@ export function HoldingSheet({ rowId, capital, onClose }: HoldingSheetProps) {
   ]
   const converted = safes.filter(isOwn)
   if (converted.length > 0) {
-    const invested = converted.reduce((sum, safe) => sum + safe.investment_amount, 0)
+    const invested = sum(converted.map((safe) => safe.investment_amount))
     positions.push({
       id: 'converted',
       label: 'SAFEs and notes, as converted',

@@ -1,11 +1,13 @@
 import { Banknote, ChartPie, Landmark, Users } from 'lucide-react'
 import { KpiCard } from '#core/ui/KpiCard.tsx'
+import { allRows } from '#lib/equity/fullyDiluted.ts'
+import { isConvertibleRound } from '#lib/notes/tagLines.ts'
+import { sum } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { isConvertibleRound } from '../frame/notes/tagLines.ts'
+import type { Capital } from '../parts/useCapTable.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import type { FundingRound } from '../records/rounds.ts'
-import type { Capital } from './useCapTable.ts'
 
 interface KeyFiguresProps {
   capital: Capital
@@ -20,9 +22,7 @@ export function KeyFigures({ capital, rounds }: KeyFiguresProps) {
   const { formatPercent } = useFigures()
   const { formatNumber } = format
   const founders = table.groups.find(({ key }) => key === 'founders')
-  const holders = table.groups
-    .flatMap(({ rows }) => rows)
-    .filter(({ outstandingShares }) => outstandingShares > 0)
+  const holders = allRows(table).filter(({ outstandingShares }) => outstandingShares > 0)
   return (
     <div className="@container">
       <div className="grid @2xl:auto-cols-fr @2xl:grid-flow-col @2xl:grid-cols-none grid-cols-2 gap-3">
@@ -52,7 +52,7 @@ function RoundFigures({ rounds }: { rounds: FundingRound[] }) {
   const { format } = useEquity()
   const { shortenMoney } = useFigures()
   const closed = rounds.filter(({ status }) => status === 'closed')
-  const raised = closed.reduce((sum, round) => sum + round.raised_amount, 0)
+  const raised = sum(closed.map((round) => round.raised_amount))
   const valuations = closed
     .filter((round) => round.post_money_valuation > 0 && !isConvertibleRound(round.notes))
     .map((round) => round.post_money_valuation)

@@ -1,14 +1,12 @@
 import { ArrowLeftRight, ArrowRight } from 'lucide-react'
-import { useMemo } from 'react'
 import { defineRecords } from '#core/data/records.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import type { FundingRound } from '../records/rounds.ts'
+import { useNames } from '../parts/useNames.ts'
 import { TransactionRow } from './TransactionRow.tsx'
-import type { Capital } from './useCapTable.ts'
 
 /** The newest few, without reading a ledger of thousands. */
 const latestTransactions = defineRecords({
@@ -19,19 +17,10 @@ const latestTransactions = defineRecords({
   atMost: 5,
 })
 
-interface LatestTransactionsProps {
-  capital: Capital
-  rounds?: FundingRound[]
-}
-
-export function LatestTransactions({ capital, rounds = [] }: LatestTransactionsProps) {
+export function LatestTransactions() {
   const { companyId, navigate } = useEquity()
   const { query } = latestTransactions.useList(companyId)
-  const { shareholders, shareClasses } = capital
-  const names = useMemo(
-    () => new Map([...shareholders, ...shareClasses, ...rounds].map(({ id, name }) => [id, name])),
-    [shareholders, shareClasses, rounds],
-  )
+  const { nameOf } = useNames()
   const openLedger = () => navigate('history/ledger')
   return (
     <Section
@@ -57,7 +46,7 @@ export function LatestTransactions({ capital, rounds = [] }: LatestTransactionsP
           <ul className="divide-y overflow-hidden rounded-lg border bg-card">
             {transactions.map((transaction) => (
               <li key={transaction.id}>
-                <TransactionRow transaction={transaction} names={names} onOpen={openLedger} />
+                <TransactionRow transaction={transaction} nameOf={nameOf} onOpen={openLedger} />
               </li>
             ))}
           </ul>

@@ -6,6 +6,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { capTableProblems } from '#lib/equity/capTableProblems.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { runOffered } from '../frame/keyboard/runOffered.ts'
+import { type Capital, hasNoHolders } from '../parts/useCapTable.ts'
 import { useRounds } from '../records/rounds.ts'
 import type { CapTableViewProps } from './capTableView.ts'
 import { KeyFigures } from './KeyFigures.tsx'
@@ -13,7 +14,6 @@ import { LatestTransactions } from './LatestTransactions.tsx'
 import { OverviewSkeleton } from './OverviewSkeleton.tsx'
 import { OwnershipSection } from './OwnershipSection.tsx'
 import { RoundsSection } from './RoundsSection.tsx'
-import { type Capital, hasNoHolders } from './useCapTable.ts'
 
 /** Who owns the company, how it got there, and what moved last. */
 export function Overview(props: CapTableViewProps) {
@@ -49,7 +49,7 @@ export function Overview(props: CapTableViewProps) {
           <KeyFigures capital={capital} rounds={story} />
           <OwnershipSection {...props} capital={capital} />
           <RoundsSection rounds={story} query={rounds} />
-          <LatestTransactions capital={capital} rounds={story} />
+          <LatestTransactions />
         </>
       )}
     </QueryView>

@@ -6,9 +6,9 @@ import { GroupingControl } from '../charts/GroupingControl.tsx'
 import { OwnershipChart } from '../charts/OwnershipChart.tsx'
 import { dilutedSlices, type Grouping, issuedSlices } from '../charts/slices.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import type { Capital } from '../parts/useCapTable.ts'
 import type { Basis, CapTableViewProps } from './capTableView.ts'
 import { UncountedSafes } from './UncountedSafes.tsx'
-import type { Capital } from './useCapTable.ts'
 
 interface OwnershipSectionProps extends Omit<CapTableViewProps, 'capital'> {
   capital: Capital

@@ -5,8 +5,8 @@ import { Section } from '#core/ui/Page.tsx'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import type { FundingRound } from '../records/rounds.ts'
-import { RoundsTable } from './RoundsTable.tsx'
-import { RoundsTimeline } from './RoundsTimeline.tsx'
+import { RoundsTable } from '../rounds/RoundsTable.tsx'
+import { RoundsTimeline } from '../rounds/RoundsTimeline.tsx'
 
 interface RoundsSectionProps {
   /** Oldest first; undefined when they could not be read. */

@@ -5,16 +5,15 @@ import type { EquityTransaction } from '../records/transactions.ts'
 
 interface TransactionRowProps {
   transaction: EquityTransaction
-  /** By the ids of holders, rounds and classes. */
-  names: ReadonlyMap<string, string>
+  /** Of a holder, round or class. */
+  nameOf: (id: string | null) => string | undefined
   onOpen: () => void
 }
 
 /** One movement of shares. */
-export function TransactionRow({ transaction, names, onOpen }: TransactionRowProps) {
+export function TransactionRow({ transaction, nameOf, onOpen }: TransactionRowProps) {
   const { format } = useEquity()
   const { label, icon: Icon, tone } = transactionLook(transaction.transaction_type)
-  const nameOf = (id: string | null) => names.get(id ?? '')
   const holder = nameOf(transaction.shareholder_id)
   const round = nameOf(transaction.round_id)
   const shareClass = nameOf(transaction.share_class_id)

@@ -1,7 +1,7 @@
 import { Notice } from '#core/ui/Notice.tsx'
 import { isOutstanding } from '#lib/equity/conversion.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import type { Capital } from './useCapTable.ts'
+import type { Capital } from '../parts/useCapTable.ts'
 
 /** Names the SAFEs that a table with converted ones had to leave out. */
 export function UncountedSafes({ capital }: { capital: Capital }) {

@@ -1,5 +1,5 @@
 import type { QueryState } from '#core/ui/QueryView.tsx'
-import type { Capital } from './useCapTable.ts'
+import type { Capital } from '../parts/useCapTable.ts'
 
 /** What is counted: issued shares, every right to shares as well, or SAFEs and notes on top. */
 export type Basis = 'issued' | 'diluted' | 'converted'

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { buildCapTable } from '#lib/equity/fullyDiluted.ts'
-import type { Capital } from '../captable/useCapTable.ts'
+import type { Capital } from '../parts/useCapTable.ts'
 import { dilutedSlices, type Grouping, issuedSlices } from './slices.ts'
 
 const holder = (id: number, shares: number, share_class_id: string | null = 'common') => ({

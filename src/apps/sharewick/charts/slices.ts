@@ -1,7 +1,8 @@
-import { type FullyDilutedRow, openWarrantShares } from '#lib/equity/fullyDiluted.ts'
+import { allRows, type FullyDilutedRow, openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { holderType } from '#lib/equity/holders.ts'
 import { type OwnershipEntry, ownershipBreakdown } from '#lib/equity/ownership.ts'
-import type { Capital } from '../captable/useCapTable.ts'
+import { sum } from '#lib/number.ts'
+import type { Capital } from '../parts/useCapTable.ts'
 
 export type Grouping = 'holder' | 'class' | 'type'
 
@@ -23,8 +24,6 @@ export interface Slice {
 
 const namedHolders = 10
 const poolName = 'Available option pool'
-
-const rowsOf = ({ table }: Capital) => table.groups.flatMap(({ rows }) => rows)
 
 const fromEntry = ({ id, name, shares, percentage }: OwnershipEntry): Slice => ({
   id: id ?? name,
@@ -52,7 +51,7 @@ export function issuedSlices(capital: Capital, groupBy: Grouping): Slice[] {
       .filter(({ shares }) => shares > 0)
       .map(fromEntry)
   }
-  const holders = rowsOf(capital).filter(({ outstandingShares }) => outstandingShares > 0)
+  const holders = allRows(capital.table).filter(({ outstandingShares }) => outstandingShares > 0)
   const types = new Map(holders.map(({ id, type }) => [id, type]))
   const people = holders.map((row) => ({ ...row, shares: row.outstandingShares }))
   return ownershipBreakdown(people, shareClasses, { groupBy, totalShares }).map((entry) => ({
@@ -65,7 +64,7 @@ export function issuedSlices(capital: Capital, groupBy: Grouping): Slice[] {
 /** Who owns the company once every right to shares is used; the free pool comes last. */
 export function dilutedSlices(capital: Capital, groupBy: Grouping): Slice[] {
   if (groupBy === 'class') return dilutedByClass(capital)
-  const slices = rowsOf(capital)
+  const slices = allRows(capital.table)
     .map(fromRow)
     .sort((a, b) => b.securities - a.securities)
   const pool = slices.filter(({ isPool }) => isPool)
@@ -94,14 +93,14 @@ function typeLabel(type: string): string {
 const sumOf = (name: string, parts: Slice[]): Slice => ({
   id: name,
   name,
-  securities: parts.reduce((sum, { securities }) => sum + securities, 0),
-  percentage: parts.reduce((sum, { percentage }) => sum + percentage, 0),
+  securities: sum(parts.map(({ securities }) => securities)),
+  percentage: sum(parts.map(({ percentage }) => percentage)),
 })
 
 function dilutedByClass({ table, shareholders, shareClasses, warrants }: Capital): Slice[] {
   const { total, fullyDilutedShares: totalShares, issuedShares } = table
   const open = warrants.map(openWarrantShares).filter((shares) => shares > 0)
-  const warrantShares = open.reduce((sum, shares) => sum + shares, 0)
+  const warrantShares = sum(open)
   const { outstandingOptions, convertedShares } = total
   const slice = (name: string, securities: number): Slice => ({
     id: name,

@@ -7,10 +7,12 @@ import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { ModuleSectionHeader } from '../parts/ModuleSectionHeader.tsx'
 import { RecordName } from '../parts/RecordName.tsx'
 import { archiveCommand } from '../parts/recordCommands.ts'
+import { useColumns } from '../parts/useColumns.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
 import { type ClassType, classTypes, preferenceText, protectionText } from './classWords.ts'
@@ -20,7 +22,8 @@ import { ShareClassDialog } from './ShareClassDialog.tsx'
 /** The kinds of shares with their terms; a class opens in the terms editor. */
 export function ShareClasses() {
   const { companyId, canEdit, format } = useEquity()
-  const { formatPercent, formatPrice } = useFigures()
+  const { formatPercent } = useFigures()
+  const { count, price } = useColumns()
   const { shareClasses, query, archiveShareClass, restoreShareClass } = useShareClasses(companyId)
   const [edited, setEdited] = useState<ShareClass | 'new'>()
   const [deleted, setDeleted] = useState<ShareClass>()
@@ -36,7 +39,7 @@ export function ShareClasses() {
   useCommands([add])
 
   const columns = useMemo<Column<ShareClass>[]>(() => {
-    const issued = shareClasses.reduce((sum, { issued_shares: shares }) => sum + shares, 0)
+    const issued = sum(shareClasses.map((shareClass) => shareClass.issued_shares))
     return [
       {
         id: 'name',
@@ -58,15 +61,7 @@ export function ShareClasses() {
             (classTypes[type as ClassType] ?? type)
           ),
       },
-      {
-        id: 'issued',
-        header: 'Issued',
-        align: 'right',
-        width: 100,
-        sort: (shareClass) => shareClass.issued_shares,
-        cell: (shareClass) => format.formatNumber(shareClass.issued_shares),
-        total: () => format.formatNumber(issued),
-      },
+      count('issued', 'Issued', 100, (shareClass) => shareClass.issued_shares, { summed: true }),
       {
         id: 'authorized',
         header: 'Of authorized',
@@ -93,14 +88,9 @@ export function ShareClasses() {
         cell: ({ issued_shares: shares }) =>
           shares > 0 ? formatPercent((shares / issued) * 100) : '—',
       },
-      {
-        id: 'price',
-        header: 'Issue price',
-        align: 'right',
-        width: 115,
-        sort: (shareClass) => shareClass.original_issue_price,
-        cell: ({ original_issue_price: price }) => (price === null ? '—' : formatPrice(price)),
-      },
+      price('price', 'Issue price', 115, (shareClass) => shareClass.original_issue_price, {
+        blank: '—',
+      }),
       { id: 'preference', header: 'Preference', width: 170, cell: preferenceText },
       {
         id: 'protection',
@@ -108,16 +98,9 @@ export function ShareClasses() {
         width: 110,
         cell: ({ anti_dilution: stored }) => protectionText(stored),
       },
-      {
-        id: 'votes',
-        header: 'Votes',
-        align: 'right',
-        width: 80,
-        hidden: true,
-        cell: (shareClass) => format.formatNumber(shareClass.votes_per_share),
-      },
+      count('votes', 'Votes', 80, (shareClass) => shareClass.votes_per_share, { hidden: true }),
     ]
-  }, [shareClasses, format, formatPercent, formatPrice])
+  }, [shareClasses, count, price, format, formatPercent])
 
   const commandsOf = (shareClass: ShareClass): Command[] => [
     {

@@ -9,7 +9,7 @@ import {
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
-import type { ComplianceAlert } from '#lib/grants/compliance.ts'
+import type { ComplianceAlert } from '#lib/grants/complianceAlerts.ts'
 import type { EquityNotification } from '../records/notifications.ts'
 
 const icons: Record<string, LucideIcon> = {

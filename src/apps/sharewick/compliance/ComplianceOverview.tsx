@@ -7,7 +7,8 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import type { ComplianceAlert, ComplianceCheck } from '#lib/grants/compliance.ts'
+import type { ComplianceAlert } from '#lib/grants/complianceAlerts.ts'
+import type { ComplianceCheck } from '#lib/grants/complianceChecklist.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { RecentActivityCard } from '../history/RecentActivityCard.tsx'
 import { useEquityNotifications } from '../records/notifications.ts'
@@ -111,7 +112,7 @@ export default function ComplianceOverview() {
                     <CheckRow key={check.label} {...check} />
                   ))}
                 </ul>
-                <CommandButton command={value} size="sm" className="w-fit" />
+                {canEdit && <CommandButton command={value} size="sm" className="w-fit" />}
               </Section>
             </div>
           )

@@ -20,6 +20,7 @@ import {
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { GrantHolder } from '../parts/GrantHolder.tsx'
+import { useColumns } from '../parts/useColumns.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import { type OptionGrant, useGrants } from '../records/grants.ts'
 import { issuanceCsv } from './issuanceCsv.ts'
@@ -36,7 +37,8 @@ const statuses: Record<IssuanceWindow['status'], { label: string; tone: Tone; co
 /** The value issued to people in the last twelve months, against the region's limits. */
 export default function IssuanceLimitsView() {
   const { company, companyId, settings, format } = useEquity()
-  const { formatPrice, shortenMoney } = useFigures()
+  const { shortenMoney } = useFigures()
+  const { count, money, price, day } = useColumns()
   const { query } = useGrants(companyId)
   const { region, currency } = settings
   const today = todayIsoDate()
@@ -71,37 +73,10 @@ export default function IssuanceLimitsView() {
       sort: ({ grant }) => grant.recipient_name,
       cell: GrantHolder,
     },
-    {
-      id: 'date',
-      header: 'Granted',
-      width: 105,
-      sort: ({ grant }) => grant.grant_date,
-      cell: ({ grant }) => format.formatDate(grant.grant_date),
-    },
-    {
-      id: 'shares',
-      header: 'Shares',
-      align: 'right',
-      width: 90,
-      sort: ({ grant }) => grant.shares_granted,
-      cell: ({ grant }) => format.formatNumber(grant.shares_granted),
-    },
-    {
-      id: 'price',
-      header: 'Per share',
-      align: 'right',
-      width: 110,
-      sort: ({ perShareValue }) => perShareValue,
-      cell: ({ perShareValue }) => formatPrice(perShareValue),
-    },
-    {
-      id: 'value',
-      header: 'Value',
-      align: 'right',
-      width: 130,
-      sort: ({ totalValue }) => totalValue,
-      cell: ({ totalValue }) => format.formatCurrency(totalValue),
-    },
+    day('date', 'Granted', 105, ({ grant }) => grant.grant_date),
+    count('shares', 'Shares', 90, ({ grant }) => grant.shares_granted),
+    price('price', 'Per share', 110, ({ perShareValue }) => perShareValue),
+    money('value', 'Value', 130, ({ totalValue }) => totalValue),
     {
       id: 'window',
       header: '12 months',

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
-import { buildComplianceAlerts, buildComplianceChecklist } from '#lib/grants/compliance.ts'
+import { buildComplianceAlerts } from '#lib/grants/complianceAlerts.ts'
+import { buildComplianceChecklist } from '#lib/grants/complianceChecklist.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { joinQueries } from '../parts/joinQueries.ts'

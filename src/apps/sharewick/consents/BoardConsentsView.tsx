@@ -28,9 +28,11 @@ export default function BoardConsentsView() {
 
   return (
     <>
-      <Toolbar className="justify-end">
-        <CommandButton command={add} size="sm" variant="default" />
-      </Toolbar>
+      {canEdit && (
+        <Toolbar className="justify-end">
+          <CommandButton command={add} size="sm" variant="default" />
+        </Toolbar>
+      )}
       <QueryView
         query={query}
         failure="The consents could not be loaded."

@@ -1,27 +1,25 @@
 import { KeyRound, Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { Combobox } from '#core/ui/Combobox.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import { Select } from '#core/ui/Select.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { optionsOf } from '../parts/optionsOf.ts'
+import { useFields } from '../parts/useFields.ts'
 import { useGrants } from '../records/grants.ts'
 import { type Decision, DecisionDialog } from './DecisionDialog.tsx'
 import { ExerciseDialog } from './ExerciseDialog.tsx'
 import { ExerciseRequestRow } from './ExerciseRequestRow.tsx'
-import { exerciseStatuses, useExerciseRequests } from './exerciseRequests.ts'
+import { useExerciseRequests } from './exerciseRequests.ts'
 import {
   type ExerciseFilters,
   filterExerciseRequests,
   noFilters,
 } from './filterExerciseRequests.ts'
+import { RequestFilters } from './RequestFilters.tsx'
 
 const columns = [
   { name: 'Holder' },
@@ -37,17 +35,12 @@ export default function ExercisesView() {
   const { companyId, canEdit } = useEquity()
   const { query } = useExerciseRequests(companyId)
   const { grants } = useGrants(companyId)
-  const [filters, setFilters] = useState<ExerciseFilters>({ ...noFilters, tab: 'pending' })
+  const [filters, set] = useFields<ExerciseFilters>({ ...noFilters, tab: 'pending' })
   const [openId, setOpenId] = useState<string>()
   const [asking, setAsking] = useState(false)
   const [decision, setDecision] = useState<Decision>()
-  const set = (change: Partial<ExerciseFilters>) => setFilters((now) => ({ ...now, ...change }))
 
   const grantsById = useMemo(() => new Map(grants.map((grant) => [grant.id, grant])), [grants])
-  const asked = useMemo(() => {
-    const ids = new Set(query.data?.map(({ grant_id }) => grant_id))
-    return grants.filter(({ id }) => ids.has(id))
-  }, [query.data, grants])
 
   const ask: Command = {
     id: 'exercise.request',
@@ -71,7 +64,7 @@ export default function ExercisesView() {
           ]}
           value={filters.tab}
           // The open ones are few, so their list has no filters that could be left on unseen.
-          onValueChange={(tab) => setFilters({ ...noFilters, search: filters.search, tab })}
+          onValueChange={(tab) => set({ ...noFilters, search: filters.search, tab })}
         />
         <SearchField
           label="Search requests"
@@ -79,41 +72,7 @@ export default function ExercisesView() {
           onValueChange={(search) => set({ search })}
           className="w-44"
         />
-        {!isPending && (
-          <>
-            <Select
-              aria-label="Status"
-              className="w-30"
-              options={[{ value: 'all', label: 'Any status' }, ...optionsOf(exerciseStatuses)]}
-              value={filters.statusFilter}
-              onValueChange={(statusFilter) => set({ statusFilter })}
-            />
-            <Combobox
-              aria-label="Grant"
-              className="w-40"
-              options={[
-                { value: 'all', text: 'Any grant' },
-                ...asked.map(({ id, recipient_name }) => ({ value: id, text: recipient_name })),
-              ]}
-              value={filters.grantFilter}
-              onValueChange={(grantFilter) => set({ grantFilter })}
-            />
-            <DatePicker
-              aria-label="From"
-              placeholder="From"
-              className="w-32"
-              value={filters.dateFrom}
-              onValueChange={(dateFrom) => set({ dateFrom })}
-            />
-            <DatePicker
-              aria-label="To"
-              placeholder="To"
-              className="w-32"
-              value={filters.dateTo}
-              onValueChange={(dateTo) => set({ dateTo })}
-            />
-          </>
-        )}
+        {!isPending && <RequestFilters filters={filters} onChange={set} />}
         {canEdit && <CommandButton command={ask} size="sm" variant="default" className="ml-auto" />}
       </Toolbar>
       <QueryView query={query} failure="The requests could not be loaded.">

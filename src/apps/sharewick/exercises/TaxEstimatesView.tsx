@@ -15,6 +15,7 @@ import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { GrantHolder } from '../parts/GrantHolder.tsx'
 import { joinQueries } from '../parts/joinQueries.ts'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
+import { useColumns } from '../parts/useColumns.ts'
 import { useGrants } from '../records/grants.ts'
 import { ExerciseTaxBreakdown } from './ExerciseTaxBreakdown.tsx'
 import { exerciseStatuses, useExerciseRequests } from './exerciseRequests.ts'
@@ -26,6 +27,7 @@ export default function TaxEstimatesView() {
   const { company, companyId, settings, format } = useEquity()
   const { query } = useExerciseRequests(companyId)
   const grants = useGrants(companyId)
+  const { count, money } = useColumns()
   const estimateTax = useTaxEstimate()
   const [opened, setOpened] = useState<EstimatedRequest>()
   const table = taxTables[settings.region]
@@ -52,20 +54,6 @@ export default function TaxEstimatesView() {
   }
   useCommands([exportAll])
 
-  const money = (
-    id: string,
-    header: string,
-    of: (row: EstimatedRequest) => number,
-    { width = 135, hidden = false } = {},
-  ): Column<EstimatedRequest> => ({
-    id,
-    header,
-    align: 'right',
-    width,
-    hidden,
-    sort: of,
-    cell: (row) => format.formatCurrency(of(row)),
-  })
   const columns: Column<EstimatedRequest>[] = [
     {
       id: 'holder',
@@ -73,20 +61,15 @@ export default function TaxEstimatesView() {
       sort: ({ grant }) => grant.recipient_name,
       cell: GrantHolder,
     },
-    {
-      id: 'shares',
-      header: 'Options',
-      align: 'right',
-      width: 100,
-      sort: ({ request }) => request.shares,
-      cell: ({ request }) => format.formatNumber(request.shares),
-    },
-    money('gain', 'Gain', ({ estimate }) => estimate.bargainElement),
-    money('federal', 'Federal tax', ({ estimate }) => estimate.federalTax, { hidden: true }),
-    money('state', 'State tax', ({ estimate }) => estimate.stateTax, { hidden: true }),
-    money('tax', 'Tax', ({ estimate }) => estimate.totalTax),
-    money('withheld', 'Withheld', ({ estimate }) => estimate.employerWithholding, { hidden: true }),
-    money('cash', 'Cash required', ({ estimate }) => estimate.cashRequired, { width: 145 }),
+    count('shares', 'Options', 100, ({ request }) => request.shares),
+    money('gain', 'Gain', 135, ({ estimate }) => estimate.bargainElement),
+    money('federal', 'Federal tax', 135, ({ estimate }) => estimate.federalTax, { hidden: true }),
+    money('state', 'State tax', 135, ({ estimate }) => estimate.stateTax, { hidden: true }),
+    money('tax', 'Tax', 135, ({ estimate }) => estimate.totalTax),
+    money('withheld', 'Withheld', 135, ({ estimate }) => estimate.employerWithholding, {
+      hidden: true,
+    }),
+    money('cash', 'Cash required', 145, ({ estimate }) => estimate.cashRequired),
     {
       id: 'status',
       header: 'Status',

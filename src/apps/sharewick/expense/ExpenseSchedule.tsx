@@ -10,6 +10,7 @@ import type { ExpenseMonth } from '#lib/grants/expense.ts'
 import { sbcPosting, unpostedExpense } from '#lib/grants/postings.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import { useColumns } from '../parts/useColumns.ts'
 import { queueSbcPostings, useJournalPostings } from './journalPostings.ts'
 
 interface ExpenseScheduleProps {
@@ -20,6 +21,7 @@ interface ExpenseScheduleProps {
 /** The cost of every month, who it comes from, and what of it is on its way to finance. */
 export function ExpenseSchedule({ months, query }: ExpenseScheduleProps) {
   const { company, companyId, canEdit, settings, format } = useEquity()
+  const { count, money } = useColumns()
   const { postings, query: queue } = useJournalPostings(companyId)
   const [opened, setOpened] = useState<ExpenseMonth>()
   const thisMonth = todayIsoDate().slice(0, 7)
@@ -56,29 +58,9 @@ export function ExpenseSchedule({ months, query }: ExpenseScheduleProps) {
         </span>
       ),
     },
-    {
-      id: 'grants',
-      header: 'Grants',
-      align: 'right',
-      width: 90,
-      sort: ({ perGrant }) => perGrant.length,
-      cell: ({ perGrant }) => format.formatNumber(perGrant.length),
-    },
-    {
-      id: 'total',
-      header: 'Expense',
-      align: 'right',
-      width: 150,
-      sort: ({ total }) => total,
-      cell: ({ total }) => format.formatCurrency(total),
-    },
-    {
-      id: 'cumulative',
-      header: 'Running total',
-      align: 'right',
-      width: 160,
-      cell: ({ cumulative }) => format.formatCurrency(cumulative),
-    },
+    count('grants', 'Grants', 90, ({ perGrant }) => perGrant.length),
+    money('total', 'Expense', 150, ({ total }) => total),
+    money('cumulative', 'Running total', 160, ({ cumulative }) => cumulative, { sort: undefined }),
     {
       id: 'queue',
       header: 'Finance',

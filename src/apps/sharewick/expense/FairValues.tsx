@@ -3,10 +3,8 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { valueAtGrant } from '#lib/grants/fairValue.ts'
-import { sum } from '#lib/number.ts'
-import { useEquity } from '../frame/EquityProvider.tsx'
 import { GrantHolder } from '../parts/GrantHolder.tsx'
-import { useFigures } from '../parts/useFigures.ts'
+import { useColumns } from '../parts/useColumns.ts'
 import type { Expense } from './useExpense.ts'
 
 type Valued = Expense['valued'][number]
@@ -18,8 +16,7 @@ interface FairValuesProps {
 
 /** What each grant was worth on the day it was made. */
 export function FairValues({ valued, query }: FairValuesProps) {
-  const { format } = useEquity()
-  const { formatPrice } = useFigures()
+  const { count, money, price, day } = useColumns()
   const columns: Column<Valued>[] = [
     {
       id: 'holder',
@@ -28,38 +25,14 @@ export function FairValues({ valued, query }: FairValuesProps) {
       cell: GrantHolder,
       total: () => 'Total',
     },
-    {
-      id: 'granted',
-      header: 'Granted',
-      width: 110,
-      hidden: true,
-      sort: ({ grant }) => grant.grant_date,
-      cell: ({ grant }) => format.formatDate(grant.grant_date),
-    },
-    {
-      id: 'shares',
-      header: 'Shares',
-      align: 'right',
-      width: 95,
-      sort: ({ grant }) => grant.shares_granted,
-      cell: ({ grant }) => format.formatNumber(grant.shares_granted),
-    },
-    {
-      id: 'spot',
-      header: 'Share value',
-      align: 'right',
-      width: 120,
-      sort: ({ grant }) => valueAtGrant(grant),
-      cell: ({ grant }) => (valueAtGrant(grant) > 0 ? formatPrice(valueAtGrant(grant)) : 'Missing'),
-    },
-    {
-      id: 'strike',
-      header: 'Strike',
-      align: 'right',
-      width: 105,
-      sort: ({ grant }) => grant.strike_price,
-      cell: ({ grant, value }) => (value.isOption ? formatPrice(grant.strike_price) : ''),
-    },
+    day('granted', 'Granted', 110, ({ grant }) => grant.grant_date, { hidden: true }),
+    count('shares', 'Shares', 95, ({ grant }) => grant.shares_granted),
+    price('spot', 'Share value', 120, ({ grant }) => valueAtGrant(grant) || null, {
+      blank: 'Missing',
+    }),
+    price('strike', 'Strike', 105, ({ grant, value }) =>
+      value.isOption ? grant.strike_price : null,
+    ),
     {
       id: 'term',
       header: 'Term',
@@ -77,15 +50,7 @@ export function FairValues({ valued, query }: FairValuesProps) {
       sort: ({ value }) => value.fairValuePerShare,
       cell: ({ value }) => value.fairValuePerShare.toFixed(4),
     },
-    {
-      id: 'total',
-      header: 'Total',
-      align: 'right',
-      width: 150,
-      sort: ({ value }) => value.totalFairValue,
-      cell: ({ value }) => format.formatCurrency(value.totalFairValue),
-      total: (rows) => format.formatCurrency(sum(rows.map(({ value }) => value.totalFairValue))),
-    },
+    money('total', 'Total', 150, ({ value }) => value.totalFairValue, { summed: true }),
   ]
   return (
     <DataTable

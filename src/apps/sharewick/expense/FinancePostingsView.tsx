@@ -1,23 +1,15 @@
 import { BookUp } from 'lucide-react'
 import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { Field } from '#core/ui/Field.tsx'
-import { Form } from '#core/ui/Form.tsx'
-import { FormDialog } from '#core/ui/FormDialog.tsx'
-import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { Select } from '#core/ui/Select.tsx'
-import { canReverse, reversalOf, sbcPosting } from '#lib/grants/postings.ts'
-import { toNumber } from '#lib/number.ts'
-import { CurrencyPicker } from '../frame/company/CurrencyPicker.tsx'
+import { canReverse } from '#lib/grants/postings.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { JournalPostingRow } from './JournalPostingRow.tsx'
-import { type JournalPosting, queueSbcPostings, useJournalPostings } from './journalPostings.ts'
+import { type JournalPosting, useJournalPostings } from './journalPostings.ts'
+import { ManualPostingForm } from './ManualPostingForm.tsx'
+import { ReversePostingDialog } from './ReversePostingDialog.tsx'
 
 const shownAtMost = 200
 
@@ -73,87 +65,12 @@ export default function FinancePostingsView() {
         </QueryView>
       </Section>
       {reversing && (
-        <ReverseDialog
+        <ReversePostingDialog
           posting={reversing}
           known={postings}
           onClose={() => setReversing(undefined)}
         />
       )}
     </>
-  )
-}
-
-interface KnownPostings {
-  /** What is queued already. */
-  known: readonly JournalPosting[]
-}
-
-function ManualPostingForm({ known }: KnownPostings) {
-  const { company, settings } = useEquity()
-  const [thisYear = '', thisMonth = ''] = todayIsoDate().split('-')
-  const [year, setYear] = useState(thisYear)
-  const [month, setMonth] = useState(String(Number(thisMonth)))
-  const [amount, setAmount] = useState('')
-  const [currency, setCurrency] = useState(settings.currency)
-  const months = Array.from({ length: 12 }, (_, i) => ({
-    value: String(i + 1),
-    label: new Date(2000, i).toLocaleDateString(settings.locale, { month: 'long' }),
-  }))
-
-  const queueManualSbcPosting = async () => {
-    const period = { year: toNumber(year), month: Number(month) }
-    if (period.year < 1900 || period.year > 2200) return { year: 'Enter a year such as 2027' }
-    const value = toNumber(amount)
-    const posting = sbcPosting(period, value, currency, { source: 'manual_ui' })
-    if (!posting || value < 0) return { amount: 'Enter a positive amount' }
-    await queueSbcPostings(company, [posting], known)
-    setAmount('')
-  }
-
-  return (
-    <Form onSubmit={queueManualSbcPosting}>
-      <div className="flex items-start gap-3">
-        <Field label="Month" className="w-36">
-          <Select options={months} value={month} onValueChange={setMonth} />
-        </Field>
-        <Field label="Year" name="year" className="w-24">
-          <NumericInput noFormat value={year} onChange={setYear} />
-        </Field>
-        <Field label="Amount" name="amount" className="w-44">
-          <NumericInput step="0.01" value={amount} onChange={setAmount} />
-        </Field>
-        <Field label="Currency" className="w-48">
-          <CurrencyPicker value={currency} onChange={setCurrency} />
-        </Field>
-        <Button type="submit" variant="outline" className="mt-6.5">
-          Queue posting
-        </Button>
-      </div>
-    </Form>
-  )
-}
-
-interface ReverseDialogProps extends KnownPostings {
-  posting: JournalPosting
-  onClose: () => void
-}
-
-function ReverseDialog({ posting, known, onClose }: ReverseDialogProps) {
-  const { company } = useEquity()
-  const [reason, setReason] = useState('')
-  return (
-    <FormDialog
-      size="sm"
-      title="Reverse this posting?"
-      description="The opposite entry is queued; both stay on record."
-      submitLabel="Queue reversal"
-      onSubmit={() => queueSbcPostings(company, [reversalOf(posting, reason.trim())], known)}
-      onClose={onClose}
-      className="grid-cols-1"
-    >
-      <Field label="Reason" name="reason">
-        <Input required value={reason} onValueChange={setReason} />
-      </Field>
-    </FormDialog>
   )
 }

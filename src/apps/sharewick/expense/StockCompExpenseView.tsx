@@ -4,7 +4,6 @@ import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -15,6 +14,7 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { AssumptionsDialog } from './AssumptionsDialog.tsx'
 import { attributions, percentText, useAssumptions } from './assumptions.ts'
+import { ExpenseFigures } from './ExpenseFigures.tsx'
 import { ExpenseSchedule } from './ExpenseSchedule.tsx'
 import { expenseCsv } from './expenseCsv.ts'
 import { FairValues } from './FairValues.tsx'
@@ -23,7 +23,7 @@ import { useExpense } from './useExpense.ts'
 
 /** What the grants cost the company, month by month. */
 export default function StockCompExpenseView() {
-  const { company, companyId, canEdit, format, navigate } = useEquity()
+  const { company, companyId, canEdit, navigate } = useEquity()
   const { assumptions, saveAssumptions } = useAssumptions(companyId)
   const { expense, query } = useExpense(companyId, assumptions)
   const [part, setPart] = useState<'past' | 'coming' | 'values' | 'journal'>('past')
@@ -61,11 +61,6 @@ export default function StockCompExpenseView() {
   // What people look for is the last month, so it comes first.
   const past = expense?.schedule.filter(({ monthKey }) => monthKey <= thisMonth).reverse()
   const coming = expense?.schedule.filter(({ monthKey }) => monthKey > thisMonth)
-  const toDate = past?.[0]?.cumulative ?? 0
-  const whole = expense?.schedule.at(-1)?.cumulative ?? 0
-  const current = past?.find(({ monthKey }) => monthKey === thisMonth)?.total ?? 0
-  const money = (amount: number) => (expense ? format.formatCurrency(amount) : '—')
-  const lost = Math.max(0, (expense?.total ?? 0) - whole)
   const missing = grantsWithoutValue(expense?.grants ?? [])
   const attribution = attributions.find(({ value }) => value === assumptions.attribution)
   const summary = [
@@ -108,16 +103,7 @@ export default function StockCompExpenseView() {
           here. Enter the value to have them expensed.
         </Notice>
       )}
-      <FigureRow>
-        <Figure label="This month" value={money(current)} />
-        <Figure label="Expensed to date" value={money(toDate)} />
-        <Figure label="Still to come" value={money(whole - toDate)} />
-        <Figure
-          label="Fair value of all grants"
-          value={money(expense?.total ?? 0)}
-          detail={lost >= 0.01 && `${money(lost)} of it will not vest`}
-        />
-      </FigureRow>
+      <ExpenseFigures expense={expense} thisMonth={thisMonth} />
       {part === 'past' && <ExpenseSchedule months={past} query={query} />}
       {part === 'coming' && <ExpenseSchedule months={coming} query={query} />}
       {part === 'values' && <FairValues valued={expense?.valued} query={query} />}

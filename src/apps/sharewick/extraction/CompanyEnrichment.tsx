@@ -15,7 +15,7 @@ import {
   type EnrichmentAction,
   missingCompanyFields,
   reviewCompanyExtraction,
-} from '../frame/extraction/companyEnrichment.ts'
+} from './companyReview.ts'
 import { ScanButton } from './ScanButton.tsx'
 import { useIdentityExtraction } from './useIdentityExtraction.ts'
 

@@ -4,7 +4,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
-import type { ExtractionResult } from '../frame/extraction/extractionResult.ts'
+import type { ExtractionResult } from './extractionResult.ts'
 import { ScanButton } from './ScanButton.tsx'
 import { useIdentityExtraction } from './useIdentityExtraction.ts'
 

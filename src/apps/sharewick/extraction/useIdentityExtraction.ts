@@ -1,10 +1,7 @@
 import { useState } from 'react'
 import { callFunction } from '#core/data/functions.ts'
 import { toast } from '#core/ui/toast.tsx'
-import {
-  type ExtractionResult,
-  readExtractionResult,
-} from '../frame/extraction/extractionResult.ts'
+import { type ExtractionResult, readExtractionResult } from './extractionResult.ts'
 
 /** The files that can be read: documents and pictures of them. */
 const ACCEPT = '.pdf,.png,.jpg,.jpeg,.webp'

@@ -1,17 +1,17 @@
 import { Settings2 } from 'lucide-react'
 import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
-import { Bar } from '#core/ui/Bar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
 import { Section } from '#core/ui/Page.tsx'
-import type { GrantBudgetYear } from '#lib/grants/budget.ts'
 import { summarizeTerminatedUnvested } from '#lib/grants/leaving.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { BudgetPolicyForm } from './BudgetPolicyForm.tsx'
+import { BudgetYears } from './BudgetYears.tsx'
 import { CreditMatrixForm } from './credits/CreditMatrixForm.tsx'
 import { useCefConfig } from './useCefConfig.ts'
 import { useGrantBook } from './useGrantBook.ts'
+import { YearBudget } from './YearBudget.tsx'
 
 /** What the pool and the yearly policy allow, year by year, and what leavers will give back. */
 export function BudgetSheet({ onClose }: { onClose: () => void }) {
@@ -52,7 +52,7 @@ export function BudgetSheet({ onClose }: { onClose: () => void }) {
             }
           >
             {policy.enabled && year ? (
-              <YearBudget year={year} formatShares={count} />
+              <YearBudget year={year} />
             ) : (
               <p className="text-muted-foreground">
                 The pool alone limits what can be granted. A policy adds a ceiling for each year,
@@ -62,34 +62,7 @@ export function BudgetSheet({ onClose }: { onClose: () => void }) {
           </Section>
           {usage.years.length > 0 && (
             <Section title="Year by year">
-              <table className="w-full tabular-nums">
-                <thead className="text-muted-foreground text-xs">
-                  <tr className="[&>th]:h-8 [&>th]:border-b [&>th]:text-right [&>th]:font-medium [&>th:first-child]:text-left">
-                    <th>Fiscal year</th>
-                    <th>Opening reserve</th>
-                    {policy.enabled && <th>Budget</th>}
-                    <th>Granted</th>
-                  </tr>
-                </thead>
-                <tbody>
-                  {usage.years.map((each) => (
-                    <tr
-                      key={each.fiscalYear}
-                      className="[&>td]:h-8 [&>td]:text-right [&>td:first-child]:text-left"
-                    >
-                      <td>{each.fiscalYear || 'Undated'}</td>
-                      <td>{count(each.openingReserve)}</td>
-                      {policy.enabled && <td>{count(each.annualCeiling)}</td>}
-                      <td className={policy.enabled && each.overCeiling ? 'text-destructive' : ''}>
-                        {count(each.grantedThisYear)}
-                        {policy.enabled && each.overCeiling && (
-                          <span className="sr-only"> (over the budget)</span>
-                        )}
-                      </td>
-                    </tr>
-                  ))}
-                </tbody>
-              </table>
+              <BudgetYears />
             </Section>
           )}
           {left.grantCount > 0 && (
@@ -128,45 +101,5 @@ export function BudgetSheet({ onClose }: { onClose: () => void }) {
         </DialogBody>
       )}
     </Sheet>
-  )
-}
-
-function YearBudget({
-  year,
-  formatShares,
-}: {
-  year: GrantBudgetYear
-  formatShares: (shares: number) => string
-}) {
-  const lines = [
-    {
-      id: '',
-      label: 'All grants',
-      budget: year.annualCeiling,
-      granted: year.grantedThisYear,
-      remaining: year.remainingCeiling,
-    },
-    ...year.subBudgets,
-  ]
-  return (
-    <ul className="flex flex-col gap-3">
-      {lines.map(({ id, label, budget, granted, remaining }) => (
-        <li key={id} className="flex flex-col gap-1">
-          <p className="flex justify-between gap-4">
-            <span className={id ? '' : 'font-medium'}>{label}</span>
-            <span className="text-muted-foreground tabular-nums">
-              {formatShares(granted)} of {formatShares(budget)}
-              {remaining < 0 && (
-                <span className="text-destructive"> · {formatShares(-remaining)} over</span>
-              )}
-            </span>
-          </p>
-          <Bar
-            fraction={budget > 0 ? granted / budget : Number(granted > 0)}
-            color={remaining < 0 ? 'var(--destructive)' : undefined}
-          />
-        </li>
-      ))}
-    </ul>
   )
 }

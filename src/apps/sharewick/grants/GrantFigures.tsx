@@ -7,12 +7,12 @@ import { summarizeTerminatedUnvested } from '#lib/grants/leaving.ts'
 import { grantVesting, nextVestOf } from '#lib/grants/vesting.ts'
 import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import type { useGrantBook } from './useGrantBook.ts'
+import { useGrantBook } from './useGrantBook.ts'
 
 /** What can still be granted, and how far everything granted has come. */
-export function GrantFigures({ book }: { book: ReturnType<typeof useGrantBook> }) {
+export function GrantFigures() {
   const { company, format } = useEquity()
-  const { grants, usage, policy, today, query } = book
+  const { grants, usage, policy, today, query } = useGrantBook()
   if (!query.data) return query.error ? null : <LoadingFigures />
   const count = format.formatNumber
   const year = usage.currentYear

@@ -40,8 +40,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
   // Someone who sees only their own grants would be told a wrong remainder.
   const seesPool = restriction !== 'employee'
   const { archiveGrant, restoreGrant, deleteGrant } = useGrants(companyId)
-  const book = useGrantBook()
-  const { grants, today, query } = book
+  const { grants, today, query } = useGrantBook()
   const columns = useGrantColumns(today)
   const [filter, setFilter] = useState<keyof typeof filters>('running')
   const [search, setSearch] = useState('')
@@ -126,7 +125,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
 
   return (
     <>
-      {seesPool && <GrantFigures book={book} />}
+      {seesPool && <GrantFigures />}
       <Toolbar>
         <SearchField
           label="Search grants"

@@ -1,4 +1,3 @@
-import { Badge } from '#core/ui/Badge.tsx'
 import type { Day } from '#lib/day.ts'
 import { isClosed } from '#lib/grants/grant.ts'
 import { grantVesting } from '#lib/grants/vesting.ts'
@@ -17,6 +16,11 @@ export function statusOf(grant: TermedGrant, today: Day): string {
 }
 
 export function GrantStatus({ grant, today }: { grant: TermedGrant; today: Day }) {
-  if (grant.archived_at) return <Badge tone="outline">Archived</Badge>
-  return <StoredStatus status={statusOf(grant, today)} words={grantStatuses} />
+  return (
+    <StoredStatus
+      status={statusOf(grant, today)}
+      words={grantStatuses}
+      archived={grant.archived_at !== null}
+    />
+  )
 }

@@ -5,20 +5,15 @@ import type { Column } from '#core/ui/DataTable.tsx'
 import type { Day } from '#lib/day.ts'
 import { grantTypeOf, isClosed, isStockAward } from '#lib/grants/grant.ts'
 import { grantVesting, nextVestEvent } from '#lib/grants/vesting.ts'
-import { sum } from '#lib/number.ts'
-import { useEquity } from '../frame/EquityProvider.tsx'
-import { useFigures } from '../parts/useFigures.ts'
+import { useColumns } from '../parts/useColumns.ts'
 import { GrantStatus, statusOf } from './GrantStatus.tsx'
 import { grantTypes } from './grantWords.ts'
 import type { TermedGrant } from './useGrantBook.ts'
 
 export function useGrantColumns(today: Day): Column<TermedGrant>[] {
-  const { format } = useEquity()
-  const { formatPrice } = useFigures()
+  const { count, price, day } = useColumns()
   return useMemo(() => {
     const vestedOf = (grant: TermedGrant) => grantVesting(grant, today).vestedShares
-    const total = (of: (grant: TermedGrant) => number) => (rows: readonly TermedGrant[]) =>
-      format.formatNumber(sum(rows.map(of)))
     return [
       {
         id: 'recipient',
@@ -49,24 +44,8 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
         sort: (grant) => statusOf(grant, today),
         cell: (grant) => <GrantStatus grant={grant} today={today} />,
       },
-      {
-        id: 'granted',
-        header: 'Granted',
-        align: 'right',
-        width: 100,
-        sort: (grant) => grant.shares_granted,
-        cell: (grant) => format.formatNumber(grant.shares_granted),
-        total: total((grant) => grant.shares_granted),
-      },
-      {
-        id: 'vested',
-        header: 'Vested',
-        align: 'right',
-        width: 92,
-        sort: vestedOf,
-        cell: (grant) => format.formatNumber(vestedOf(grant)),
-        total: total(vestedOf),
-      },
+      count('granted', 'Granted', 100, (grant) => grant.shares_granted, { summed: true }),
+      count('vested', 'Vested', 92, vestedOf, { summed: true }),
       {
         id: 'progress',
         header: 'Progress',
@@ -87,41 +66,13 @@ export function useGrantColumns(today: Day): Column<TermedGrant>[] {
           )
         },
       },
-      {
-        id: 'next',
-        header: 'Next vest',
-        width: 108,
-        sort: (grant) => nextVestEvent(grant, today)?.date,
-        cell: (grant) => {
-          const next = nextVestEvent(grant, today)
-          return next && format.formatDate(next.date)
-        },
-      },
-      {
-        id: 'strike',
-        header: 'Strike',
-        align: 'right',
-        width: 100,
-        sort: (grant) => grant.strike_price,
-        cell: (grant) => (isStockAward(grant) ? '' : formatPrice(grant.strike_price)),
-      },
-      {
-        id: 'date',
-        header: 'Date',
-        width: 108,
-        sort: (grant) => grant.grant_date,
-        cell: (grant) => format.formatDate(grant.grant_date),
-      },
-      {
-        id: 'exercised',
-        header: 'Exercised',
-        align: 'right',
-        width: 110,
+      day('next', 'Next vest', 108, (grant) => nextVestEvent(grant, today)?.date),
+      price('strike', 'Strike', 100, (grant) => (isStockAward(grant) ? null : grant.strike_price)),
+      day('date', 'Date', 108, (grant) => grant.grant_date),
+      count('exercised', 'Exercised', 110, (grant) => grant.shares_exercised, {
+        summed: true,
         hidden: true,
-        sort: (grant) => grant.shares_exercised,
-        cell: (grant) => format.formatNumber(grant.shares_exercised),
-        total: total((grant) => grant.shares_exercised),
-      },
+      }),
     ]
-  }, [format, formatPrice, today])
+  }, [count, price, day, today])
 }

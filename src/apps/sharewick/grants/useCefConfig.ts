@@ -1,8 +1,9 @@
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { defaultCef, type GrantBudgetPolicy, normalizeCefConfig } from '#lib/grants/budget.ts'
 import { type CreditMatrix, creditMatrices } from '#lib/grants/creditMatrices.ts'
 import { defaultCreditMatrix, normalizeCreditMatrices } from '#lib/grants/credits.ts'
 import { readObject } from '#lib/read.ts'
+import { rememberLast } from '#lib/rememberLast.ts'
 import { useEquitySettings } from '../frame/settings/useEquitySettings.ts'
 
 interface CefConfig {
@@ -13,16 +14,16 @@ interface CefConfig {
 
 const metaKey = 'contribution_framework'
 
+const readConfig = rememberLast((stored: unknown): CefConfig => {
+  const { cef, matrices } = readObject(stored)
+  return { cef: normalizeCefConfig(cef), matrices: normalizeCreditMatrices(matrices) }
+})
+
 /** How much a company may grant in a year, and what contributions earn. */
 export function useCefConfig(companyId: string | null | undefined) {
   const { meta, updateMeta } = useEquitySettings(companyId)
   const [saves, setSaves] = useState(0)
-  const stored = meta[metaKey]
-
-  const config = useMemo((): CefConfig => {
-    const { cef, matrices } = readObject(stored)
-    return { cef: normalizeCefConfig(cef), matrices: normalizeCreditMatrices(matrices) }
-  }, [stored])
+  const config = readConfig(meta[metaKey])
 
   const save = async (next: CefConfig) => {
     setSaves((count) => count + 1)

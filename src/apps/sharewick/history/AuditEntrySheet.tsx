@@ -2,9 +2,9 @@ import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
 import { formatAuditValue } from '#lib/equity/history.ts'
 import { readObject } from '#lib/read.ts'
 import { formatEventTime } from '#lib/relativeTime.ts'
+import { useNames } from '../parts/useNames.ts'
 import type { EquityAuditEntry } from '../records/auditLog.ts'
 import { performerOf, words } from './auditWords.ts'
-import { useNames } from './useNames.ts'
 
 /** Of a removed record everything that it held, without what only the database needs. */
 const hidden = ['id', 'company_id', 'created_at', 'updated_at']

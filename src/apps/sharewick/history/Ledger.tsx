@@ -1,33 +1,31 @@
 import { ArrowLeftRight, Download, Undo2 } from 'lucide-react'
 import { useDeferredValue, useMemo, useState } from 'react'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
-import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { isReversal } from '#lib/equity/reversals.ts'
+import { isReversal, sharesTakenBack } from '#lib/equity/reversals.ts'
 import { transactionsCsv } from '#lib/equity/tableExports.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { transactionLook } from '../parts/transactionTypes.ts'
-import { useFigures } from '../parts/useFigures.ts'
+import { useNames } from '../parts/useNames.ts'
 import { useShareholders } from '../records/shareholders.ts'
 import { type EquityTransaction, useEquityTransactions } from '../records/transactions.ts'
+import { useLedgerColumns } from './ledgerColumns.tsx'
 import { ReverseDialog } from './ReverseDialog.tsx'
 import { TransactionSheet } from './TransactionSheet.tsx'
 import { TransferDialog } from './TransferDialog.tsx'
-import { useNames } from './useNames.ts'
 
 const everyType = 'all'
 
 /** Every movement of shares, where sales are recorded and mistakes undone. */
 export default function Ledger() {
-  const { companyId, canEdit, format } = useEquity()
-  const { formatPrice } = useFigures()
+  const { companyId, canEdit } = useEquity()
   const { transactions, query } = useEquityTransactions(companyId)
   const { shareholders } = useShareholders(companyId)
   const { nameOf, partiesOf } = useNames()
@@ -37,13 +35,8 @@ export default function Ledger() {
   const [opened, setOpened] = useState<EquityTransaction>()
   const [reversed, setReversed] = useState<EquityTransaction>()
 
-  const takenBack = useMemo(() => {
-    const shares = new Map<string, number>()
-    for (const { reversed_transaction_id: id, shares: taken } of transactions) {
-      if (id) shares.set(id, (shares.get(id) ?? 0) + taken)
-    }
-    return shares
-  }, [transactions])
+  const takenBack = useMemo(() => sharesTakenBack(transactions), [transactions])
+  const columns = useLedgerColumns(takenBack)
   const leftOf = (transaction: EquityTransaction) =>
     transaction.shares - (takenBack.get(transaction.id) ?? 0)
 
@@ -91,79 +84,6 @@ export default function Ledger() {
       run: () => setReversed(transaction),
     },
   ]
-
-  const columns = useMemo<Column<EquityTransaction>[]>(
-    () => [
-      {
-        id: 'date',
-        header: 'Date',
-        width: 105,
-        sort: (transaction) => transaction.created_at,
-        cell: (transaction) => format.formatDate(transaction.created_at),
-      },
-      {
-        id: 'type',
-        header: 'Type',
-        width: 135,
-        sort: (transaction) => transaction.transaction_type,
-        cell: (transaction) => {
-          const { label, tone } = transactionLook(transaction.transaction_type)
-          return <StatusBadge tone={tone}>{label}</StatusBadge>
-        },
-      },
-      {
-        id: 'parties',
-        header: 'Holder',
-        width: 230,
-        sort: partiesOf,
-        cell: (transaction) => {
-          const taken = takenBack.get(transaction.id) ?? 0
-          return (
-            <span title={transaction.description ?? undefined}>
-              {taken > 0 && (
-                <Badge tone="outline" className="mr-2">
-                  {taken < transaction.shares ? 'Partly undone' : 'Undone'}
-                </Badge>
-              )}
-              {partiesOf(transaction)}
-            </span>
-          )
-        },
-      },
-      {
-        id: 'shares',
-        header: 'Shares',
-        align: 'right',
-        width: 100,
-        sort: (transaction) => transaction.shares,
-        cell: (transaction) => format.formatNumber(transaction.shares),
-      },
-      {
-        id: 'amount',
-        header: 'Amount',
-        align: 'right',
-        width: 130,
-        sort: (transaction) => transaction.total_amount,
-        cell: ({ total_amount: amount }) => (amount ? format.formatCurrency(amount) : '—'),
-      },
-      {
-        id: 'price',
-        header: 'Price/share',
-        align: 'right',
-        width: 120,
-        sort: (transaction) => transaction.price_per_share,
-        cell: ({ price_per_share: price }) => (price ? formatPrice(price) : '—'),
-      },
-      {
-        id: 'class',
-        header: 'Share class',
-        width: 150,
-        sort: (transaction) => nameOf(transaction.share_class_id),
-        cell: (transaction) => nameOf(transaction.share_class_id) ?? '—',
-      },
-    ],
-    [format, formatPrice, nameOf, partiesOf, takenBack],
-  )
 
   const types = [...new Set(transactions.map((transaction) => transaction.transaction_type))]
   return (

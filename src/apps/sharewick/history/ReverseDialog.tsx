@@ -5,9 +5,9 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { transactionLook } from '../parts/transactionTypes.ts'
+import { useNames } from '../parts/useNames.ts'
 import { changeCapTable } from '../records/changeCapTable.ts'
 import type { EquityTransaction } from '../records/transactions.ts'
-import { useNames } from './useNames.ts'
 
 interface ReverseDialogProps {
   transaction: EquityTransaction

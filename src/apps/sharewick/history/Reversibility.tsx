@@ -15,11 +15,12 @@ import {
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { transactionLook } from '../parts/transactionTypes.ts'
+import { useColumns } from '../parts/useColumns.ts'
 import { useFigures } from '../parts/useFigures.ts'
+import { useNames } from '../parts/useNames.ts'
 import { type EquityTransaction, useEquityTransactions } from '../records/transactions.ts'
 import { signed } from './signed.ts'
 import { TransactionSheet } from './TransactionSheet.tsx'
-import { useNames } from './useNames.ts'
 
 const statuses: Record<ReversalStatus, { label: string; tone: Tone }> = {
   fully_reversed: { label: 'Fully reversed', tone: 'success' },
@@ -32,6 +33,7 @@ const statuses: Record<ReversalStatus, { label: string; tone: Tone }> = {
 export default function Reversibility() {
   const { companyId, format } = useEquity()
   const { formatPercent } = useFigures()
+  const { count, day } = useColumns()
   const { transactions, query } = useEquityTransactions(companyId)
   const { partiesOf } = useNames()
   const [shown, setShown] = useState<'reversed' | 'all'>('reversed')
@@ -53,13 +55,7 @@ export default function Reversibility() {
     const left = ({ netDeltaByShareholder: net }: ReversalPair) =>
       Math.max(0, ...[...net.values()].map(Math.abs))
     return [
-      {
-        id: 'date',
-        header: 'Date',
-        width: 105,
-        sort: ({ original }) => original.created_at,
-        cell: ({ original }) => format.formatDate(original.created_at),
-      },
+      day('date', 'Date', 105, ({ original }) => original.created_at),
       {
         id: 'transaction',
         header: 'Transaction',
@@ -81,22 +77,8 @@ export default function Reversibility() {
           </span>
         ),
       },
-      {
-        id: 'left',
-        header: 'Left with holders',
-        align: 'right',
-        width: 165,
-        sort: left,
-        cell: (pair) => format.formatNumber(left(pair)),
-      },
-      {
-        id: 'shares',
-        header: 'Shares',
-        align: 'right',
-        width: 115,
-        sort: ({ original }) => toNumber(original.shares),
-        cell: ({ original }) => format.formatNumber(toNumber(original.shares)),
-      },
+      count('left', 'Left with holders', 165, left),
+      count('shares', 'Shares', 115, ({ original }) => toNumber(original.shares)),
       {
         id: 'class',
         header: 'Left in the class',
@@ -106,7 +88,7 @@ export default function Reversibility() {
         cell: ({ netShareClassDelta }) => signed(netShareClassDelta, format.formatNumber),
       },
     ]
-  }, [byId, format, partiesOf])
+  }, [byId, format, count, day, partiesOf])
 
   return (
     <>

@@ -6,11 +6,11 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 import { Fact, Facts } from '../parts/Facts.tsx'
 import { transactionLook } from '../parts/transactionTypes.ts'
 import { useFigures } from '../parts/useFigures.ts'
+import { useNames } from '../parts/useNames.ts'
 import { readActors } from '../records/actors.ts'
 import type { EquityTransaction } from '../records/transactions.ts'
 import { DeltaFigure } from './DeltaFigure.tsx'
 import { TransactionDeltaPanel } from './TransactionDeltaPanel.tsx'
-import { useNames } from './useNames.ts'
 
 interface TransactionSheetProps {
   transaction: EquityTransaction

@@ -13,9 +13,9 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { useFields } from '../parts/useFields.ts'
+import { useNames } from '../parts/useNames.ts'
 import { changeCapTable } from '../records/changeCapTable.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
-import { useNames } from './useNames.ts'
 
 interface TransferForm {
   mode: ShareTransfer['mode']

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { ModuleSectionHeader as PlainHeader } from '#core/ui/ModuleSectionHeader.tsx'
-import { findModule, type ModuleKey } from '../frame/modules/moduleCatalogue.ts'
 import { useStoredValue } from '../frame/useStoredValue.ts'
+import { findModule, type ModuleKey } from './moduleCatalogue.ts'
 
 interface ModuleSectionHeaderProps extends ComponentProps<typeof PlainHeader> {
   moduleKey: ModuleKey

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { Field } from '#core/ui/Field.tsx'
-import type { GlossaryTerm } from '../frame/glossary/glossary.ts'
+import type { GlossaryTerm } from './glossary.ts'
 import { TermInfoTooltip } from './TermInfoTooltip.tsx'
 
 interface TermFieldProps extends ComponentProps<typeof Field> {

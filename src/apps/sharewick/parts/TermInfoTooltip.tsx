@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { InfoTooltip } from '#core/ui/InfoTooltip.tsx'
-import { findGlossaryEntry, type GlossaryTerm } from '../frame/glossary/glossary.ts'
+import { findGlossaryEntry, type GlossaryTerm } from './glossary.ts'
 
 interface TermInfoTooltipProps extends Omit<ComponentProps<typeof InfoTooltip>, 'entry'> {
   /** A term that the glossary doesn't know shows nothing. */

@@ -9,8 +9,8 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { NewGrantDialog } from '../grants/NewGrantDialog.tsx'
 import { type StatusWords, StoredStatus } from '../parts/StoredStatus.tsx'
+import { useColumns } from '../parts/useColumns.ts'
 import { useShareholders } from '../records/shareholders.ts'
-import { screenAt } from '../views.ts'
 import { CrewdenSyncEventCard } from './CrewdenSyncEventCard.tsx'
 import { type Employee, fullName, useCrewdenEmployees } from './employees.ts'
 import { type PeopleSyncEvent, useCrewdenSyncEvents } from './syncEvents.ts'
@@ -26,7 +26,8 @@ const statuses: StatusWords = {
 /** Who joined and who left, with what equity has to do about it, and who of the staff holds shares. */
 export default function CrewdenSyncView() {
   const { currentWorkspace } = useWorkspace()
-  const { companyId, canEdit, format, navigate } = useEquity()
+  const { companyId, canEdit, navigate } = useEquity()
+  const { day } = useColumns()
   const { query, updateStatus } = useCrewdenSyncEvents(currentWorkspace?.id, companyId)
   const staff = useCrewdenEmployees(currentWorkspace?.id)
   const { shareholders } = useShareholders(companyId)
@@ -59,13 +60,7 @@ export default function CrewdenSyncView() {
       sort: (employee) => employee.employment_status,
       cell: ({ employment_status }) => <StoredStatus status={employment_status} words={statuses} />,
     },
-    {
-      id: 'hired',
-      header: 'Hired',
-      width: 110,
-      sort: (employee) => employee.hire_date,
-      cell: ({ hire_date }) => hire_date && format.formatDate(hire_date),
-    },
+    day('hired', 'Hired', 110, (employee) => employee.hire_date),
     {
       id: 'holder',
       header: 'Shareholder',
@@ -105,13 +100,10 @@ export default function CrewdenSyncView() {
                     event={event}
                     onAcknowledge={() => updateStatus(event.id, 'handled')}
                     onDismiss={() => updateStatus(event.id, 'dismissed')}
-                    onOpenExerciseQueue={
-                      screenAt('grants/exercises') &&
-                      (async () => {
-                        await updateStatus(event.id, 'handled')
-                        navigate('grants/exercises')
-                      })
-                    }
+                    onOpenExerciseQueue={async () => {
+                      await updateStatus(event.id, 'handled')
+                      navigate('grants/exercises')
+                    }}
                     onCreateGrant={canEdit ? () => setHired(event) : undefined}
                   />
                 </li>

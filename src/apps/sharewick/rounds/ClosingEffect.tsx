@@ -1,6 +1,6 @@
 import { Notice } from '#core/ui/Notice.tsx'
-import type { Capital } from '../captable/useCapTable.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import type { Capital } from '../parts/useCapTable.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import { BeforeAfterTile } from './BeforeAfterTile.tsx'

@@ -1,24 +1,14 @@
 import { Check, X } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
-import { Field } from '#core/ui/Field.tsx'
-import { FormDialog } from '#core/ui/FormDialog.tsx'
-import { Textarea } from '#core/ui/Input.tsx'
 import { Section } from '#core/ui/Page.tsx'
-import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
-import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useFigures } from '../parts/useFigures.ts'
-import { changeCapTable } from '../records/changeCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import type { ConversionRequest } from '../safes/conversionRequests.ts'
-
-interface Decision {
-  requests: ConversionRequest[]
-  approve: boolean
-}
+import { type ConversionDecision, ConversionDecisionDialog } from './ConversionDecisionDialog.tsx'
 
 interface PendingConversionsProps {
   round: FundingRound
@@ -30,7 +20,7 @@ export function PendingConversions({ round, requests }: PendingConversionsProps)
   const { format } = useEquity()
   const { formatPrice } = useFigures()
   const { currentWorkspace } = useWorkspace()
-  const [decision, setDecision] = useState<Decision>()
+  const [decision, setDecision] = useState<ConversionDecision>()
   const decides = reaches(currentWorkspace?.role, 'admin')
 
   return (
@@ -81,46 +71,9 @@ export function PendingConversions({ round, requests }: PendingConversionsProps)
           </li>
         ))}
       </ul>
-      {decision && <DecisionDialog {...decision} onClose={() => setDecision(undefined)} />}
+      {decision && (
+        <ConversionDecisionDialog {...decision} onClose={() => setDecision(undefined)} />
+      )}
     </Section>
-  )
-}
-
-function DecisionDialog({ requests, approve, onClose }: Decision & { onClose: () => void }) {
-  const { companyId } = useEquity()
-  const [reason, setReason] = useState('')
-  const verb = approve ? 'Approve' : 'Decline'
-  const [first] = requests
-
-  const decide = async () => {
-    const answer = await changeCapTable(companyId, {
-      type: 'conversion_decision',
-      closingId: first?.closing_id ?? '',
-      requestIds: requests.map(({ id }) => id),
-      approve,
-      reason,
-    })
-    toast.success(
-      answer.closed ? 'Approved, and the round is closed' : approve ? 'Approved' : 'Declined',
-    )
-  }
-
-  return (
-    <FormDialog
-      size="sm"
-      title={
-        requests.length > 1
-          ? `${verb} ${plural(requests.length, 'conversion')}`
-          : `${verb} the conversion of ${first?.shareholder_name}`
-      }
-      submitLabel={verb}
-      onSubmit={decide}
-      onClose={onClose}
-      className="grid-cols-1"
-    >
-      <Field label="Reason" optional help="Kept with the conversion for everyone who asks later.">
-        <Textarea value={reason} onChange={(event) => setReason(event.target.value)} />
-      </Field>
-    </FormDialog>
   )
 }

@@ -12,14 +12,13 @@ import { weightedAverageBases } from '#lib/equity/antiDilution.ts'
 import { isPool } from '#lib/equity/fullyDiluted.ts'
 import { toNumber } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
-import { useCapTable } from '../captable/useCapTable.ts'
 import { AntiDilutionTable } from '../classes/AntiDilutionTable.tsx'
+import type { ExtractionResult } from '../extraction/extractionResult.ts'
 import { QuickFillFromDocument } from '../extraction/QuickFillFromDocument.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import type { ExtractionResult } from '../frame/extraction/extractionResult.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
-import { roundStatuses } from '../parts/roundStatuses.ts'
 import { TermField } from '../parts/TermField.tsx'
+import { useCapTable } from '../parts/useCapTable.ts'
 import { useFields } from '../parts/useFields.ts'
 import { type FundingRound, useRounds } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
@@ -31,6 +30,7 @@ import {
   readRoundForm,
   roundStatusOptions,
 } from './roundForm.ts'
+import { roundStatuses } from './roundStatuses.ts'
 
 interface RoundDialogProps {
   /** None plans a new round. */

@@ -7,7 +7,6 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { plural } from '#lib/text.ts'
-import { RoundsTable } from '../captable/RoundsTable.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import type { CapTableAnswer } from '../records/changeCapTable.ts'
@@ -15,6 +14,7 @@ import { type FundingRound, useRounds } from '../records/rounds.ts'
 import { CloseRoundDialog } from './CloseRoundDialog.tsx'
 import { OpenRound } from './OpenRound.tsx'
 import { RoundDialog } from './RoundDialog.tsx'
+import { RoundsTable } from './RoundsTable.tsx'
 
 /** The company's rounds, from the first plan to the closed one. */
 export default function Rounds() {

@@ -1,9 +1,9 @@
 import type { Day } from '#lib/day.ts'
 import { convertAtRound, isOutstanding, type PriceSource } from '#lib/equity/conversion.ts'
 import { type RoundCloseRequest, roundCloseRequest } from '#lib/equity/roundClose.ts'
+import { isConvertibleRound } from '#lib/notes/tagLines.ts'
 import { roundTo, sum, toNumber, wholeShares } from '#lib/number.ts'
-import type { Capital } from '../captable/useCapTable.ts'
-import { isConvertibleRound } from '../frame/notes/tagLines.ts'
+import type { Capital } from '../parts/useCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import type { SafeInstrument } from '../records/safes.ts'
 

@@ -10,7 +10,7 @@ import { plural } from '#lib/text.ts'
 import type { ShareClass } from '../records/shareClasses.ts'
 import type { Shareholder } from '../records/shareholders.ts'
 import { applyBulkChange } from './bulkUpdate.ts'
-import { holderTypeOptions } from './holderTypeOptions.ts'
+import { holderTypeOptions, shareClassOptions } from './holderOptions.ts'
 
 export type BulkField = 'share_class_id' | 'type'
 
@@ -31,15 +31,7 @@ export function BulkChangeDialog({
   onClose,
 }: BulkChangeDialogProps) {
   const [value, setValue] = useState<string>()
-  const options =
-    field === 'type'
-      ? holderTypeOptions
-      : [
-          { value: '', label: 'Unassigned' },
-          ...shareClasses
-            .filter((shareClass) => !shareClass.archived_at)
-            .map(({ id, name }) => ({ value: id, label: name })),
-        ]
+  const options = field === 'type' ? holderTypeOptions : shareClassOptions(shareClasses)
   const request: BulkChangeRequest = {
     label: `${fields[field]}: ${options.find((option) => option.value === value)?.label}`,
     patch: value === undefined ? {} : { [field]: value || null },

@@ -6,13 +6,14 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { changesOf } from '#lib/changes.ts'
+import { composeStakeholderNotes, parseProfileBlock } from '#lib/notes/stakeholderProfile.ts'
+import { numberText } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { composeStakeholderNotes, parseProfileBlock } from '../frame/notes/stakeholderProfile.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { useFields } from '../parts/useFields.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
-import { holderTypeOptions, roleOptions } from './holderTypeOptions.ts'
+import { holderTypeOptions, roleOptions, shareClassOptions } from './holderOptions.ts'
 
 const kinds = [
   { value: 'individual', label: 'Person' },
@@ -27,7 +28,7 @@ function formOf(holder?: Shareholder) {
     type: holder?.type ?? 'founder',
     shares: holder ? String(holder.shares) : '',
     share_class_id: holder?.share_class_id ?? '',
-    invested_amount: holder?.invested_amount?.toString() ?? '',
+    invested_amount: numberText(holder?.invested_amount),
     kind:
       profile?.kind ?? (holder?.type === 'entity' ? ('entity' as const) : ('individual' as const)),
     roles: profile?.roles ?? [],
@@ -106,14 +107,7 @@ export function StakeholderDialog({
       </Field>
       <Field label="Share class" name="share_class_id">
         <Select
-          options={[
-            { value: '', label: 'Unassigned' },
-            ...shareClasses
-              .filter(
-                (shareClass) => !shareClass.archived_at || shareClass.id === form.share_class_id,
-              )
-              .map(({ id, name }) => ({ value: id, label: name })),
-          ]}
+          options={shareClassOptions(shareClasses, form.share_class_id)}
           value={form.share_class_id}
           onValueChange={(share_class_id) => set({ share_class_id })}
         />

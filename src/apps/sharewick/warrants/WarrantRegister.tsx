@@ -1,6 +1,5 @@
 import { CircleCheck, Pencil, Plus, ScrollText } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { Badge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -11,20 +10,18 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 import { RecordName } from '../parts/RecordName.tsx'
 import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
-import { useRounds } from '../records/rounds.ts'
-import { useShareClasses } from '../records/shareClasses.ts'
-import { useShareholders } from '../records/shareholders.ts'
+import { useColumns } from '../parts/useColumns.ts'
+import { useNames } from '../parts/useNames.ts'
 import { useWarrants, type Warrant } from '../records/warrants.ts'
 import { WarrantDialog } from './WarrantDialog.tsx'
 import { WarrantExerciseDialog } from './WarrantExerciseDialog.tsx'
 import { exerciseTypes, remaining, warrantStatuses } from './warrantStatuses.ts'
 
 export default function WarrantRegister() {
-  const { companyId, canEdit, format } = useEquity()
+  const { companyId, canEdit } = useEquity()
+  const { count, money, day } = useColumns()
   const { query, archiveWarrant, restoreWarrant, deleteWarrant } = useWarrants(companyId)
-  const { shareClasses } = useShareClasses(companyId)
-  const { shareholders } = useShareholders(companyId)
-  const { rounds } = useRounds(companyId)
+  const { nameOf } = useNames()
   const [edited, setEdited] = useState<Warrant | 'new'>()
   const [exercised, setExercised] = useState<Warrant>()
 
@@ -38,10 +35,6 @@ export default function WarrantRegister() {
   useCommands([add])
 
   const columns = useMemo<Column<Warrant>[]>(() => {
-    const names = new Map(
-      [...shareClasses, ...shareholders, ...rounds].map(({ id, name }) => [id, name]),
-    )
-    const nameOf = (id: string | null) => names.get(id ?? '') ?? ''
     return [
       {
         id: 'holder',
@@ -56,57 +49,20 @@ export default function WarrantRegister() {
         header: 'Status',
         width: 150,
         sort: (warrant) => warrant.status,
-        cell: ({ status, archived_at }) =>
-          archived_at ? (
-            <Badge tone="outline">Archived</Badge>
-          ) : (
-            <StoredStatus status={status} words={warrantStatuses} />
-          ),
+        cell: ({ status, archived_at }) => (
+          <StoredStatus status={status} words={warrantStatuses} archived={archived_at !== null} />
+        ),
       },
       {
         id: 'class',
         header: 'Share class',
         cell: (warrant) => nameOf(warrant.share_class_id),
       },
-      {
-        id: 'shares',
-        header: 'Shares',
-        align: 'right',
-        width: 120,
-        sort: (warrant) => warrant.shares,
-        cell: (warrant) => format.formatNumber(warrant.shares),
-      },
-      {
-        id: 'remaining',
-        header: 'Remaining',
-        align: 'right',
-        width: 120,
-        sort: remaining,
-        cell: (warrant) => format.formatNumber(remaining(warrant)),
-      },
-      {
-        id: 'strike',
-        header: 'Strike price',
-        align: 'right',
-        width: 120,
-        sort: (warrant) => warrant.strike_price,
-        cell: (warrant) => format.formatCurrency(warrant.strike_price),
-      },
-      {
-        id: 'issued',
-        header: 'Issued',
-        width: 110,
-        sort: (warrant) => warrant.issue_date,
-        cell: (warrant) => format.formatDate(warrant.issue_date),
-      },
-      {
-        id: 'expires',
-        header: 'Expires',
-        width: 110,
-        sort: (warrant) => warrant.expiration_date,
-        cell: (warrant) =>
-          warrant.expiration_date ? format.formatDate(warrant.expiration_date) : '',
-      },
+      count('shares', 'Shares', 120, (warrant) => warrant.shares),
+      count('remaining', 'Remaining', 120, remaining),
+      money('strike', 'Strike price', 120, (warrant) => warrant.strike_price),
+      day('issued', 'Issued', 110, (warrant) => warrant.issue_date),
+      day('expires', 'Expires', 110, (warrant) => warrant.expiration_date),
       {
         id: 'exercise',
         header: 'Exercise',
@@ -138,7 +94,7 @@ export default function WarrantRegister() {
         cell: (warrant) => <i title={warrant.notes ?? undefined}>{warrant.notes}</i>,
       },
     ]
-  }, [shareClasses, shareholders, rounds, format])
+  }, [nameOf, count, money, day])
 
   const commandsOf = (warrant: Warrant): Command[] => [
     {

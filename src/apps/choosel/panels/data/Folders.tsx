@@ -1,6 +1,7 @@
 import { Folder, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import type { AppLauncherState } from '#core/launcher/AppLauncherProvider.tsx'
+import { confirmDelete } from '#core/launcher/confirmDelete.ts'
 import {
   FOLDER_COLORS,
   FOLDER_ICONS,
@@ -10,7 +11,6 @@ import {
 import { IconByName } from '#core/launcher/IconByName.tsx'
 import { ColorChoice, IconChoice } from '#core/launcher/SwatchChoice.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { confirm } from '#core/ui/confirm.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
@@ -35,20 +35,15 @@ function FolderRow({
   updateFolderColor,
 }: Omit<FoldersProps, 'folders' | 'createFolder'> & { folder: LauncherFolder }) {
   const { id, icon, color, appIds } = folder
-  const [name, setName] = useState(folder.name)
+  const [typed, setTyped] = useState<string>()
 
   const keepName = () => {
-    if (name.trim()) renameFolder(id, name.trim())
-    else setName(folder.name)
+    const name = typed?.trim()
+    if (name && name !== folder.name) renameFolder(id, name)
+    setTyped(undefined)
   }
   const remove = async () => {
-    const agreed = await confirm({
-      title: `Delete “${folder.name}”?`,
-      description: 'Its apps stay in the launcher.',
-      confirmLabel: 'Delete folder',
-      destructive: true,
-    })
-    if (agreed) deleteFolder(id)
+    if (await confirmDelete('folder', folder.name)) deleteFolder(id)
   }
 
   return (
@@ -79,9 +74,9 @@ function FolderRow({
       </Popover>
       <Input
         aria-label="Folder name"
-        value={name}
+        value={typed ?? folder.name}
         maxLength={40}
-        onValueChange={setName}
+        onValueChange={setTyped}
         onBlur={keepName}
         onKeyDown={(event) => event.key === 'Enter' && keepName()}
         className="flex-1"

@@ -1,7 +1,7 @@
 import { Bookmark, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import type { AppLauncherState } from '#core/launcher/AppLauncherProvider.tsx'
-import { defaultConfig } from '#core/launcher/launcherConfig.ts'
+import { defaultConfig, hasSettings } from '#core/launcher/launcherConfig.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -71,7 +71,7 @@ export function SavedPresets({
         <Button
           variant="ghost"
           className="ml-auto"
-          disabled={config === defaultConfig}
+          disabled={hasSettings(config, defaultConfig)}
           onClick={() => updateConfig(defaultConfig)}
         >
           Reset settings

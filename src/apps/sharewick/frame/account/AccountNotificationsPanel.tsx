@@ -20,13 +20,6 @@ export function AccountNotificationsPanel({
   const { notifications, query, markRead, markAllRead } = useAccountNotifications(
     companies.map(({ id }) => id),
   )
-  const empty = (
-    <EmptyHint
-      icon={CircleCheck}
-      title="All caught up"
-      hint="No notifications across your companies."
-    />
-  )
   return (
     <AccountPanel
       title="Notifications"
@@ -39,27 +32,29 @@ export function AccountNotificationsPanel({
         )
       }
     >
-      {companies.length === 0 ? (
-        empty
-      ) : (
-        <QueryView
-          query={query}
-          loading={<ListSkeleton items={5} />}
-          empty={empty}
-          failure="Your notifications could not be loaded."
-        >
-          {(notices) => (
-            <div className="max-h-140 overflow-y-auto rounded-lg border bg-card">
-              <NoticeList
-                notices={notices}
-                companies={companies}
-                markRead={markRead}
-                onNavigate={onNavigate}
-              />
-            </div>
-          )}
-        </QueryView>
-      )}
+      <QueryView
+        query={query}
+        loading={<ListSkeleton items={5} />}
+        empty={
+          <EmptyHint
+            icon={CircleCheck}
+            title="All caught up"
+            hint="No notifications across your companies."
+          />
+        }
+        failure="Your notifications could not be loaded."
+      >
+        {(notices) => (
+          <div className="max-h-140 overflow-y-auto rounded-lg border bg-card">
+            <NoticeList
+              notices={notices}
+              companies={companies}
+              markRead={markRead}
+              onNavigate={onNavigate}
+            />
+          </div>
+        )}
+      </QueryView>
     </AccountPanel>
   )
 }

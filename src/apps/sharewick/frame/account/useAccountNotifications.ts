@@ -9,19 +9,18 @@ const noticesOf = (companyIds: string[]) =>
   tableQuery({
     key: ['sharewick-account-notifications', joinIds(companyIds)],
     tables: ['sharewick_notifications'],
-    enabled: companyIds.length > 0,
-    read: async (signal) =>
-      dataOf(
-        await supabase
-          .from('sharewick_notifications')
-          .select()
-          .in('company_id', companyIds)
-          .eq('is_dismissed', false)
-          .order('triggered_at', { ascending: false })
-          .order('id')
-          .limit(150)
-          .abortSignal(signal),
-      ) ?? [],
+    read: async (signal) => {
+      if (companyIds.length === 0) return []
+      const notices = supabase
+        .from('sharewick_notifications')
+        .select()
+        .in('company_id', companyIds)
+        .eq('is_dismissed', false)
+        .order('triggered_at', { ascending: false })
+        .order('id')
+        .limit(150)
+      return dataOf(await notices.abortSignal(signal)) ?? []
+    },
   })
 
 const none: EquityNotification[] = []

@@ -14,22 +14,22 @@ export function useMyFiles(companyIds: string[]) {
     tableQuery({
       key: ['sharewick-my-files', user?.id ?? null, joinIds(companyIds)],
       tables: ['sharewick_documents'],
-      enabled: Boolean(user) && companyIds.length > 0,
-      read: async (signal) =>
-        dataOf(
-          await supabase
-            .from('sharewick_documents')
-            .select(columns)
-            .in('company_id', companyIds)
-            .in(
-              'uploaded_by',
-              [user?.id, user?.email].filter((name) => name !== undefined),
-            )
-            .order('created_at', { ascending: false })
-            .order('id')
-            .limit(200)
-            .abortSignal(signal),
-        ) ?? [],
+      enabled: Boolean(user),
+      read: async (signal) => {
+        if (companyIds.length === 0) return []
+        const files = supabase
+          .from('sharewick_documents')
+          .select(columns)
+          .in('company_id', companyIds)
+          .in(
+            'uploaded_by',
+            [user?.id, user?.email].filter((name) => name !== undefined),
+          )
+          .order('created_at', { ascending: false })
+          .order('id')
+          .limit(200)
+        return dataOf(await files.abortSignal(signal)) ?? []
+      },
     }),
   )
   return { files: query.data ?? [], isLoading: query.isLoading, query }

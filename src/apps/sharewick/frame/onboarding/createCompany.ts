@@ -2,9 +2,10 @@ import type { Json, Row } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { detectRegionDefaults } from '../settings/detectRegion.ts'
-import { equitySettingsDefaults, normalizeSettingsPatch } from '../settings/equitySettings.ts'
+import { equitySettingsDefaults } from '../settings/equitySettings.ts'
 import { type OnboardingAnswers, recommendModules } from '../settings/recommendModules.ts'
 import { regionProfiles } from '../settings/regionProfiles.ts'
+import { normalizeSettingsPatch } from '../settings/settingsChanges.ts'
 
 export interface NewCompanyAnswers extends OnboardingAnswers {
   name: string

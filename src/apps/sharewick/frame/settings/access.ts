@@ -1,3 +1,4 @@
+import { normalizeEmail } from '#lib/email.ts'
 import { isObject, readFilled, readList, readObject } from '#lib/read.ts'
 
 /** Where the stored settings keep who may see what. The row rules read the same key. */
@@ -62,9 +63,6 @@ function readRuleRole(value: unknown): RuleRole | undefined {
   const role = readRole(value)
   return role === 'admin' ? undefined : role
 }
-
-// Trimmed and in lower case, as the database compares them.
-export const normalizeEmail = (value: unknown) => readFilled(value)?.toLowerCase() ?? ''
 
 function readPerson(value: unknown): AccessPerson | undefined {
   const stored = readObject(value)

@@ -1,14 +1,10 @@
 import { describe, expect, it } from 'vitest'
 import { detectRegionDefaults, normalizeRegion } from './detectRegion.ts'
-import {
-  equitySettingsDefaults,
-  normalizeEquitySettings,
-  normalizeSettingsPatch,
-  readSettingsMeta,
-} from './equitySettings.ts'
+import { equitySettingsDefaults, normalizeEquitySettings } from './equitySettings.ts'
 import { mergeGrantSettings } from './grantSettings.ts'
 import { defaultOnboardingAnswers, recommendModules } from './recommendModules.ts'
 import { diffRegionPresets, regionProfiles } from './regionProfiles.ts'
+import { normalizeSettingsPatch, readSettingsMeta } from './settingsChanges.ts'
 
 describe('regions', () => {
   it.each([

@@ -6,7 +6,7 @@ import { createElement, type ReactNode } from 'react'
 import { beforeEach, expect, it } from 'vitest'
 import { connect } from '#core/data/client.ts'
 import { queryClient } from '#core/data/queries.ts'
-import { mergeSettings } from './equitySettings.ts'
+import { mergeSettings } from './settingsChanges.ts'
 import { useEquitySettings } from './useEquitySettings.ts'
 
 /** The row as the database holds it. */

@@ -5,15 +5,13 @@ import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, refreshTables, tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { type JsonObject, readObject } from '#lib/read.ts'
+import { type EquitySettings, type FeatureKey, normalizeEquitySettings } from './equitySettings.ts'
 import {
   changedSettings,
-  type EquitySettings,
-  type FeatureKey,
   mergeSettings,
-  normalizeEquitySettings,
   normalizeSettingsPatch,
   readSettingsMeta,
-} from './equitySettings.ts'
+} from './settingsChanges.ts'
 
 type CompanyId = string | null | undefined
 

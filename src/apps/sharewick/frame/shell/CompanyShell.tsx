@@ -6,7 +6,7 @@ import { lazyView } from '#core/ui/lazyView.ts'
 import { screenAt } from '../../views.ts'
 import { AccountArea } from '../account/AccountArea.tsx'
 import { useEquity } from '../EquityProvider.tsx'
-import { FileDrop } from '../fileDrop/FileDrop.tsx'
+import { WindowFileDrop } from '../fileDrop/WindowFileDrop.tsx'
 import { ShortcutsDialog } from '../keyboard/ShortcutsDialog.tsx'
 import { useCommandAnywhere } from '../keyboard/useCommandAnywhere.tsx'
 import { useEquityShortcuts } from '../keyboard/useEquityShortcuts.ts'
@@ -174,7 +174,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
       <CommandPalette {...layerProps('palette')} />
       <ShortcutsDialog {...layerProps('shortcuts')} />
       <AddCompanyDialog {...layerProps('company')} onCreated={onCompanyCreated} />
-      <FileDrop isBlocked={!canEdit || layer !== undefined} />
+      <WindowFileDrop isBlocked={!canEdit || layer !== undefined} />
       <TourBubble />
     </ShellFrame>
   )

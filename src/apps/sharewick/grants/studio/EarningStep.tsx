@@ -1,7 +1,7 @@
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Section } from '#core/ui/Page.tsx'
-import { useCapTable } from '../../captable/useCapTable.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
+import { useCapTable } from '../../parts/useCapTable.ts'
 import { ConditionsEditor } from '../ConditionsEditor.tsx'
 import { CreditLedger } from '../credits/CreditLedger.tsx'
 import { CreditScore } from '../credits/CreditScore.tsx'

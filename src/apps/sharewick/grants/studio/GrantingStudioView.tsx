@@ -3,7 +3,6 @@ import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { GrantFigures } from '../GrantFigures.tsx'
-import { useGrantBook } from '../useGrantBook.ts'
 import { CohortAllocation } from './CohortAllocation.tsx'
 import { GrantWizard } from './GrantWizard.tsx'
 
@@ -24,7 +23,6 @@ const flows = [
 
 /** A guided place for issuing equity. A flow that ends returns here. */
 export function GrantingStudioView({ onClose }: { onClose: () => void }) {
-  const book = useGrantBook()
   const [flow, setFlow] = useState<(typeof flows)[number]['id']>()
   const goHome = () => setFlow(undefined)
   if (flow === 'one') return <GrantWizard onDone={goHome} />
@@ -38,7 +36,7 @@ export function GrantingStudioView({ onClose }: { onClose: () => void }) {
         </Button>
         <h2 className="font-semibold text-base">Granting studio</h2>
       </header>
-      <GrantFigures book={book} />
+      <GrantFigures />
       <div className="grid grid-cols-2 gap-4">
         {flows.map(({ id, icon: Icon, title, text }) => (
           <button

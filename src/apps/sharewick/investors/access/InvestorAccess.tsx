@@ -12,16 +12,16 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { UnsentInvitation } from '../../parts/UnsentInvitation.tsx'
-import { useInvestorPortalSettings } from '../../records/investorPortal.ts'
-import { AllowedDomains } from './AllowedDomains.tsx'
-import type { InviteCandidate } from './collectInvestorInviteCandidates.ts'
-import { InviteInvestorForm } from './InviteInvestorForm.tsx'
 import {
   type InvitedInvestor,
   inviteInvestor,
   permissionLabels,
   removeInvestor,
-} from './investorInvitations.ts'
+} from '../../records/investorInvitations.ts'
+import { useInvestorPortalSettings } from '../../records/investorPortal.ts'
+import { AllowedDomains } from './AllowedDomains.tsx'
+import type { InviteCandidate } from './collectInvestorInviteCandidates.ts'
+import { InviteInvestorForm } from './InviteInvestorForm.tsx'
 import { PendingInvitationRow, type RevokeRequest } from './PendingInvitationRow.tsx'
 import { People, Person } from './People.tsx'
 import { useInvestorAccess } from './useInvestorAccess.ts'

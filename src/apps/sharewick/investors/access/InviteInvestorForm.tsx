@@ -3,8 +3,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { normalizeEmail } from '../../frame/settings/access.ts'
-import { isEmail } from './collectInvestorInviteCandidates.ts'
+import { isEmail, normalizeEmail } from '#lib/email.ts'
 
 export function InviteInvestorForm({
   onInvite,

@@ -3,12 +3,12 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
-import type { InvestorPortalSettings } from '../../records/investorPortal.ts'
 import {
   type InvestorInvitation,
   type InvitedInvestor,
   permissionLabels,
-} from './investorInvitations.ts'
+} from '../../records/investorInvitations.ts'
+import type { InvestorPortalSettings } from '../../records/investorPortal.ts'
 
 export interface RevokeRequest {
   kind: 'invite' | 'access'

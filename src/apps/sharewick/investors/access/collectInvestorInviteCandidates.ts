@@ -1,4 +1,4 @@
-import { normalizeEmail } from '../../frame/settings/access.ts'
+import { isEmail, normalizeEmail } from '#lib/email.ts'
 import type { SafeInstrument } from '../../records/safes.ts'
 import type { Shareholder } from '../../records/shareholders.ts'
 
@@ -8,8 +8,6 @@ export interface InviteCandidate {
   source: 'shareholder' | 'safe'
   shareholderId: string | null
 }
-
-export const isEmail = (email: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)
 
 const defaultTypes: ReadonlySet<string> = new Set(['vc', 'angel', 'investor', 'entity', 'fund'])
 

@@ -1,10 +1,10 @@
-import { normalizeEmail } from '../../frame/settings/access.ts'
-import { useWorkspaceMembers } from '../../frame/settings/people/useWorkspaceMembers.ts'
+import { normalizeEmail } from '#lib/email.ts'
 import { joinQueries } from '../../parts/joinQueries.ts'
+import { useInvestorInvitations } from '../../records/investorInvitations.ts'
 import { useSafes } from '../../records/safes.ts'
 import { useShareholders } from '../../records/shareholders.ts'
+import { useWorkspaceMembers } from '../../records/workspaceMembers.ts'
 import { collectInvestorInviteCandidates } from './collectInvestorInviteCandidates.ts'
-import { useInvestorInvitations } from './investorInvitations.ts'
 
 const isCurrent = (record: { archived_at: string | null }) => !record.archived_at
 

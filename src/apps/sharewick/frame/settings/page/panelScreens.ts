@@ -19,7 +19,6 @@ import {
   type SettingsPanelKey,
   settingsPanels,
 } from '../../navigation/settingsPanels.ts'
-import { builtFeatures } from '../builtFeatures.ts'
 
 interface PanelScreen {
   icon: LucideIcon
@@ -27,8 +26,6 @@ interface PanelScreen {
   /** False while nothing would follow from its settings. */
   isUseful?: boolean
 }
-
-const exists = (...places: string[]) => places.some((place) => screenAt(place))
 
 const panelScreens: Partial<Record<SettingsPanelKey, PanelScreen>> = {
   'company-profile': {
@@ -41,30 +38,21 @@ const panelScreens: Partial<Record<SettingsPanelKey, PanelScreen>> = {
   features: {
     icon: ToggleRight,
     screen: lazyView(() => import('../panels/FeaturesPanel.tsx')),
-    isUseful: builtFeatures.size > 0,
   },
   modules: {
     icon: SlidersHorizontal,
     screen: lazyView(() => import('../panels/DefaultsPanel.tsx')),
-    isUseful: exists(
-      'grants/options',
-      'instruments/safes',
-      'rounds',
-      'board/dashboard',
-      'modeling/waterfall',
-    ),
   },
   templates: {
     icon: FileSignature,
     screen: lazyView(() => import('../panels/GrantSettingsPanel.tsx')),
-    isUseful: exists('grants/options'),
   },
   appearance: { icon: Palette, screen: lazyView(() => import('../panels/AppearancePanel.tsx')) },
   about: { icon: Info, screen: lazyView(() => import('../panels/AboutSection.tsx')) },
   'learning-certificate': {
     icon: Award,
     screen: lazyView(() => import('../panels/CertificatePanel.tsx')),
-    isUseful: exists('learn'),
+    isUseful: screenAt('learn') !== undefined,
   },
 }
 

@@ -4,6 +4,7 @@ import { Form } from '#core/ui/Form.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { isEmail } from '#lib/email.ts'
 import { type JsonObject, readBoolean, readObject, readText } from '#lib/read.ts'
 import { useEquity } from '../../EquityProvider.tsx'
 import { mergeGrantSettings, normalizeExpiryWindows } from '../grantSettings.ts'
@@ -56,7 +57,7 @@ export default function GrantSettingsPanel() {
 
   const save = async () => {
     const email = values.boardEmail.trim()
-    if (email && !/^\S+@\S+$/.test(email)) return { boardEmail: 'Enter an e-mail address.' }
+    if (email && !isEmail(email)) return { boardEmail: 'Enter an e-mail address.' }
     const windows = daysIn(values.windows)
     if (values.warns && windows.length === 0)
       return { windows: 'Enter days from 1 to 365, such as 90, 30.' }

@@ -4,14 +4,16 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { normalizeEmail } from '#lib/email.ts'
+import { useWorkspaceMembers, type WorkspaceMember } from '../../../records/workspaceMembers.ts'
 import { useEquity } from '../../EquityProvider.tsx'
 import {
   type AccessConfig,
+  type AccessRole,
   accessKey,
   accessLevels,
   isGuest,
   normalizeAccessConfig,
-  normalizeEmail,
   ruleLevels,
   withLevel,
 } from '../access.ts'
@@ -23,8 +25,8 @@ import { invite, useOpenInvitations, withdrawInvitation } from '../people/invite
 import { LevelSelect } from '../people/LevelSelect.tsx'
 import { MemberAccessRow } from '../people/MemberAccessRow.tsx'
 import { useInvestors } from '../people/useInvestors.ts'
-import { useWorkspaceMembers, type WorkspaceMember } from '../people/useWorkspaceMembers.ts'
 import { useDirtyFlag } from '../UnsavedChangesGuard.tsx'
+import { useCompanyAccess } from '../useCompanyAccess.ts'
 import { useEquitySettings } from '../useEquitySettings.ts'
 import { SettingList } from './SettingList.tsx'
 
@@ -36,8 +38,8 @@ export default function PeopleAccessPanel() {
   const { members, query } = useWorkspaceMembers()
   const invitations = useOpenInvitations(currentWorkspace?.id, isAdmin)
   const { investors, ...investorAccess } = useInvestors(companyId)
-  const { meta, updateMeta } = useEquitySettings(companyId)
-  const stored = normalizeAccessConfig(meta[accessKey])
+  const { updateMeta } = useEquitySettings(companyId)
+  const { config: stored } = useCompanyAccess(companyId)
   const [draft, setDraft] = useState<AccessConfig>()
   const config = draft ?? stored
   useDirtyFlag('people', draft !== undefined)
@@ -47,6 +49,18 @@ export default function PeopleAccessPanel() {
   const save = async (next: AccessConfig) => {
     await updateMeta({ [accessKey]: normalizeAccessConfig(next) })
   }
+  const inviteAs = async (email: string, level: AccessRole) => {
+    // Before the invitation, since whom no rule names, sees everything. Investors bring their level.
+    if (level !== 'investor') await save(withLevel(stored, email, level))
+    if (draft) setDraft(withLevel(draft, email, level))
+    if (level === 'investor') return investorAccess.invite(email)
+    if (isGuest(level)) {
+      const others = companies.map(({ id }) => id).filter((id) => id !== companyId)
+      await closeOtherCompanies(others, email)
+    }
+    return invite(currentWorkspace?.id ?? '', email, level)
+  }
+
   const waiting = [
     ...invitations.map((invitation) => ({
       ...invitation,
@@ -65,25 +79,7 @@ export default function PeopleAccessPanel() {
   return (
     <>
       {isAdmin ? (
-        <InviteForm
-          onInvite={async (email, level) => {
-            if (level === 'investor') {
-              if (draft) setDraft(withLevel(draft, email, level))
-              return investorAccess.invite(email)
-            }
-            // First the level: whom no rule names, sees everything.
-            await save(withLevel(stored, email, level))
-            if (draft) setDraft(withLevel(draft, email, level))
-            if (isGuest(level)) {
-              const others = companies.filter(({ id }) => id !== companyId)
-              await closeOtherCompanies(
-                others.map(({ id }) => id),
-                email,
-              )
-            }
-            return invite(currentWorkspace?.id ?? '', email, level)
-          }}
-        />
+        <InviteForm onInvite={inviteAs} />
       ) : (
         <Notice>Workspace admins decide who sees what.</Notice>
       )}

@@ -4,8 +4,9 @@ import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { isEmail, normalizeEmail } from '#lib/email.ts'
 import { UnsentInvitation } from '../../../parts/UnsentInvitation.tsx'
-import { type AccessRole, accessLevels, normalizeEmail } from '../access.ts'
+import { type AccessRole, accessLevels } from '../access.ts'
 import { LevelSelect } from './LevelSelect.tsx'
 
 interface InviteFormProps {
@@ -20,7 +21,7 @@ export function InviteForm({ onInvite }: InviteFormProps) {
 
   const submit = async () => {
     const address = normalizeEmail(email)
-    if (!/^\S+@\S+$/.test(address)) return { email: 'Enter an e-mail address.' }
+    if (!isEmail(address)) return { email: 'Enter an e-mail address.' }
     const { sent, link } = await onInvite(address, level)
     setEmail('')
     setUnsent(sent ? undefined : { email: address, link })

@@ -2,9 +2,9 @@ import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import { capitalize } from '#lib/text.ts'
+import type { WorkspaceMember } from '../../../records/workspaceMembers.ts'
 import { type AccessRole, accessLevels } from '../access.ts'
 import { LevelSelect } from './LevelSelect.tsx'
-import type { WorkspaceMember } from './useWorkspaceMembers.ts'
 
 interface MemberAccessRowProps {
   member: WorkspaceMember

@@ -2,7 +2,7 @@ import {
   inviteInvestor,
   removeInvestor,
   useInvestorInvitations,
-} from '../../../investors/access/investorInvitations.ts'
+} from '../../../records/investorInvitations.ts'
 import { useInvestorPortalSettings } from '../../../records/investorPortal.ts'
 
 /** Those who were let into this one company and bring their level with them, joined or not. */

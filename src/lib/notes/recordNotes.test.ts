@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { separateBlocks } from '#lib/notes/blocks.ts'
+import { separateBlocks } from './blocks.ts'
 import {
   appendExtractionRecord,
   applyExtractionCorrection,

@@ -1,12 +1,13 @@
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { buildCapTable, type FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
+import { rememberLast } from '#lib/rememberLast.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { joinQueries } from '../parts/joinQueries.ts'
 import { type OptionGrant, useGrants } from '../records/grants.ts'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
 import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
 import { useWarrants, type Warrant } from '../records/warrants.ts'
+import { joinQueries } from './joinQueries.ts'
 
 /** The company's capital as it stands, with the records that it was worked out from. */
 export interface Capital {
@@ -22,16 +23,6 @@ export interface Capital {
 
 export const hasNoHolders = ({ table }: Capital): boolean =>
   table.groups.every(({ key }) => key === 'pool')
-
-/** Remembers the last result: a screen that is opened again, or beside another, has it at once. */
-function rememberLast<Args extends unknown[], Result>(work: (...args: Args) => Result) {
-  let last: { args: Args; result: Result } | undefined
-  return (...args: Args): Result => {
-    if (!last || args.some((arg, i) => arg !== last?.args[i]))
-      last = { args, result: work(...args) }
-    return last.result
-  }
-}
 
 const capitalOf = rememberLast(
   (

@@ -1,6 +1,6 @@
-import { type Notes, readBlock, writeBlock } from '#lib/notes/blocks.ts'
-import { readStored } from '#lib/notes/fields.ts'
-import { isObject, readFilled } from '#lib/read.ts'
+import { isObject, readFilled } from '../read.ts'
+import { type Notes, readBlock, writeBlock } from './blocks.ts'
+import { readStored } from './fields.ts'
 
 export const kycStatuses = ['not_started', 'pending', 'verified', 'rejected', 'expired'] as const
 export const identityDocuments = [

@@ -12,7 +12,7 @@ const filesOf = (data: DataTransfer | null) => [...(data?.files ?? [])]
 const noun = (files: File[]) => (files.length === 1 ? 'file' : 'files')
 
 /** Hands files that are dropped anywhere in the window, or pasted, to the import flow. */
-export function FileDrop({ isBlocked }: { isBlocked: boolean }) {
+export function WindowFileDrop({ isBlocked }: { isBlocked: boolean }) {
   const open = useCurrentImportTarget()
   const [isOver, setOver] = useState(false)
 

@@ -5,12 +5,12 @@ import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { missingRoundFigures, soldPercent } from '#lib/equity/rounds.ts'
+import { isConvertibleRound } from '#lib/notes/tagLines.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { isConvertibleRound } from '../frame/notes/tagLines.ts'
-import { roundStatuses } from '../parts/roundStatuses.ts'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
-import { useFigures } from '../parts/useFigures.ts'
+import { useColumns } from '../parts/useColumns.ts'
 import type { FundingRound } from '../records/rounds.ts'
+import { roundStatuses } from './roundStatuses.ts'
 
 interface RoundsTableProps {
   /** Undefined while they load. */
@@ -24,12 +24,10 @@ interface RoundsTableProps {
 /** The terms of each round, and what is still missing from them. */
 export function RoundsTable({ rounds, query, onOpen, rowCommands, empty }: RoundsTableProps) {
   const { format } = useEquity()
-  const { formatPrice } = useFigures()
+  const { money, price } = useColumns()
 
-  const columns = useMemo<Column<FundingRound>[]>(() => {
-    const money = (amount: number | null) =>
-      amount && amount > 0 ? format.formatCurrency(amount) : '—'
-    return [
+  const columns = useMemo<Column<FundingRound>[]>(
+    () => [
       {
         id: 'name',
         header: 'Round',
@@ -43,41 +41,22 @@ export function RoundsTable({ rounds, query, onOpen, rowCommands, empty }: Round
         sort: (round) => round.status,
         cell: ({ status }) => <StoredStatus status={status} words={roundStatuses} />,
       },
-      {
-        id: 'raised',
-        header: 'Raised',
-        align: 'right',
-        width: 145,
-        sort: (round) => round.raised_amount,
-        cell: (round) => money(round.raised_amount),
-      },
-      {
-        id: 'pre-money',
-        header: 'Pre-money',
-        align: 'right',
-        width: 150,
-        sort: (round) => round.pre_money_valuation,
-        cell: (round) => money(round.pre_money_valuation),
-      },
+      money('raised', 'Raised', 145, (round) => round.raised_amount || null, { blank: '—' }),
+      money('pre-money', 'Pre-money', 150, (round) => round.pre_money_valuation || null, {
+        blank: '—',
+      }),
       {
         id: 'post-money',
         header: 'Post-money',
         align: 'right',
         width: 170,
-        cell: (round) => {
-          if (!isConvertibleRound(round.notes)) return money(round.post_money_valuation)
-          const cap = money(round.valuation_cap)
-          return cap === '—' ? cap : `${cap} cap`
+        cell: ({ notes, valuation_cap, post_money_valuation }) => {
+          const convertible = isConvertibleRound(notes)
+          const amount = convertible ? valuation_cap : post_money_valuation
+          return amount ? `${format.formatCurrency(amount)}${convertible ? ' cap' : ''}` : '—'
         },
       },
-      {
-        id: 'price',
-        header: 'Price/share',
-        align: 'right',
-        width: 120,
-        sort: (round) => round.price_per_share,
-        cell: (round) => (round.price_per_share > 0 ? formatPrice(round.price_per_share) : '—'),
-      },
+      price('price', 'Price/share', 120, (round) => round.price_per_share || null, { blank: '—' }),
       {
         id: 'sold',
         header: 'Sold',
@@ -88,8 +67,9 @@ export function RoundsTable({ rounds, query, onOpen, rowCommands, empty }: Round
           return sold === undefined ? '—' : `${sold.toFixed(1)}%`
         },
       },
-    ]
-  }, [format, formatPrice])
+    ],
+    [format, money, price],
+  )
 
   return (
     <DataTable

@@ -1,4 +1,4 @@
-import type { StatusWords } from './StoredStatus.tsx'
+import type { StatusWords } from '../parts/StoredStatus.tsx'
 
 export const roundStatuses: StatusWords = {
   draft: { label: 'Draft', tone: 'neutral' },

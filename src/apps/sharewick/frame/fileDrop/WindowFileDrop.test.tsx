@@ -2,8 +2,8 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { toast } from '#core/ui/toast.tsx'
-import { FileDrop } from './FileDrop.tsx'
 import { useImportTarget } from './importTarget.ts'
+import { WindowFileDrop } from './WindowFileDrop.tsx'
 
 const imported = vi.fn()
 const said = vi.spyOn(toast, 'success').mockReturnValue('')
@@ -19,14 +19,14 @@ const files = ['a.csv', 'b.csv', 'c.csv'].map((name) => new File(['x'], name))
 const dragged = { types: ['Files'], files }
 
 it('hands dropped and pasted files to the import, once there is one', () => {
-  const { rerender } = render(<FileDrop isBlocked={false} />)
+  const { rerender } = render(<WindowFileDrop isBlocked={false} />)
   expect(fireEvent.drop(document.body, { dataTransfer: dragged })).toBe(true)
   expect(imported).not.toHaveBeenCalled()
 
   const withFlow = (isBlocked: boolean) => (
     <>
       <ImportFlow />
-      <FileDrop isBlocked={isBlocked} />
+      <WindowFileDrop isBlocked={isBlocked} />
       <input />
       <div role="dialog">
         <p>Inside</p>

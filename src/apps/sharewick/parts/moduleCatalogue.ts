@@ -1,4 +1,4 @@
-import type { equityNavigation } from '../navigation/equityNavigation.ts'
+import type { equityNavigation } from '../frame/navigation/equityNavigation.ts'
 
 export interface ModuleInfo {
   subtitle?: string

@@ -1,4 +1,4 @@
-import type { RegionTerm } from '../settings/regionProfiles.ts'
+import type { RegionTerm } from '../frame/settings/regionProfiles.ts'
 
 export interface GlossaryEntry {
   title: string

@@ -1,5 +1,5 @@
-import { blockText, findBlocks, joinNotes, type Notes } from '#lib/notes/blocks.ts'
-import { isObject, type JsonObject, readFilled, readList, readObject } from '#lib/read.ts'
+import { isObject, type JsonObject, readFilled, readList, readObject } from '../read.ts'
+import { blockText, findBlocks, joinNotes, type Notes } from './blocks.ts'
 
 const schema = 'sharewick.extraction'
 const schemaVersion = 1

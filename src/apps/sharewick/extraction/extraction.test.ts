@@ -3,7 +3,7 @@ import {
   applyCompanyReview,
   missingCompanyFields,
   reviewCompanyExtraction,
-} from './companyEnrichment.ts'
+} from './companyReview.ts'
 import { readExtractionResult } from './extractionResult.ts'
 
 const form = {

@@ -1,6 +1,6 @@
 import { cn } from '#core/ui/cn.ts'
+import { isConvertibleRound } from '#lib/notes/tagLines.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { isConvertibleRound } from '../frame/notes/tagLines.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import type { FundingRound } from '../records/rounds.ts'
 

@@ -1,5 +1,5 @@
-import { normalizeCurrencyCode } from '#lib/currency.ts'
-import { endOfHead, type Notes } from '#lib/notes/blocks.ts'
+import { normalizeCurrencyCode } from '../currency.ts'
+import { endOfHead, type Notes } from './blocks.ts'
 
 export type RoundType = 'convertible' | 'priced'
 

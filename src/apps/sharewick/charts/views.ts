@@ -1,5 +1,0 @@
-import type { EquityView } from '../views.ts'
-
-export default [
-  { at: 'charts/ownership', load: () => import('./OwnershipCharts.tsx') },
-] satisfies EquityView[]

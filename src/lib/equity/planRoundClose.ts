@@ -1,0 +1,197 @@
+import type { Day } from '#lib/day.ts'
+import { sum, toNumber } from '#lib/number.ts'
+import { computeAntiDilution, weightedAverageBases } from './antiDilution.ts'
+import {
+  CapTableDraft,
+  type CapTablePlan,
+  type Holdings,
+  isWholeShares,
+  type NewId,
+  type NewTransaction,
+  type Planned,
+  type SafeWrite,
+} from './capTablePlan.ts'
+import { isOutstanding } from './conversion.ts'
+import { buildCapTable, isPool } from './fullyDiluted.ts'
+import type {
+  FundingRound,
+  Numeric,
+  OptionGrant,
+  SafeInstrument,
+  Stored,
+  Warrant,
+} from './records.ts'
+import type { NewInvestorHolding, RoundCloseRequest } from './roundClose.ts'
+import { type SnapshotData, snapshotData } from './snapshot.ts'
+
+export interface RoundCloseRecords extends Holdings {
+  rounds: readonly Stored<FundingRound>[]
+  safes: readonly Stored<SafeInstrument>[]
+  grants: readonly OptionGrant[]
+  warrants: readonly Warrant[]
+  optionPoolAuthorized?: Numeric
+  /** Dates a round that was planned without a day. */
+  today?: Day
+}
+
+export interface RoundClosePlan extends CapTablePlan {
+  snapshot: { label: string; trigger_type: 'round_close'; snapshot_data: SnapshotData }
+}
+
+/**
+ * What closing a round writes: the SAFEs and the new money become shares, the pool grows as agreed,
+ * classes protected against a cheaper round get their new conversion price, and a snapshot keeps
+ * the result.
+ */
+export function planRoundClose(
+  request: RoundCloseRequest,
+  records: RoundCloseRecords,
+  newId: NewId,
+): Planned<RoundClosePlan> {
+  const round = records.rounds.find(({ id }) => id === request.round_id)
+  if (!round) return { problem: 'This round is no longer on record.' }
+  if (round.status === 'closed') return { problem: `${round.name} is already closed.` }
+
+  const draft = new CapTableDraft(records, newId)
+  const shareClassId = request.new_class_name
+    ? addRoundClass(draft, request, request.new_class_name)
+    : (request.share_class_id ?? round.share_class_id ?? null)
+  if (shareClassId && !draft.shareClass(shareClassId)) {
+    return { problem: 'The share class of this round is no longer on record.' }
+  }
+  const transactions: NewTransaction[] = []
+
+  const waiting = new Map(records.safes.filter(isOutstanding).map((safe) => [safe.id, safe]))
+  const safes: SafeWrite[] = []
+  for (const decision of request.safe_decisions) {
+    const safe = waiting.get(decision.safe_id)
+    const name = decision.shareholder_name.trim() || safe?.investor_name
+    if (!safe || !name) {
+      return { problem: `The SAFE of ${decision.shareholder_name} is no longer outstanding.` }
+    }
+    if (!isWholeShares(decision.shares) || !(decision.price_per_share >= 0)) {
+      return { problem: `Enter the whole shares and the price that ${name} gets.` }
+    }
+    waiting.delete(safe.id)
+    const { entry } = draft.issue({ name, email: decision.shareholder_email }, shareClassId, {
+      shares: decision.shares,
+      price: decision.price_per_share,
+      paid: toNumber(safe.investment_amount),
+    })
+    transactions.push({
+      ...entry,
+      transaction_type: 'conversion',
+      round_id: round.id,
+      description: `${round.name}: SAFE converted`,
+      instrument_id: safe.id,
+    })
+    safes.push({
+      id: safe.id,
+      seen: safe.updated_at,
+      status: 'converted',
+      converted_round_id: round.id,
+      converted_shares: decision.shares,
+      converted_price_per_share: decision.price_per_share,
+    })
+  }
+
+  const { new_investor: investor, round_terms: terms } = request
+  if (investor) {
+    if (!isWholeShares(investor.shares)) return { problem: 'Enter a whole number of new shares.' }
+    const { entry } = draft.issue(investor, shareClassId, {
+      shares: investor.shares,
+      price: investor.price_per_share,
+      paid: investor.invested_amount,
+    })
+    transactions.push({
+      ...entry,
+      transaction_type: 'issuance',
+      round_id: round.id,
+      description: `${round.name}: new shares`,
+    })
+    protectClasses(draft, records, investor)
+  }
+  const pool = growPool(draft, round, records)
+
+  const closed = {
+    id: round.id,
+    seen: round.updated_at,
+    status: 'closed',
+    ...terms,
+    share_class_id: shareClassId,
+    pool_target_share_class_id: pool,
+    round_date: round.round_date ?? records.today ?? null,
+  }
+  const rounds = records.rounds.map((row) => (row === round ? { ...round, ...closed } : row))
+  return {
+    plan: {
+      ...draft.plan({ transactions, safes, rounds: [closed] }),
+      snapshot: {
+        label: `${round.name} closed`,
+        trigger_type: 'round_close',
+        snapshot_data: snapshotData(draft.shareholders, rounds, records.grants),
+      },
+    },
+  }
+}
+
+/** The class that a round sells, authorized for exactly what the round issues. */
+function addRoundClass(
+  draft: CapTableDraft,
+  { safe_decisions: decisions, round_terms: terms }: RoundCloseRequest,
+  name: string,
+): string {
+  return draft.addClass({
+    name,
+    class_type: 'preferred',
+    authorized_shares: terms.shares_issued + sum(decisions.map(({ shares }) => shares)),
+    issued_shares: 0,
+    price_per_share: terms.price_per_share,
+    original_issue_price: terms.price_per_share,
+    conversion_price: terms.price_per_share,
+  }).id
+}
+
+/** Lowers the conversion prices that the new money undercuts. */
+function protectClasses(
+  draft: CapTableDraft,
+  records: RoundCloseRecords,
+  investor: NewInvestorHolding,
+): void {
+  const bases = weightedAverageBases(buildCapTable(records))
+  for (const shareClass of records.shareClasses) {
+    const { triggered, newConversionPrice } = computeAntiDilution(shareClass, {
+      newRoundPrice: investor.price_per_share,
+      newRoundShares: investor.shares,
+      ...bases,
+    })
+    const row = draft.shareClass(shareClass.id)
+    if (triggered && row) draft.change(row, { conversion_price: newConversionPrice })
+  }
+}
+
+/**
+ * Adds the round's pool increase to its class, or to a new pool where the round names none. A
+ * company's first pool class takes over the size that was kept with the company.
+ */
+function growPool(
+  draft: CapTableDraft,
+  round: FundingRound,
+  { shareClasses, optionPoolAuthorized }: RoundCloseRecords,
+): string | null {
+  const increase = toNumber(round.pool_increase_shares)
+  const target = draft.shareClass(round.pool_target_share_class_id)
+  if (increase <= 0) return target?.id ?? null
+  if (target) {
+    draft.change(target, { authorized_shares: target.authorized_shares + increase })
+    return target.id
+  }
+  const first = !shareClasses.some(isPool)
+  return draft.addClass({
+    name: `${round.name} option pool`,
+    class_type: 'option_pool',
+    authorized_shares: increase + (first ? toNumber(optionPoolAuthorized) : 0),
+    issued_shares: 0,
+    conversion_price: null,
+  }).id
+}
