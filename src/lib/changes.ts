@@ -6,6 +6,9 @@ export function changesOf<T extends object>(
   opened: T,
   values: { [K in keyof T]?: T[K] },
 ): { [K in keyof T]?: T[K] } | undefined {
-  const changed = Object.entries(values).filter(([key, value]) => value !== opened[key as keyof T])
+  // Compared as text, since a list that a form copied is still the same list.
+  const changed = Object.entries(values).filter(
+    ([key, value]) => JSON.stringify(value) !== JSON.stringify(opened[key as keyof T]),
+  )
   return changed.length > 0 ? (Object.fromEntries(changed) as Partial<T>) : undefined
 }

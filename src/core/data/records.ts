@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { useQuery } from '@tanstack/react-query'
+import { changesOf } from '#lib/changes.ts'
 import { type NewRow, type Row, type RowChange, supabase, type TableName } from './client.ts'
 import { BackendError, dataOf } from './errors.ts'
 import { tableQuery } from './queries.ts'
@@ -81,6 +82,16 @@ export function defineRecords<T extends TableName>(options: RecordsOptions<T>) {
       success,
     })
 
+  const add = (row: NewRow<T>) =>
+    write<Row<T>>({
+      run: async () => {
+        const values = { ...defaults?.(), ...row }
+        return dataOf(await rows().insert(values).select().single()) as Row<T>
+      },
+      changes,
+      success: messages.added,
+    })
+
   const list = (scopeId: string | null | undefined) =>
     tableQuery<Row<T>[]>({
       key: [options.key, scopeId ?? null],
@@ -109,18 +120,20 @@ export function defineRecords<T extends TableName>(options: RecordsOptions<T>) {
       return { rows: query.data ?? none, isLoading: query.isLoading, query }
     },
 
-    add: (row: NewRow<T>) =>
-      write<Row<T>>({
-        run: async () => {
-          const values = { ...defaults?.(), ...row }
-          return dataOf(await rows().insert(values).select().single()) as Row<T>
-        },
-        changes,
-        success: messages.added,
-      }),
+    add,
 
     update: ({ id, ...values }: { id: string } & RowChange<T>) =>
       change(id, values as Partial<Row<T>>, messages.updated),
+
+    /**
+     * Adds what a form holds, or writes to the record that it was opened with only what differs. What
+     * others, or a transaction, changed in it meanwhile stays.
+     */
+    save: async (opened: (Row<T> & { id: string }) | undefined, row: NewRow<T>) => {
+      if (!opened) return void (await add(row))
+      const changed = changesOf<Row<T>>(opened, row as Partial<Row<T>>)
+      if (changed) await change(opened.id, changed, messages.updated)
+    },
 
     remove: (id: string) =>
       write<void>({

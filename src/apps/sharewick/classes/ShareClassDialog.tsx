@@ -4,7 +4,6 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { changesOf } from '#lib/changes.ts'
 import { antiDilutionType } from '#lib/equity/antiDilution.ts'
 import { readShareClassTerms, type ShareClassTermsForm } from '#lib/equity/shareClasses.ts'
 import { numberText } from '#lib/number.ts'
@@ -12,7 +11,7 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
 import { useFields } from '../parts/useFields.ts'
-import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
+import { type ShareClass, shareClassRecords } from '../records/shareClasses.ts'
 import {
   type ClassType,
   classTypeOptions,
@@ -49,7 +48,6 @@ interface ShareClassDialogProps {
 /** The economic terms of a share class, as its founding documents state them. */
 export function ShareClassDialog({ shareClass, onClose }: ShareClassDialogProps) {
   const { companyId, format } = useEquity()
-  const { addShareClass, updateShareClass } = useShareClasses(companyId)
   const [form, set] = useFields(() => formOf(shareClass))
   const isCapped = form.participation_type === 'capped'
   const issued = shareClass?.issued_shares ?? 0
@@ -70,11 +68,7 @@ export function ShareClassDialog({ shareClass, onClose }: ShareClassDialogProps)
     ) {
       return { participation_cap: 'The cap can’t be below the preference.' }
     }
-    if (!shareClass) await addShareClass({ company_id: companyId, ...values })
-    else {
-      const changes = changesOf(shareClass, values)
-      if (changes) await updateShareClass({ ...changes, id: shareClass.id })
-    }
+    await shareClassRecords.save(shareClass, { company_id: companyId, ...values })
     return {}
   }
 

@@ -12,7 +12,7 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 import { optionsOf } from '../parts/optionsOf.ts'
 import { useFields } from '../parts/useFields.ts'
 import { useBoardSeats } from '../records/boardSeats.ts'
-import { type BoardConsent, readSigners, type Signer, useBoardConsents } from './boardConsents.ts'
+import { type BoardConsent, consentRecords, readSigners, type Signer } from './boardConsents.ts'
 import { consentStatuses, consentSubjects } from './consentWords.ts'
 import { SignerList } from './SignerList.tsx'
 import { useSubjects } from './useSubjects.ts'
@@ -44,7 +44,6 @@ interface ConsentDialogProps {
 
 export function ConsentDialog({ consent, onClose }: ConsentDialogProps) {
   const { companyId, settings } = useEquity()
-  const { addConsent, updateConsent } = useBoardConsents(companyId)
   const subjects = useSubjects(companyId)
   const [form, set] = useFields(() => formOf(consent))
 
@@ -61,8 +60,7 @@ export function ConsentDialog({ consent, onClose }: ConsentDialogProps) {
     if (values.document_url && !/^https?:$/.test(URL.parse(values.document_url)?.protocol ?? '')) {
       return { document_url: 'Enter the whole address, beginning with https://.' }
     }
-    if (consent) await updateConsent({ id: consent.id, ...values })
-    else await addConsent({ company_id: companyId, ...values })
+    await consentRecords.save(consent, { company_id: companyId, ...values })
   }
 
   const records = subjects[form.subject_type]

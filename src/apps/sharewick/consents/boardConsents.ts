@@ -9,7 +9,7 @@ export type Signer = {
   signed_at: string | null
 }
 
-const consentRecords = defineRecords({
+export const consentRecords = defineRecords({
   table: 'sharewick_board_consents',
   key: 'sharewick-board-consents',
   scope: 'company_id',

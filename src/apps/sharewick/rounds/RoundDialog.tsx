@@ -19,7 +19,7 @@ import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
 import { useCapTable } from '../parts/useCapTable.ts'
 import { useFields } from '../parts/useFields.ts'
-import { type FundingRound, useRounds } from '../records/rounds.ts'
+import { type FundingRound, roundRecords } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import {
   fillRoundForm,
@@ -40,7 +40,6 @@ interface RoundDialogProps {
 /** The terms of a round, typed or taken from its term sheet. */
 export function RoundDialog({ round, onClose }: RoundDialogProps) {
   const { companyId, format } = useEquity()
-  const { addRound, updateRound } = useRounds(companyId)
   const { shareClasses } = useShareClasses(companyId)
   const [form, set] = useFields(() => formOfRound(round))
   const isClosed = round?.status === 'closed'
@@ -64,8 +63,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
   const save = async () => {
     const values = readRoundForm(form, round)
     if (!values.name) return { name: 'Every round has a name.' }
-    if (round) await updateRound({ id: round.id, ...values })
-    else await addRound({ company_id: companyId, ...values })
+    await roundRecords.save(round, { company_id: companyId, ...values })
   }
 
   return (

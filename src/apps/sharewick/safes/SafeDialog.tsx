@@ -12,7 +12,7 @@ import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
 import { useFields } from '../parts/useFields.ts'
-import { type SafeInstrument, useSafes } from '../records/safes.ts'
+import { type SafeInstrument, safeRecords } from '../records/safes.ts'
 import { SafeOutcome } from './SafeOutcome.tsx'
 import { buildSafeRecord, emptySafeForm, formOfSafe, mistakesInSafe } from './safeForm.ts'
 
@@ -25,7 +25,6 @@ interface SafeDialogProps {
 /** The terms of a SAFE or note, and what they would give its investor today. */
 export function SafeDialog({ safe, onClose }: SafeDialogProps) {
   const { companyId, settings } = useEquity()
-  const { addSAFE, updateSAFE } = useSafes(companyId)
   const [form, set] = useFields(() =>
     safe ? formOfSafe(safe) : emptySafeForm(todayIsoDate(), settings.safes),
   )
@@ -35,8 +34,7 @@ export function SafeDialog({ safe, onClose }: SafeDialogProps) {
   const save = async () => {
     const mistakes = mistakesInSafe(record)
     if (hasErrors(mistakes)) return mistakes
-    if (safe) await updateSAFE({ id: safe.id, ...record })
-    else await addSAFE({ company_id: companyId, ...record })
+    await safeRecords.save(safe, { company_id: companyId, ...record })
   }
 
   return (

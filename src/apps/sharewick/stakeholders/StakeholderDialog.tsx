@@ -5,14 +5,13 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { changesOf } from '#lib/changes.ts'
 import { composeStakeholderNotes, parseProfileBlock } from '#lib/notes/stakeholderProfile.ts'
 import { numberText } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { useFields } from '../parts/useFields.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
-import { type Shareholder, useShareholders } from '../records/shareholders.ts'
+import { type Shareholder, shareholderRecords } from '../records/shareholders.ts'
 import { holderTypeOptions, roleOptions, shareClassOptions } from './holderOptions.ts'
 
 const kinds = [
@@ -47,7 +46,6 @@ export function StakeholderDialog({
   onClose: () => void
 }) {
   const { companyId } = useEquity()
-  const { addShareholder, updateShareholder } = useShareholders(companyId)
   const { shareClasses } = useShareClasses(companyId)
   const [form, set] = useFields(() => formOf(holder))
 
@@ -70,11 +68,7 @@ export function StakeholderDialog({
         hasProfile ? { ...profile, v: 1, kind, roles } : null,
       ),
     }
-    if (!holder) await addShareholder({ company_id: companyId, ...values })
-    else {
-      const changes = changesOf(holder, values)
-      if (changes) await updateShareholder({ ...changes, id: holder.id })
-    }
+    await shareholderRecords.save(holder, { company_id: companyId, ...values })
   }
 
   return (

@@ -5,7 +5,6 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { changesOf } from '#lib/changes.ts'
 import { readWarrantForm, type WarrantForm } from '#lib/equity/warrants.ts'
 import { numberText } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -16,7 +15,7 @@ import { useFields } from '../parts/useFields.ts'
 import { useRounds } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { useShareholders } from '../records/shareholders.ts'
-import { useWarrants, type Warrant } from '../records/warrants.ts'
+import { type Warrant, warrantRecords } from '../records/warrants.ts'
 import { exerciseTypes, warrantStatuses } from './warrantStatuses.ts'
 
 const formOf = (warrant?: Warrant): WarrantForm => ({
@@ -45,7 +44,6 @@ const named = (rows: { id: string; name: string }[]) => [
 /** Adds a warrant, or changes the one given. What was typed stays until it is saved. */
 export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose: () => void }) {
   const { companyId } = useEquity()
-  const { addWarrant, updateWarrant } = useWarrants(companyId)
   const { shareClasses } = useShareClasses(companyId)
   const { shareholders } = useShareholders(companyId)
   const { rounds } = useRounds(companyId)
@@ -54,11 +52,7 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
   const save = async () => {
     const { values, problem } = readWarrantForm(form, new Date().toISOString(), warrant)
     if (!values) throw new Error(problem)
-    if (!warrant) await addWarrant({ company_id: companyId, ...values })
-    else {
-      const changes = changesOf(warrant, values)
-      if (changes) await updateWarrant({ ...changes, id: warrant.id })
-    }
+    await warrantRecords.save(warrant, { company_id: companyId, ...values })
   }
 
   return (
