@@ -73,14 +73,14 @@ export default function IssuanceLimitsView() {
       sort: ({ grant }) => grant.recipient_name,
       cell: GrantHolder,
     },
-    day('date', 'Granted', 105, ({ grant }) => grant.grant_date),
+    day('date', 'Granted', 100, ({ grant }) => grant.grant_date),
     count('shares', 'Shares', 90, ({ grant }) => grant.shares_granted),
-    price('price', 'Per share', 110, ({ perShareValue }) => perShareValue),
+    price('price', 'Per share', 105, ({ perShareValue }) => perShareValue),
     money('value', 'Value', 130, ({ totalValue }) => totalValue),
     {
       id: 'window',
       header: '12 months',
-      width: 100,
+      width: 110,
       sort: ({ inWindow }) => Number(inWindow),
       cell: ({ inWindow }) =>
         inWindow ? 'Counted' : <span className="text-muted-foreground">Earlier</span>,
