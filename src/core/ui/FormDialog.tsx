@@ -23,7 +23,9 @@ interface FormDialogProps {
   children: ReactNode
 }
 
-const textFields = 'input:not([type=radio], [type=checkbox], [aria-hidden]), textarea'
+/** Where there is something to enter: text, or a choice that is still open. */
+const entries =
+  'input:not([type=radio], [type=checkbox], [aria-hidden]), textarea, [role=combobox][data-placeholder]'
 
 /** A record's form in a dialog. It is rendered while it is open. */
 export function FormDialog({
@@ -51,8 +53,8 @@ export function FormDialog({
       title={title}
       description={description}
       size={size}
-      // Whoever opens a form wants to type, also where a choice stands above the first field.
-      initialFocus={() => body.current?.querySelector<HTMLElement>(textFields) ?? true}
+      // Whoever opens a form wants to type, also where a choice that is made already stands above the first field.
+      initialFocus={() => body.current?.querySelector<HTMLElement>(entries) ?? true}
     >
       <Form onSubmit={submit}>
         <DialogBody
