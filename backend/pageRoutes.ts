@@ -4,6 +4,7 @@ import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 import { Hono } from 'hono'
 import { getMimeType } from 'hono/utils/mime'
+import { tellPage } from './tellPage.ts'
 
 export interface PageSettings {
   url: string
@@ -43,7 +44,7 @@ export function pageRoutes(builtPage: string, settings: PageSettings): Hono {
 
     let body: Buffer
     if (file === page) {
-      body = await readPage(page, settings)
+      body = Buffer.from(tellPage(await readFile(page, 'utf8'), settings))
       if (encoding) body = await packers[encoding](body)
     } else if (encoding) {
       const key = `${encoding} ${file} ${info?.mtimeMs}`
@@ -73,12 +74,4 @@ function decoded(path: string): string {
   } catch {
     return '/'
   }
-}
-
-/** The page, told where its backend is before any of its own code runs. */
-async function readPage(file: string, settings: PageSettings): Promise<Buffer> {
-  const json = JSON.stringify(settings).replaceAll('<', '\\u003c')
-  const page = await readFile(file, 'utf8')
-  const told = page.replace('<head>', () => `<head><script>window.__SHAREWICK__=${json}</script>`)
-  return Buffer.from(told)
 }

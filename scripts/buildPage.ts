@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
+import { snapshotSources } from '../backend/engine/migratedSnapshot.ts'
 import { whenChanged } from './whenChanged.ts'
 
 const root = join(import.meta.dirname, '..')
@@ -8,10 +9,9 @@ const root = join(import.meta.dirname, '..')
 export const pageSources = [
   'src/**/*.*',
   'public/**/*.*',
-  'supabase/migrations/*.sql',
   'index.html',
   'vite.config.ts',
-  'package-lock.json',
+  ...snapshotSources,
 ]
 
 /** Builds the page into `dist`, and the database that a first start begins with. */

@@ -1,16 +1,15 @@
 /**
- * Writes the types of all tables and database functions from the migrations, so that a wrong
- * column name does not compile. Runs before check, build and test; unchanged migrations cost nothing.
+ * Migrates the database that a first start begins with, and writes the types of its tables and
+ * functions, so that a wrong column name does not compile. Runs before check, build and test; as
+ * long as the migrations stay the same, it costs nothing.
  */
 import { createHash } from 'node:crypto'
-import { readdir, readFile, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { readFile, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import { migratedSnapshot } from '../backend/engine/migratedSnapshot.ts'
 import { openEngine } from '../backend/engine/openEngine.ts'
 
-const root = join(import.meta.dirname, '..')
-const migrations = join(root, 'supabase/migrations')
-const target = join(root, 'src/lib/database.generated.ts')
+const target = join(import.meta.dirname, '../src/lib/database.generated.ts')
 
 const scalar: Record<string, string> = {
   bool: 'boolean',
@@ -53,19 +52,16 @@ interface Routine {
   set: boolean
 }
 
+const snapshot = await migratedSnapshot()
 const fingerprint = createHash('sha256')
-for (const file of [
-  ...(await readdir(migrations)).sort().map((f) => join(migrations, f)),
-  import.meta.filename,
-]) {
-  fingerprint.update(file.slice(root.length)).update(await readFile(file))
-}
+  .update(basename(snapshot))
+  .update(await readFile(import.meta.filename))
 const stamp = `// ${fingerprint.digest('hex')}`
 const existing = await readFile(target, 'utf8').catch(() => '')
 if (!existing.startsWith(stamp)) await writeFile(target, await generate())
 
 async function generate(): Promise<string> {
-  const engine = await openEngine({ snapshot: await migratedSnapshot() })
+  const engine = await openEngine({ snapshot })
   const { columns, keys, routines } = await engine.asOwner(async (db) => ({
     columns: (
       await db.query<Column>(`

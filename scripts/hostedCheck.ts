@@ -7,7 +7,7 @@ import { spawnSync } from 'node:child_process'
 import { globSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { hostedBase } from '../backend/engine/hostedBase.ts'
+import { hostedBase, hostSchema } from '../backend/engine/hostSchema.ts'
 
 const migrations = join(import.meta.dirname, '../supabase/migrations')
 const isRoot = process.getuid?.() === 0
@@ -162,6 +162,7 @@ try {
   // A hosted project's "postgres" owns everything without being a superuser.
   psql('create role postgres superuser login; alter database postgres owner to postgres', 'admin')
   psql(await hostedBase())
+  psql(await hostSchema(['storage', 'realtime']))
   psql(
     `alter role postgres nosuperuser createrole createdb replication bypassrls;
      grant anon, authenticated, service_role to postgres`,

@@ -6,6 +6,7 @@ import { globSync } from 'node:fs'
 import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, relative } from 'node:path'
 import { type BuildOptions, build, type Plugin } from 'esbuild'
+import { snapshotSources } from '../backend/engine/migratedSnapshot.ts'
 import type { ResolvedTarget } from '../shell/target.ts'
 
 const root = join(import.meta.dirname, '..')
@@ -15,13 +16,10 @@ export async function stageApp(target: ResolvedTarget, folder: string): Promise<
   await mkdir(folder, { recursive: true })
   const files = [
     'dist/**/*.*',
-    'supabase/migrations/*.sql',
-    'backend/**/*.sql',
     target.icon,
-    // A first start begins with the database that the build has made, and finds it by these.
+    // A first start begins with the database that the build has made, and finds it by its sources.
     '.cache/migrated-*.db',
-    'backend/engine/snapshot.ts',
-    'package-lock.json',
+    ...snapshotSources,
   ]
   await Promise.all([
     ...globSync(files, { cwd: root }).map((file) => cp(join(root, file), join(folder, file))),

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join, resolve, sep } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { getMimeType } from 'hono/utils/mime'
+import { tellPage } from '#backend/tellPage.ts'
 import { waitingPage } from './waitingPage.ts'
 
 /** How long the window may stay empty. */
@@ -34,13 +35,8 @@ export async function answerPageRequest(
   const told = await Promise.race([settings, pause(PATIENCE_MS, undefined, { ref: false })])
   const headers = { 'content-type': 'text/html; charset=utf-8' }
   if (!told) return new Response(waitingPage, { status: 503, headers })
-  return new Response(withSettings(await readFile(entry, 'utf8'), told), { headers })
+  return new Response(tellPage(await readFile(entry, 'utf8'), told), { headers })
 }
 
 /** The file's content; nothing for a folder or a missing file. */
 const read = (file: string) => readFile(file).catch(() => undefined)
-
-function withSettings(document: string, settings: object): string {
-  const json = JSON.stringify(settings).replaceAll('<', '\\u003c')
-  return document.replace('<head>', () => `<head><script>__SHAREWICK__=${json}</script>`)
-}

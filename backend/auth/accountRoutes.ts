@@ -1,23 +1,17 @@
-import { randomUUID } from 'node:crypto'
 import { type Context, Hono } from 'hono'
 import { z } from 'zod'
 import type { BackendContext } from '../context.ts'
-import type { Db } from '../engine/engine.ts'
-import { deliverMail } from '../mail/deliverMail.ts'
 import {
   accountByEmail,
   accountById,
   changeAccount,
-  createAccount,
   requireFreeAddress,
   userOf,
 } from './accounts.ts'
-import { countAttempt, countMail, forgiveAttempt } from './attempts.ts'
+import { countAttempt, countMail, forgetAttempts, forgiveAttempt } from './attempts.ts'
 import { AuthError } from './authError.ts'
-import { accountLetter } from './letters.ts'
 import { dropLinks, redeemLink } from './mailLinks.ts'
-import { hashNewPassword, hashPassword, passwordMatches, requireGoodPassword } from './passwords.ts'
-import { pageUrl } from './redirects.ts'
+import { hashNewPassword, passwordMatches } from './passwords.ts'
 import {
   callerOrRefuse,
   emailField,
@@ -27,89 +21,16 @@ import {
   readJson,
   senderOf,
 } from './requests.ts'
-import {
-  challengeFields,
-  challengeFor,
-  challengeOf,
-  confirmsAddresses,
-  sendLink,
-} from './sendLink.ts'
+import { challengeFields, challengeFor, challengeOf, sendLink } from './sendLink.ts'
 import { endSessions, refreshSession, startSession } from './sessions.ts'
+import { signUp } from './signUp.ts'
 
 /** Signing up, in and out, and one's own account. */
 export function accountRoutes(context: BackendContext): Hono {
   const { engine } = context
   const app = new Hono()
 
-  app.post('/signup', async (c) => {
-    const body = await readJson(
-      c,
-      z.object({
-        email: emailField,
-        password: passwordField,
-        data: metaField.nullish(),
-        ...challengeFields,
-      }),
-    )
-    requireGoodPassword(body.password)
-    const confirm = confirmsAddresses(context)
-    await engine.asOwner(async (db) => {
-      await countAttempt(db, `sign-up|${senderOf(c, context)}`, { free: 100, longest: 60 })
-      await requireOpenRegistration(db)
-      if (confirm) await countMail(db, body.email)
-    })
-    const changes = {
-      passwordHash: await hashPassword(body.password),
-      userMeta: body.data ?? undefined,
-      confirmed: !confirm,
-    }
-    const outcome = await engine.asOwner(async (db) => {
-      const known = await accountByEmail(db, body.email)
-      if (known?.email_confirmed_at) return { known }
-      const account = known
-        ? ((await changeAccount(db, known.id, changes)) ?? known)
-        : await createAccount(db, { email: body.email, ...changes })
-      await appointFirst(db)
-      return confirm
-        ? { account }
-        : { session: await startSession(db, account, 'password', context) }
-    })
-    if (outcome.session) return c.json(outcome.session)
-    if (outcome.account) {
-      await sendLink(
-        {
-          kind: 'signup',
-          account: outcome.account,
-          redirect: c.req.query('redirect_to'),
-          challenge: challengeOf(body),
-        },
-        context,
-      )
-      return c.json(userOf(outcome.account))
-    }
-    if (!confirm) {
-      throw new AuthError(
-        422,
-        'user_already_exists',
-        'This e-mail address already has an account. Sign in instead.',
-      )
-    }
-    // Only the owner of the address learns that it has an account.
-    await deliverMail(accountLetter('known', body.email, `${pageUrl(context)}/auth`), context)
-    const now = new Date()
-    return c.json({
-      ...userOf({
-        ...outcome.known,
-        id: randomUUID(),
-        email_confirmed_at: null,
-        last_sign_in_at: null,
-        raw_user_meta_data: body.data ?? {},
-        created_at: now,
-        updated_at: now,
-      }),
-      identities: [],
-    })
-  })
+  app.post('/signup', (c) => signUp(c, context))
 
   app.post('/token', async (c) => {
     const grants = new Map([
@@ -147,7 +68,7 @@ export function accountRoutes(context: BackendContext): Hono {
     return c.json(
       await engine.asOwner(async (db) => {
         await forgiveAttempt(db, `sign-in|${sender}`)
-        await db.query('delete from auth.attempts where key = $1', [`sign-in|${sender}|${email}`])
+        await forgetAttempts(db, `sign-in|${sender}|${email}`)
         return startSession(db, account, 'password', context)
       }),
     )
@@ -245,25 +166,4 @@ export function accountRoutes(context: BackendContext): Hono {
   })
 
   return app
-}
-
-/** Whoever sets up a new system looks after it: its first account is its super administrator. */
-async function appointFirst(db: Db): Promise<void> {
-  await db.query(
-    `insert into public.user_roles (user_id, role)
-     select id, 'super_admin' from auth.users where (select count(*) from auth.users) = 1
-     on conflict do nothing`,
-  )
-}
-
-async function requireOpenRegistration(db: Db): Promise<void> {
-  const { rows } = await db.query(
-    `select from public.app_settings where key = 'registration' and value -> 'enabled' = 'false'`,
-  )
-  if (rows.length === 0) return
-  throw new AuthError(
-    403,
-    'signup_disabled',
-    'New accounts are switched off. Ask the administrator of this system for one.',
-  )
 }

@@ -38,9 +38,14 @@ export async function countAttempt(db: Db, key: string, { free, longest }: Limit
   )
 }
 
-/** An attempt that turned out right leaves no trace. */
+/** An attempt that turned out right doesn't count. */
 export async function forgiveAttempt(db: Db, key: string): Promise<void> {
   await db.query('update auth.attempts set count = greatest(count - 1, 0) where key = $1', [key])
+}
+
+/** Forgets all attempts under a key, wrong ones included. */
+export async function forgetAttempts(db: Db, key: string): Promise<void> {
+  await db.query('delete from auth.attempts where key = $1', [key])
 }
 
 /** Counts a message to an address, so that nobody's mailbox can be flooded through us. */

@@ -1,9 +1,7 @@
-import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import type { BackendContext } from '../context.ts'
-import { type Engine, isBadValue } from '../engine/engine.ts'
+import { isBadValue } from '../engine/engine.ts'
 import { accountRoutes } from './accountRoutes.ts'
 import { adminRoutes } from './adminRoutes.ts'
 import { AuthError } from './authError.ts'
@@ -14,7 +12,6 @@ import { confirmsAddresses } from './sendLink.ts'
 /** Accounts and sessions, as the client library expects them under `/auth/v1`. */
 export function authRoutes(context: BackendContext): Hono {
   const app = new Hono()
-  let ready: Promise<void> | undefined
 
   app.use(
     bodyLimit({
@@ -25,8 +22,6 @@ export function authRoutes(context: BackendContext): Hono {
     }),
   )
   app.use(async (c, next) => {
-    ready ??= prepareAuth(context.engine)
-    await ready
     // A link in a mail carries its own token; everything else comes from a page that has a key.
     if (c.req.method === 'POST' || !c.req.path.endsWith('/verify')) {
       if (!c.req.header('apikey') && !c.req.header('authorization')) {
@@ -59,10 +54,4 @@ export function authRoutes(context: BackendContext): Hono {
     return c.json(failure.body, failure.status)
   })
   return app
-}
-
-/** Makes the tables of sessions and links that a hosted project has of its own. */
-async function prepareAuth(engine: Engine): Promise<void> {
-  const schema = await readFile(join(import.meta.dirname, 'schema.sql'), 'utf8')
-  await engine.asOwner((db) => db.exec(schema))
 }

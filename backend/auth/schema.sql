@@ -1,5 +1,4 @@
--- What the embedded host keeps beside auth.users. A hosted project has its own, so this is no
--- migration: it runs at every start, and each statement must bear being run again.
+-- What the embedded host keeps beside auth.users. A hosted project has its own.
 
 create table if not exists auth.sessions (
   id uuid primary key default gen_random_uuid(),

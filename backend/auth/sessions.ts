@@ -1,5 +1,6 @@
-import { createHmac, timingSafeEqual } from 'node:crypto'
+import { createHmac } from 'node:crypto'
 import { sign } from 'hono/jwt'
+import { sameSecret } from '#functions/_shared/sameSecret.ts'
 import type { BackendContext } from '../context.ts'
 import type { Db } from '../engine/engine.ts'
 import { type Account, accountById, userOf } from './accounts.ts'
@@ -121,8 +122,6 @@ function refreshToken({ id, generation }: Pick<SessionRow, 'id' | 'generation'>,
 function readRefreshToken(token: string, secret: string): { id: string; generation: number } {
   const [id = '', count = ''] = token.split('.')
   const generation = Number(count)
-  const expected = Buffer.from(refreshToken({ id, generation }, secret))
-  const actual = Buffer.from(token)
-  if (actual.length !== expected.length || !timingSafeEqual(actual, expected)) throw unknownToken()
+  if (!sameSecret(token, refreshToken({ id, generation }, secret))) throw unknownToken()
   return { id, generation }
 }

@@ -3,8 +3,14 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { MemoryFS, PGlite } from '@electric-sql/pglite'
 import { DurableFs } from './durableFs.ts'
-import type { Caller, QueryResult, StatementMode, TextResult } from './engine.ts'
-import { hostedBase } from './hostedBase.ts'
+import {
+  type Caller,
+  type QueryResult,
+  quoted,
+  type StatementMode,
+  type TextResult,
+} from './engine.ts'
+import { hostedBase } from './hostSchema.ts'
 import { packFiles, SnapshotFs, unpackFiles } from './snapshot.ts'
 import { StatementCache } from './statementCache.ts'
 
@@ -127,8 +133,8 @@ export async function openDatabase(
           await pglite.exec('rollback')
         }
       }),
-    listen: (channel) => exec(`listen "${channel.replaceAll('"', '""')}"`),
-    unlisten: (channel) => exec(`unlisten "${channel.replaceAll('"', '""')}"`),
+    listen: (channel) => exec(`listen ${quoted(channel)}`),
+    unlisten: (channel) => exec(`unlisten ${quoted(channel)}`),
     tidy: () => inOrder(() => tidy(pglite)),
     dump: () => inOrder(() => packFiles(pglite)),
     close: () => inOrder(() => pglite.close()),

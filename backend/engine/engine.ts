@@ -8,6 +8,9 @@ export interface Caller {
 export const isBadValue = (error: unknown): boolean =>
   String((error as { code?: unknown }).code).startsWith('22')
 
+/** A name as SQL takes it, whatever it holds. */
+export const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`
+
 export interface QueryResult<Row> {
   rows: Row[]
   affectedRows: number

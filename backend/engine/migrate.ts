@@ -1,11 +1,17 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Engine } from './engine.ts'
+import { hostSchema } from './hostSchema.ts'
 
-/** Applies what is new in the folder, in the order of the file names, each file whole or not at all. */
+/**
+ * Renews the host's own schema, then applies what is new in the folder, in the order of the file
+ * names, each file whole or not at all.
+ */
 export async function migrate(engine: Engine, folder: string): Promise<string[]> {
+  const own = await hostSchema()
   await engine.asOwner((db) =>
     db.exec(`
+      ${own}
       create schema if not exists supabase_migrations;
       create table if not exists supabase_migrations.schema_migrations (version text primary key, name text);
     `),

@@ -7,7 +7,8 @@ import { openEngine } from './openEngine.ts'
 
 const root = join(import.meta.dirname, '../..')
 const cache = join(root, '.cache')
-const sources = [
+/** What the migrated database is made from, and known by. */
+export const snapshotSources = [
   'supabase/migrations/*.sql',
   'backend/**/*.sql',
   'backend/engine/snapshot.ts',
@@ -17,7 +18,7 @@ const sources = [
 /** Where the migrated database is kept, under a name that changes with the scripts that make it. */
 async function snapshotFile(): Promise<string> {
   const fingerprint = createHash('sha256')
-  for (const file of globSync(sources, { cwd: root }).sort()) {
+  for (const file of globSync(snapshotSources, { cwd: root }).sort()) {
     fingerprint.update(await readFile(join(root, file)))
   }
   return join(cache, `migrated-${fingerprint.digest('hex').slice(0, 16)}.db`)

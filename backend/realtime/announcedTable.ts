@@ -1,4 +1,5 @@
-import type { Caller, Engine } from '../engine/engine.ts'
+import { type Caller, type Engine, quoted } from '../engine/engine.ts'
+import type { TypedColumn } from '../rest/conditions.ts'
 import { BadFilter, type RowFilter } from './rowFilter.ts'
 
 /** A table whose changes are announced, and what it takes to ask for its rows. */
@@ -7,7 +8,11 @@ export interface AnnouncedTable {
   /** Quoted, with its schema. */
   name: string
   key: string[]
-  columns: { name: string; readers: Caller['role'][] }[]
+  columns: Map<string, AnnouncedColumn>
+}
+
+interface AnnouncedColumn extends TypedColumn {
+  readers: Caller['role'][]
 }
 
 export async function findAnnouncedTable(
@@ -16,12 +21,13 @@ export async function findAnnouncedTable(
   name: string,
 ): Promise<AnnouncedTable> {
   const { rows } = await engine.asOwner((db) =>
-    db.query<AnnouncedTable>(
+    db.query<Omit<AnnouncedTable, 'columns'> & { columns: AnnouncedColumn[] }>(
       `select c.oid::int, format('%I.%I', p.schemaname, p.tablename) as name,
          (select json_agg(a.attname) from pg_index i
            join pg_attribute a on a.attrelid = c.oid and a.attnum = any (i.indkey)
            where i.indrelid = c.oid and i.indisprimary) as key,
-         (select json_agg(json_build_object('name', a.attname, 'readers', array(
+         (select json_agg(json_build_object(
+             'name', a.attname, 'type', format_type(a.atttypid, -1), 'readers', array(
              select r from unnest(array['anon', 'authenticated', 'service_role']) r
              where has_column_privilege(r, c.oid, a.attnum, 'select'))) order by a.attnum)
            from pg_attribute a where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped) as columns
@@ -31,8 +37,9 @@ export async function findAnnouncedTable(
       [schema, name],
     ),
   )
-  if (!rows[0]?.key) throw new BadFilter(`Changes of ${schema}.${name} are not announced`)
-  return rows[0]
+  const [table] = rows
+  if (!table?.key) throw new BadFilter(`Changes of ${schema}.${name} are not announced`)
+  return { ...table, columns: new Map(table.columns.map((column) => [column.name, column])) }
 }
 
 /**
@@ -46,14 +53,12 @@ export const presentRows: Question = ({ name, key }, filter, columns) => `
   select (k.ordinality - 1)::int as n, to_jsonb(r) as record
   from jsonb_populate_recordset(null::${name}, $1::jsonb) with ordinality k
   join lateral (
-    select ${columns.map(quote)} from ${name} t
-    where ${key.map((column) => `t.${quote(column)} = k.${quote(column)}`).join(' and ')} and ${filter.sql}
+    select ${columns.map(quoted)} from ${name} ${filter.row}
+    where ${key.map((column) => `${filter.row}.${quoted(column)} = k.${quoted(column)}`).join(' and ')} and ${filter.sql}
   ) r on true`
 
 /** Rows that are gone. A value that did not come along is unknown, and that fits any filter. */
 export const removedRows: Question = ({ name }, filter) => `
-  select (k.ordinality - 1)::int as n
-  from jsonb_populate_recordset(null::${name}, $1::jsonb) with ordinality k
+  select (${filter.row}.ordinality - 1)::int as n
+  from jsonb_populate_recordset(null::${name}, $1::jsonb) with ordinality ${filter.row}
   where (${filter.sql}) is not false`
-
-const quote = (name: string) => `"${name.replaceAll('"', '""')}"`

@@ -1,16 +1,13 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { openTestBackend, type TestBackend, type TestUser } from '../../tests/ground/backend.ts'
+import { openTestBackend, type TestBackend, type TestPeople } from '../../tests/ground/backend.ts'
 
 let backend: TestBackend
-let people: Record<'owner' | 'viewer' | 'stranger', TestUser>
+let people: TestPeople
 let workspaceId: string
 beforeAll(async () => {
   backend = await openTestBackend()
-  const [owner, viewer, stranger] = await Promise.all(['ann', 'ben', 'cat'].map(backend.user))
-  people = { owner: owner!, viewer: viewer!, stranger: stranger! }
-  workspaceId = await backend.workspace(people.owner, [[people.viewer, 'viewer']])
-  await backend.workspace(people.stranger)
+  ;({ people, workspaceId } = await backend.people())
 })
 afterAll(async () => {
   for (const { client } of Object.values(people)) await client.removeAllChannels()
@@ -77,6 +74,29 @@ test('row changes reach those who may read the row, in order', async () => {
   expect(heard.stranger).toEqual([['DELETE', {}, { id }]])
   // And a wrong guess at what it held hears just the same.
   expect(heard.guess).toEqual(heard.stranger)
+})
+
+test('a filter compares values as their column has them', async () => {
+  const titles: unknown[] = []
+  const channel = people.owner.client.channel('unread').on(
+    'postgres_changes',
+    {
+      event: 'INSERT',
+      schema: 'public',
+      table: 'sharewick_notifications',
+      filter: 'is_read=eq.false,triggered_at=gt.2020-01-01,title=not.like.Old%',
+    },
+    (change) => titles.push(change.new.title),
+  )
+  expect(await subscribed(channel)).toBe('SUBSCRIBED')
+  const companyId = await addCompany('Delta')
+  for (const [title, isRead] of Object.entries({ Read: true, 'Old one': false, New: false })) {
+    await sql(
+      "insert into sharewick_notifications (company_id, type, title, is_read) values ($1, 'note', $2, $3)",
+      [companyId, title, isRead],
+    )
+  }
+  await vi.waitFor(() => expect(titles).toEqual(['New']))
 })
 
 test('a change that is rolled back is never told, and one of many rows is told row by row', async () => {

@@ -86,7 +86,7 @@ export function openRowChanges({ engine, log }: BackendContext) {
   async function fitting(batch: Change[], table: WatchedTable, watch: Watch) {
     const { wish, filter } = watch
     const caller = watch.caller()
-    const readable = table.columns
+    const readable = [...table.columns.values()]
       .filter(({ readers }) => readers.includes(caller.role))
       .map(({ name }) => name)
     // A filter on a hidden column would tell what it holds.
@@ -131,8 +131,8 @@ export function openRowChanges({ engine, log }: BackendContext) {
     ): Promise<() => void> {
       if (!wish.table) throw new BadFilter('Name the table whose changes you want to hear of')
       const table = await tableOf(wish.schema, wish.table)
-      const filter = readFilter(wish.filter ?? '', 2)
-      // The database itself says whether the columns exist and the values fit them.
+      const filter = readFilter(wish.filter ?? '', table)
+      // The database itself says whether the values fit their columns.
       await engine
         .asOwner((db) => db.query(removedRows(table, filter, []), ['[]', ...filter.params]))
         .catch((cause) => {

@@ -1,18 +1,19 @@
-create schema realtime;
+create schema if not exists realtime;
 grant usage on schema realtime to anon, authenticated, service_role;
 
 -- The row rules of this table say who may hear (select) and speak (insert) in the private channel
 -- that realtime.topic() names, as in a hosted project. Its two rows are there to be asked about;
 -- no message is ever stored.
-create table realtime.messages (
+create table if not exists realtime.messages (
   topic text not null,
   extension text not null
 );
-insert into realtime.messages values ('', 'broadcast'), ('', 'presence');
+insert into realtime.messages select '', feature from unnest(array['broadcast', 'presence']) feature
+  where not exists (select from realtime.messages);
 alter table realtime.messages enable row level security;
 grant select, insert on realtime.messages to anon, authenticated, service_role;
 
-create function realtime.topic() returns text language sql stable as $$
+create or replace function realtime.topic() returns text language sql stable as $$
   select nullif(current_setting('realtime.topic', true), '')
 $$;
 
@@ -20,7 +21,7 @@ $$;
 -- holds 8,000 bytes at most, so it names the row by its key. A removed row can't be looked up any
 -- more, nor can who was allowed to read it. Its ids go along, for filters such as "of this company";
 -- with any other value, a stranger's filter could find out what the row held.
-create function realtime.report_changes() returns trigger
+create or replace function realtime.report_changes() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
   v_channel text := 'changes_' || tg_relid;
@@ -41,7 +42,7 @@ begin
 end $$;
 
 -- Called by the host when it begins to listen for a table.
-create function realtime.follow(p_table regclass) returns void language plpgsql set search_path = '' as $$
+create or replace function realtime.follow(p_table regclass) returns void language plpgsql set search_path = '' as $$
 declare
   v_key text;
   v record;

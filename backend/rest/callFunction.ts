@@ -1,3 +1,4 @@
+import { quoted } from '../engine/engine.ts'
 import { toResponse } from './answer.ts'
 import type { Call } from './call.ts'
 import { readSource } from './callTable.ts'
@@ -5,7 +6,7 @@ import type { Catalogue, Relation, Routine } from './catalogue.ts'
 import { parseQuery } from './parseQuery.ts'
 import { emptyQuery } from './readRows.ts'
 import { RestError } from './restError.ts'
-import { quoted, Statement } from './statement.ts'
+import { Statement } from './statement.ts'
 
 export async function callFunction(call: Call): Promise<Response> {
   const { catalogue, name, method, range, search, shape } = call

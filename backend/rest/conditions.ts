@@ -1,55 +1,69 @@
-import type { Column, Relation } from './catalogue.ts'
+import type { Column } from './catalogue.ts'
 import { type Comparison, type Condition, type Field, parseList } from './grammar.ts'
 import { badRequest, RestError } from './restError.ts'
 import type { Statement } from './statement.ts'
 
+export type TypedColumn = Pick<Column, 'name' | 'type'>
+
+/** A table as far as conditions need to know it. */
+export interface Columns {
+  name: string
+  columns: Map<string, TypedColumn>
+}
+
 /** What a condition may speak of: the columns of a table, and the records embedded in it. */
 export interface Scope {
   statement: Statement
-  relation: Relation
+  relation: Columns
   alias: string
   /** Tells in SQL whether a row has the embedded record; nothing when there is none of that name. */
   embedded?: (name: string) => string | undefined
 }
 
-const comparisons: Record<string, string> = {
-  eq: '=',
-  neq: '<>',
-  gt: '>',
-  gte: '>=',
-  lt: '<',
-  lte: '<=',
-  like: 'like',
-  ilike: 'ilike',
-  match: '~',
-  imatch: '~*',
-  isdistinct: 'is distinct from',
-  cs: '@>',
-  cd: '<@',
-  ov: '&&',
-  sl: '<<',
-  sr: '>>',
-  nxr: '&<',
-  nxl: '&>',
-  adj: '-|-',
-}
+const comparisons = new Map(
+  Object.entries({
+    eq: '=',
+    neq: '<>',
+    gt: '>',
+    gte: '>=',
+    lt: '<',
+    lte: '<=',
+    like: 'like',
+    ilike: 'ilike',
+    match: '~',
+    imatch: '~*',
+    isdistinct: 'is distinct from',
+    cs: '@>',
+    cd: '<@',
+    ov: '&&',
+    sl: '<<',
+    sr: '>>',
+    nxr: '&<',
+    nxl: '&>',
+    adj: '-|-',
+  }),
+)
 const patterns = ['like', 'ilike', 'match', 'imatch']
 const ofSeveral = ['eq', 'gt', 'gte', 'lt', 'lte', ...patterns]
-const searches: Record<string, string> = {
-  fts: 'to_tsquery',
-  plfts: 'plainto_tsquery',
-  phfts: 'phraseto_tsquery',
-  wfts: 'websearch_to_tsquery',
-}
-const truths: Record<string, string> = {
-  null: 'null',
-  not_null: 'not null',
-  true: 'true',
-  false: 'false',
-  unknown: 'unknown',
-}
+const searches = new Map(
+  Object.entries({
+    fts: 'to_tsquery',
+    plfts: 'plainto_tsquery',
+    phfts: 'phraseto_tsquery',
+    wfts: 'websearch_to_tsquery',
+  }),
+)
+const truths = new Map(
+  Object.entries({
+    null: 'null',
+    not_null: 'not null',
+    true: 'true',
+    false: 'false',
+    unknown: 'unknown',
+  }),
+)
 
-export function columnOf(relation: Relation, name: string): Column {
+export function columnOf(relation: Columns, name: string): TypedColumn {
   const column = relation.columns.get(name)
   if (!column) throw new RestError(400, '42703', `column ${relation.name}.${name} does not exist`)
   return column
@@ -102,20 +116,20 @@ function comparisonSql(scope: Scope, { field, operator, modifier, value }: Compa
     badRequest(`"failed to parse filter (${operator}.${value})"`, reason)
 
   if (operator === 'is') {
-    const truth = truths[value.toLowerCase()]
+    const truth = truths.get(value.toLowerCase())
     if (!truth) throw unknown('expecting null, not_null, true, false or unknown')
     return `${sql} is ${truth}`
   }
   if (operator === 'in') return `${sql} = any (${statement.values(parseList(value), type)})`
 
-  const search = searches[operator]
+  const search = searches.get(operator)
   if (search) {
     const language = modifier ? `${statement.value(modifier, 'regconfig')}, ` : ''
     const document = type === 'tsvector' ? sql : `to_tsvector(${language}${sql})`
     return `${document} @@ ${search}(${language}${statement.value(value)})`
   }
 
-  const symbol = comparisons[operator]
+  const symbol = comparisons.get(operator)
   if (!symbol) throw unknown(`unknown operator "${operator}"`)
   const isPattern = patterns.includes(operator)
   const left = isPattern && type !== 'text' ? `${sql}::text` : sql

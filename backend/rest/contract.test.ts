@@ -285,6 +285,12 @@ it.each<
   ['a column that may not be read', () => films('secret'), 403, '42501'],
   ['a name that ends a statement', () => films('"a\0":id'), 400, 'PGRST100'],
   ['an operator of nobody', () => films().filter('id', 'is-like', 1), 400, 'PGRST100'],
+  [
+    'an operator that every object has',
+    () => films().filter('id', 'constructor', 1),
+    400,
+    'PGRST100',
+  ],
   ['half a group', () => films().or('id.eq.1,and(id.eq.2'), 400, 'PGRST100'],
   [
     'groups without end',

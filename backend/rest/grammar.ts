@@ -1,3 +1,4 @@
+import { Reader } from './reader.ts'
 import { badRequest } from './restError.ts'
 
 /** A column, or a value inside a JSON column: `data->address->>city`. */
@@ -54,72 +55,6 @@ export interface Order {
   field: Field
   descending: boolean
   nulls?: 'first' | 'last'
-}
-
-/** Reads one text from the left. Names are not trusted here: the catalogue decides what exists. */
-class Reader {
-  readonly text: string
-  at = 0
-  #depth = 0
-
-  constructor(text: string) {
-    this.text = text
-  }
-
-  get done() {
-    return this.at >= this.text.length
-  }
-
-  peek(token: string) {
-    return this.text.startsWith(token, this.at)
-  }
-
-  take(token: string): boolean {
-    if (!this.peek(token)) return false
-    this.at += token.length
-    return true
-  }
-
-  expect(token: string) {
-    if (!this.take(token)) this.fail(`expecting "${token}"`)
-  }
-
-  match(pattern: RegExp): string | undefined {
-    const sticky = new RegExp(pattern, `${pattern.flags}y`)
-    sticky.lastIndex = this.at
-    const found = sticky.exec(this.text)?.[0]
-    if (found) this.at += found.length
-    return found
-  }
-
-  /** A name, plain or in double quotes. */
-  name(): string {
-    const name = this.peek('"')
-      ? this.quoted()
-      : this.match(/[\p{L}\p{N}_$ ]+(?:-(?!>)[\p{L}\p{N}_$ ]+)*/u)?.trim()
-    if (!name || name.includes('\0')) this.fail('expecting a name')
-    return name
-  }
-
-  quoted(): string {
-    const found = this.match(/"(?:[^"\\]|\\.)*"/s) ?? this.fail('unexpected end of a quoted value')
-    return found.slice(1, -1).replace(/\\(.)/gs, '$1')
-  }
-
-  /** Reads what stands in brackets, which nobody nests without end in earnest. */
-  inside<T>(read: () => T): T {
-    this.expect('(')
-    this.#depth += 1
-    if (this.#depth > 20) this.fail('nested too deeply')
-    const inner = read()
-    this.#depth -= 1
-    this.expect(')')
-    return inner
-  }
-
-  fail(reason: string): never {
-    throw badRequest(`"failed to parse (${this.text})" (line 1, column ${this.at + 1})`, reason)
-  }
 }
 
 function readPath(reader: Reader): Field['path'] {
@@ -230,14 +165,25 @@ function readGroup(reader: Reader, join: 'and' | 'or', negated: boolean): Group 
   return { kind: 'group', join, negated, conditions }
 }
 
-function readComparison(reader: Reader): Comparison {
+function readComparison(reader: Reader, sign: '.' | '=' = '.'): Comparison {
   const field = readField(reader)
-  reader.expect('.')
+  reader.expect(sign)
   const parsed = readOperation(reader)
   return { kind: 'comparison', field, ...parsed, value: readValue(reader) }
 }
 
-/** Inside a group a value ends at a comma or bracket, unless it is quoted or has brackets of its own. */
+/** The filter of a subscription: `name=eq.Ann,age=not.lt.18`. */
+export function parseFilter(text: string): Comparison[] {
+  const reader = new Reader(text)
+  const comparisons: Comparison[] = []
+  while (!reader.done) {
+    comparisons.push(readComparison(reader, '='))
+    if (!reader.done) reader.expect(',')
+  }
+  return comparisons
+}
+
+/** In a list a value ends at a comma or bracket, unless it is quoted or has brackets of its own. */
 function readValue(reader: Reader): string {
   if (reader.peek('"')) return reader.quoted()
   const start = reader.at

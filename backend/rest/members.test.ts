@@ -114,3 +114,14 @@ it('counts what a class has issued by its holders alone, and no number past the 
     expect((await refused).error?.code).toBe('23514')
   }
 })
+
+it('bounds every number of the equity records, in tables to come as well', async () => {
+  const { rows } = await backend.context.engine.asOwner((db) =>
+    db.query(`
+      select c.relname, a.attname from pg_class c join pg_attribute a on a.attrelid = c.oid
+      where c.relname like 'sharewick\\_%' and c.relkind = 'r' and a.atttypid in ('bigint'::regtype, 'numeric'::regtype)
+        and not exists (select from pg_constraint k where k.conrelid = c.oid and k.conkey = array[a.attnum]
+          and pg_get_constraintdef(k.oid) like '%${Number.MAX_SAFE_INTEGER}%')`),
+  )
+  expect(rows).toEqual([])
+})

@@ -1,9 +1,10 @@
+import { quoted } from '../engine/engine.ts'
 import type { Catalogue, Relation } from './catalogue.ts'
 import { columnOf, conditionSql, fieldSql, type Scope } from './conditions.ts'
 import type { Condition, Embed, Order, SelectItem } from './grammar.ts'
 import { findRelationship, type Relationship } from './relationships.ts'
 import { badRequest, RestError } from './restError.ts'
-import { quoted, type Statement } from './statement.ts'
+import type { Statement } from './statement.ts'
 
 /** What a request asks of the rows of one table, and of the records embedded in them. */
 export interface Query {
@@ -71,13 +72,7 @@ export function selectSql(
   const embeds = select.filter((item) => item.kind === 'embed')
   for (const name of query.embedded.keys()) {
     if (embeds.some((item) => nameOf(item) === name || item.target === name)) continue
-    throw new RestError(
-      400,
-      'PGRST108',
-      `'${name}' is not an embedded resource in this request`,
-      null,
-      `Verify that '${name}' is included in the 'select' query parameter.`,
-    )
+    throw notEmbedded(name)
   }
   const queryOf = (item: Embed) =>
     query.embedded.get(nameOf(item)) ?? query.embedded.get(item.target) ?? emptyQuery()
@@ -95,7 +90,7 @@ export function selectSql(
     const item = embeds.find((candidate) => nameOf(candidate) === name)
     return item && existsSql(item)
   }
-  const scope: Scope = { statement, relation, alias, embedded }
+  const scope = { statement, relation, alias, embedded }
 
   for (const item of select) {
     if (item.kind === 'all') columns.push(statement.column(alias, '*'))
@@ -120,13 +115,7 @@ export function selectSql(
     const record = statement.alias()
     const records = recordsOf(item, item.select, { ...queryOf(item), ...(toOne && { limit: 1 }) })
     if (item.spread) {
-      if (!toOne)
-        throw new RestError(
-          400,
-          'PGRST119',
-          `A spread operation on '${name}' is not possible`,
-          `'${relation.name}' and '${name}' do not form a many-to-one or one-to-one relationship`,
-        )
+      if (!toOne) throw notToOne('PGRST119', 'A spread operation', relation, name)
       joins.push(`left join lateral (${records}) ${record} on true`)
       columns.push(`${record}.*`)
     } else {
@@ -150,6 +139,23 @@ export function selectSql(
     .join(' ')
 }
 
+const notToOne = (code: string, wish: string, relation: Relation, name: string) =>
+  new RestError(
+    400,
+    code,
+    `${wish} on '${name}' is not possible`,
+    `'${relation.name}' and '${name}' do not form a many-to-one or one-to-one relationship`,
+  )
+
+const notEmbedded = (name: string) =>
+  new RestError(
+    400,
+    'PGRST108',
+    `'${name}' is not an embedded resource in this request`,
+    null,
+    `Verify that '${name}' is included in the 'select' query parameter.`,
+  )
+
 function linkSql(
   statement: Statement,
   { pairs, through }: Relationship,
@@ -168,7 +174,7 @@ function linkSql(
 
 function orderSql(
   catalogue: Catalogue,
-  scope: Scope,
+  scope: Scope & { relation: Relation },
   embeds: Embed[],
   { relation: by, field, descending, nulls }: Order,
 ): string {
@@ -176,22 +182,9 @@ function orderSql(
   const ending = `${descending ? ' desc' : ''}${nulls ? ` nulls ${nulls}` : ''}`
   if (!by) return fieldSql(scope, field).sql + ending
   const item = embeds.find((candidate) => nameOf(candidate) === by)
-  if (!item)
-    throw new RestError(
-      400,
-      'PGRST108',
-      `'${by}' is not an embedded resource in this request`,
-      null,
-      `Verify that '${by}' is included in the 'select' query parameter.`,
-    )
+  if (!item) throw notEmbedded(by)
   const relationship = findRelationship(catalogue, relation, item.target, item.hint)
-  if (!relationship.toOne)
-    throw new RestError(
-      400,
-      'PGRST118',
-      `A related order on '${by}' is not possible`,
-      `'${relation.name}' and '${by}' do not form a many-to-one or one-to-one relationship`,
-    )
+  if (!relationship.toOne) throw notToOne('PGRST118', 'A related order', relation, by)
   columnOf(relationship.target, field.column)
   const target = tableSource(statement, relationship.target)
   const { sql } = fieldSql({ statement, ...target }, field)

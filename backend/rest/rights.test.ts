@@ -1,6 +1,11 @@
 /** Walks every table and function of the database, so that a new one is guarded from its first day. */
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { openTestBackend, type TestBackend, type TestUser } from '../../tests/ground/backend.ts'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestPeople,
+  type TestUser,
+} from '../../tests/ground/backend.ts'
 import type { Caller, Db } from '../engine/engine.ts'
 
 /** Tables that visitors may read, each with rules of its own for which rows. */
@@ -19,19 +24,16 @@ interface Table {
 
 let backend: TestBackend
 let tables: Table[]
-let people: Record<'owner' | 'viewer' | 'stranger', TestUser>
+let people: TestPeople
 const scopes: Record<string, string> = {}
 
 beforeAll(async () => {
   backend = await openTestBackend()
-  const [owner, viewer, stranger] = await Promise.all(
-    ['owner', 'viewer', 'stranger'].map(backend.user),
-  )
-  people = { owner: owner!, viewer: viewer!, stranger: stranger! }
-  scopes.workspace_id = await backend.workspace(people.owner, [[people.viewer, 'viewer']])
-  scopes.company_id = await backend.company(people.owner, scopes.workspace_id)
+  const found = await backend.people()
+  people = found.people
+  scopes.workspace_id = found.workspaceId
+  scopes.company_id = await backend.company(people.owner, found.workspaceId)
   scopes.user_id = people.owner.id
-  await backend.workspace(people.stranger)
 
   tables = await backend.context.engine.asOwner(async (db) => {
     // One row in every table, whatever its own rules ask of its other columns.

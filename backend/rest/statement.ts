@@ -1,3 +1,5 @@
+import { quoted } from '../engine/engine.ts'
+
 /** A statement in the making. Values become parameters; names are quoted. */
 export class Statement {
   readonly params: string[] = []
@@ -34,5 +36,3 @@ export class Statement {
     return new Set(columns).has('*') ? ['*'] : [...columns]
   }
 }
-
-export const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`

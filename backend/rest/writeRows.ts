@@ -1,10 +1,11 @@
+import { quoted } from '../engine/engine.ts'
 import type { Body } from './call.ts'
 import type { Relation } from './catalogue.ts'
 import { columnOf, conditionSql } from './conditions.ts'
 import type { Condition } from './grammar.ts'
 import type { Preferences } from './preferences.ts'
 import { RestError } from './restError.ts'
-import { quoted, type Statement } from './statement.ts'
+import type { Statement } from './statement.ts'
 
 /** A change, up to what it returns. The changed table goes by the name "target". */
 export type Change = string

@@ -1,15 +1,12 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openTestBackend, type TestBackend, type TestUser } from '../../tests/ground/backend.ts'
+import { openTestBackend, type TestBackend, type TestPeople } from '../../tests/ground/backend.ts'
 
 let backend: TestBackend
-let people: Record<'owner' | 'viewer' | 'stranger', TestUser>
+let people: TestPeople
 let workspaceId: string
 beforeAll(async () => {
   backend = await openTestBackend()
-  const [owner, viewer, stranger] = await Promise.all(['ann', 'ben', 'cat'].map(backend.user))
-  people = { owner: owner!, viewer: viewer!, stranger: stranger! }
-  workspaceId = await backend.workspace(people.owner, [[people.viewer, 'viewer']])
-  await backend.workspace(people.stranger)
+  ;({ people, workspaceId } = await backend.people())
 })
 afterAll(() => backend.close())
 

@@ -35,14 +35,14 @@ const type = 'text/plain'
 const sign = (method: 'GET' | 'PUT' | 'DELETE', on = path, contentType?: string) =>
   presign(store, { method, path: on, expiresIn: 60, contentType })
 const put = async (body: RequestInit['body'], on = path) =>
-  send(await sign('PUT', on, type), {
+  send(sign('PUT', on, type), {
     method: 'PUT',
     headers: { 'content-type': type },
     body,
     duplex: 'half',
   } as RequestInit)
 
-test('a signature is the one that every S3-compatible store works out', async () => {
+test('a signature is the one that every S3-compatible store works out', () => {
   // The worked example in the documentation of the signature's format.
   const example = {
     url: 'https://examplebucket.s3.amazonaws.com',
@@ -51,14 +51,14 @@ test('a signature is the one that every S3-compatible store works out', async ()
     secret: 'wJalrXUtnFEMI/K7MDENG/bPxRfiCYEXAMPLEKEY',
   }
   const wish = { method: 'GET', path: 'test.txt', expiresIn: 86400 } as const
-  expect(await presign(example, wish, new Date('2013-05-24T00:00:00Z'))).toMatch(
+  expect(presign(example, wish, new Date('2013-05-24T00:00:00Z'))).toMatch(
     /&X-Amz-Signature=aeeed9bbccd4d02ee5c0109b86d86835f995330da4c265957d157751f604d404$/,
   )
 })
 
 test('a file is stored whole, read in parts, replaced and removed', async () => {
   expect((await put('0123456789')).status).toBe(200)
-  const url = await sign('GET')
+  const url = sign('GET')
   const whole = await send(url)
   expect(await whole.text()).toBe('0123456789')
   expect(whole.headers.get('content-type')).toBe(type)
@@ -77,7 +77,7 @@ test('a file is stored whole, read in parts, replaced and removed', async () => 
   await put('new')
   expect(await (await send(url, { headers: { 'if-none-match': etag } })).text()).toBe('new')
   expect(await readdir(join(folder, 'files'))).toHaveLength(1)
-  expect((await send(await sign('DELETE'), { method: 'DELETE' })).status).toBe(204)
+  expect((await send(sign('DELETE'), { method: 'DELETE' })).status).toBe(204)
   expect((await send(url)).status).toBe(404)
   expect(await readdir(join(folder, 'files'))).toEqual([])
 })
@@ -92,23 +92,16 @@ test('an upload that breaks off keeps the file that was there', async () => {
     },
   })
   expect((await put(broken)).ok).toBe(false)
-  expect(await (await send(await sign('GET'))).text()).toBe('old')
+  expect(await (await send(sign('GET'))).text()).toBe('old')
   expect(await readdir(join(folder, 'files'))).toHaveLength(1)
 })
 
 test('an address works for nothing but what it was signed for', async () => {
   await put('secret')
-  const get = await sign('GET')
-  const old = await presign(
-    store,
-    { method: 'GET', path, expiresIn: 60 },
-    new Date(Date.now() - 61e3),
-  )
-  const foreign = await presign(
-    { ...store, secret: 'guessed' },
-    { method: 'GET', path, expiresIn: 60 },
-  )
-  const typed = await sign('PUT', path, type)
+  const get = sign('GET')
+  const old = presign(store, { method: 'GET', path, expiresIn: 60 }, new Date(Date.now() - 61e3))
+  const foreign = presign({ ...store, secret: 'guessed' }, { method: 'GET', path, expiresIn: 60 })
+  const typed = sign('PUT', path, type)
   const tries: [string, RequestInit?][] = [
     [get.split('?')[0]!],
     [get.replace('docs', 'other')],
@@ -122,6 +115,6 @@ test('an address works for nothing but what it was signed for', async () => {
     [typed.replace('X-Amz-SignedHeaders=content-type%3Bhost', 'X-Amz-SignedHeaders=host')],
   ]
   for (const [url, init] of tries) expect([url, (await send(url, init)).status]).toEqual([url, 403])
-  await expect(sign('GET', 'ws/../other/app/key')).rejects.toThrow()
+  expect(() => sign('GET', 'ws/../other/app/key')).toThrow()
   expect(await (await send(get)).text()).toBe('secret')
 })

@@ -33,7 +33,7 @@ export function presignedRoutes(context: BackendContext, store: ObjectStore): Ho
 
   const app = new Hono()
   app.use(async (c, next) => {
-    const fault = await faultOf(c.req.raw, keys)
+    const fault = faultOf(c.req.raw, keys)
     if (!fault) return next()
     const code = fault === 'wrong' ? 'SignatureDoesNotMatch' : 'AccessDenied'
     return refuse(c, code, fault === 'expired' ? 'Request has expired' : 'Access denied')

@@ -1,7 +1,7 @@
 -- Buckets and stored objects as a hosted project has them. The bytes lie beside the database,
 -- under the name in "version".
 
-create table storage.buckets (
+create table if not exists storage.buckets (
   id text primary key,
   name text not null unique,
   public boolean not null default false,
@@ -11,7 +11,7 @@ create table storage.buckets (
   updated_at timestamptz not null default now()
 );
 
-create table storage.objects (
+create table if not exists storage.objects (
   id uuid primary key default gen_random_uuid(),
   bucket_id text not null references storage.buckets (id),
   name text collate "C" not null,

@@ -4,6 +4,12 @@ export function toNumber(value: unknown): number {
   return typeof number === 'number' && Number.isFinite(number) ? number : 0
 }
 
+/** A stored figure as a form holds it: none is an empty text. */
+export const numberText = (value: number | null | undefined): string => value?.toString() ?? ''
+
+/** The figure that was typed into a form, or none where the field was left empty. */
+export const typedNumber = (text: string): number | null => (text.trim() ? toNumber(text) : null)
+
 export function clamp(value: number, least: number, most: number): number {
   return Math.min(Math.max(value, least), most)
 }

@@ -18,6 +18,11 @@ begin
   execute format('create trigger touch before update on %s for each row execute function app.touch()', p_table);
 end $$;
 
+-- A stored list, or an empty one where something else is stored.
+create function app.list(p_value jsonb) returns jsonb language sql immutable set search_path = '' as $$
+  select case jsonb_typeof(p_value) when 'array' then p_value else '[]' end
+$$;
+
 -- Hosted projects let everyone call a new function; this names exactly who may.
 create function app.offer(p_function regprocedure, variadic p_roles text[]) returns void
 language plpgsql set search_path = '' as $$
@@ -112,7 +117,8 @@ create table public.workspace_members (
   id uuid primary key default gen_random_uuid(),
   workspace_id uuid not null references public.workspaces (id) on delete cascade,
   user_id uuid not null references auth.users (id) on delete cascade,
-  role text not null default 'viewer' check (role in ('owner', 'admin', 'editor', 'viewer')),
+  -- A guest is here for single companies: nothing else of the workspace is theirs to see.
+  role text not null default 'viewer' check (role in ('owner', 'admin', 'editor', 'viewer', 'guest')),
   created_at timestamptz not null default now(),
   unique (workspace_id, user_id)
 );
@@ -122,7 +128,7 @@ create table public.workspace_invitations (
   id uuid primary key default gen_random_uuid(),
   workspace_id uuid not null references public.workspaces (id) on delete cascade,
   email text not null check (email = lower(trim(email)) and email like '%_@_%'),
-  role text not null default 'viewer' check (role in ('admin', 'editor', 'viewer')),
+  role text not null default 'viewer' check (role in ('admin', 'editor', 'viewer', 'guest')),
   token text not null unique default replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', ''),
   invited_by uuid default auth.uid() references auth.users (id) on delete set null,
   created_at timestamptz not null default now(),
@@ -133,7 +139,7 @@ create unique index one_open_invitation on public.workspace_invitations (workspa
   where accepted_at is null;
 
 create function app.role_rank(p_role text) returns int language sql immutable set search_path = '' as $$
-  select case p_role when 'owner' then 4 when 'admin' then 3 when 'editor' then 2 else 1 end
+  select case p_role when 'owner' then 4 when 'admin' then 3 when 'editor' then 2 when 'guest' then 0 else 1 end
 $$;
 
 -- The caller's workspaces from a role upwards. Row rules compare with this set, which the
@@ -231,6 +237,15 @@ create policy change on public.profiles for update to authenticated using (user_
 
 select app.protect_personal('public.user_preferences');
 
+-- One key of the caller's preferences, so that two apps never overwrite each other.
+create function public.merge_user_preferences(p_patch jsonb) returns jsonb
+language sql security definer set search_path = '' as $$
+  insert into public.user_preferences as mine (user_id, preferences) values (auth.uid(), p_patch)
+  on conflict (user_id) do update set preferences = mine.preferences || excluded.preferences
+  returning preferences
+$$;
+select app.offer('public.merge_user_preferences(jsonb)', 'authenticated');
+
 select app.lock_table('public.user_roles');
 create policy read on public.user_roles for select to authenticated
   using (user_id = (select auth.uid()) or (select public.is_super_admin()));
@@ -240,7 +255,7 @@ create policy manage on public.user_roles to authenticated
 select app.lock_table('public.workspaces');
 -- Whoever adds one gets the row back in the same moment, before the membership counts.
 create policy read on public.workspaces for select to authenticated
-  using (id = any ((select app.my_workspaces())::uuid[])
+  using (id = any ((select app.my_workspaces('guest'))::uuid[])
     or (created_by = (select auth.uid()) and created_at = now()));
 create policy add on public.workspaces for insert to authenticated with check (created_by = (select auth.uid()));
 create policy change on public.workspaces for update to authenticated
@@ -251,6 +266,7 @@ revoke update on public.workspaces from authenticated;
 grant update (name) on public.workspaces to authenticated;
 
 select app.protect_workspace('public.workspace_members', 'viewer', 'admin');
+create policy read_own on public.workspace_members for select to authenticated using (user_id = (select auth.uid()));
 create policy leave on public.workspace_members for delete to authenticated using (user_id = (select auth.uid()));
 select app.protect_workspace('public.workspace_invitations', 'admin', 'admin');
 
@@ -273,19 +289,33 @@ insert into public.app_settings (key, value) values ('registration', '{"enabled"
 
 -- ---------------------------------------------------------------- invitations
 
--- What waits for the caller: matched by the address of the account.
-create function public.my_workspace_invitations() returns table (
-  id uuid, token text, workspace_name text, inviter_name text, role text,
-  created_at timestamptz, expires_at timestamptz
-) language sql stable security definer set search_path = '' as $$
-  select i.id, i.token, w.name, coalesce(p.display_name, p.email, 'Someone'), i.role, i.created_at, i.expires_at
-  from public.workspace_invitations i
-  join public.workspaces w on w.id = i.workspace_id
-  left join public.profiles p on p.user_id = i.invited_by
-  where i.accepted_at is null and i.email = (select lower(u.email) from auth.users u where u.id = auth.uid())
-  order by i.created_at desc
-$$;
-select app.offer('public.my_workspace_invitations()', 'authenticated');
+-- Invites an address to a workspace, or renews its open invitation, and gives what the mail says.
+create function public.invite_to_workspace(p_workspace_id uuid, p_email text, p_role text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_email text := lower(trim(p_email));
+  v_token text;
+begin
+  if not p_workspace_id = any (app.my_workspaces('admin')) then
+    raise exception 'Only admins of this workspace can invite people.' using errcode = '42501';
+  end if;
+  if exists (
+    select from public.workspace_members m join auth.users u on u.id = m.user_id
+    where m.workspace_id = p_workspace_id and lower(u.email) = v_email
+  ) then
+    raise exception '% is already a member of this workspace.', v_email using errcode = '23505';
+  end if;
+  insert into public.workspace_invitations (workspace_id, email, role) values (p_workspace_id, v_email, p_role)
+  on conflict (workspace_id, email) where accepted_at is null do update
+    set role = excluded.role, invited_by = excluded.invited_by, expires_at = excluded.expires_at
+  returning token into v_token;
+  return jsonb_build_object(
+    'token', v_token,
+    'workspace', (select name from public.workspaces where id = p_workspace_id),
+    'inviter', (select coalesce(display_name, email) from public.profiles where user_id = auth.uid())
+  );
+end $$;
+select app.offer('public.invite_to_workspace(uuid, text, text)', 'authenticated');
 
 create function public.accept_workspace_invitation(p_token text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
@@ -314,12 +344,3 @@ begin
   );
 end $$;
 select app.offer('public.accept_workspace_invitation(text)', 'authenticated');
-
--- One key of the caller's preferences, so that two apps never overwrite each other.
-create function public.merge_user_preferences(p_patch jsonb) returns jsonb
-language sql security definer set search_path = '' as $$
-  insert into public.user_preferences as mine (user_id, preferences) values (auth.uid(), p_patch)
-  on conflict (user_id) do update set preferences = mine.preferences || excluded.preferences
-  returning preferences
-$$;
-select app.offer('public.merge_user_preferences(jsonb)', 'authenticated');

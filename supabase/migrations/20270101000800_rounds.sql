@@ -1,5 +1,4 @@
--- Rounds whose SAFE conversions wait for approval, the written consents of the board, and a trail
--- of every change.
+-- Rounds whose SAFE conversions wait for approval, and the written consents of the board.
 
 -- ---------------------------------------------------------------- moments of a status
 
@@ -67,16 +66,6 @@ end $$;
 create trigger sign_decision before insert or update of status on public.sharewick_safe_conversion_requests
   for each row execute function app.sign_decision();
 
--- Written by the function "sharewick-change-cap-table" alone, together with the change of the cap table.
-create function public.sharewick_write_closing(p_company_id uuid, p_user_id uuid, p_plan jsonb) returns void
-language plpgsql security definer set search_path = '' as $$
-begin
-  perform public.sharewick_write_plan(p_company_id, p_user_id, p_plan);
-  perform app.write_rows('public.sharewick_round_closings', p_company_id, p_plan -> 'closings');
-  perform app.write_rows('public.sharewick_safe_conversion_requests', p_company_id, p_plan -> 'conversionRequests');
-end $$;
-select app.offer('public.sharewick_write_closing(uuid, uuid, jsonb)', 'service_role');
-
 -- ---------------------------------------------------------------- consents of the board
 
 create table public.sharewick_board_consents (
@@ -105,6 +94,7 @@ create trigger stamp_approval before insert or update of status on public.sharew
 
 select app.protect_company('public.sharewick_round_closings', 'records');
 select app.protect_company('public.sharewick_safe_conversion_requests', 'records');
+-- Written together with the change of the cap table that they belong to.
 revoke insert, update, delete on public.sharewick_round_closings, public.sharewick_safe_conversion_requests
   from authenticated;
 select app.protect_company('public.sharewick_board_consents', 'records');
@@ -116,70 +106,3 @@ create index on public.sharewick_board_consents (company_id, created_at desc, id
 select app.announce(
   'public.sharewick_round_closings', 'public.sharewick_safe_conversion_requests', 'public.sharewick_board_consents'
 );
-
--- ---------------------------------------------------------------- every change leaves a trace
-
--- Many rows added at once, as by an import, are one entry. What a company starts with is no change.
-create function app.log_added() returns trigger
-language plpgsql security definer set search_path = '' as $$
-declare v_words text := replace(tg_argv[0], '_', ' ');
-begin
-  insert into public.sharewick_audit_log (company_id, entity_type, entity_id, action, summary)
-  select company_id, tg_argv[0], case when count(*) = 1 then min(id::text)::uuid end, 'create',
-    case when count(*) = 1 then 'Added ' || v_words || ': ' || min(to_jsonb(added) ->> tg_argv[1])
-      else 'Added ' || count(*) || ' entries: ' || v_words end
-  from added
-  where exists (select from public.sharewick_companies c where c.id = company_id and c.created_at < now())
-  group by company_id;
-  return null;
-end $$;
-
--- The values before and after. Columns that other entries tell of, or that only follow, are left out.
-create function app.log_changed() returns trigger
-language plpgsql security definer set search_path = '' as $$
-declare
-  v_old jsonb := to_jsonb(old);
-  v_new jsonb := case when tg_op = 'UPDATE' then to_jsonb(new) end;
-  v_subject text := replace(tg_argv[0], '_', ' ') || coalesce(': ' || (coalesce(v_new, v_old) ->> tg_argv[1]), '');
-  v_fields text[];
-begin
-  if tg_op = 'UPDATE' then
-    select array_agg(key order by key) into v_fields from jsonb_each(v_new)
-    where value is distinct from v_old -> key
-      and key <> all (tg_argv[2]::text[] || array['created_at', 'updated_at']);
-    if v_fields is null then return null; end if;
-    select jsonb_object_agg(key, v_old -> key), jsonb_object_agg(key, v_new -> key) into v_old, v_new
-    from unnest(v_fields) key;
-  end if;
-  insert into public.sharewick_audit_log
-    (company_id, entity_type, entity_id, action, summary, before_data, after_data, changed_fields)
-  -- A company that is being deleted has no log left to keep.
-  select id, tg_argv[0], old.id, lower(tg_op), case tg_op when 'UPDATE' then 'Changed ' else 'Removed ' end || v_subject,
-    v_old, v_new, coalesce(v_fields, '{}')
-  from public.sharewick_companies where id = old.company_id;
-  return null;
-end $$;
-
-do $$
-declare v record;
-begin
-  for v in select * from (values
-    ('sharewick_share_classes', 'share_class', 'name', '{archived_at,issued_shares}'),
-    ('sharewick_shareholders', 'shareholder', 'name', '{archived_at,share_class_id}'),
-    ('sharewick_funding_rounds', 'round', 'name', '{}'),
-    ('sharewick_safes', 'safe', 'investor_name', '{archived_at}'),
-    ('sharewick_warrants', 'warrant', 'holder_name', '{archived_at}'),
-    ('sharewick_option_grants', 'grant', 'recipient_name', '{}'),
-    ('sharewick_board_seats', 'board_seat', 'director_name', '{}'),
-    ('sharewick_board_consents', 'board_consent', 'title', '{}'),
-    ('sharewick_transactions', 'transaction', 'description', '{}')
-  ) as t (name, type, label, ignored)
-  loop
-    execute format('create trigger log_changed after update or delete on public.%I
-      for each row execute function app.log_changed(%L, %L, %L)', v.name, v.type, v.label, v.ignored);
-    -- The ledger itself tells which transactions were added.
-    continue when v.type = 'transaction';
-    execute format('create trigger log_added after insert on public.%I referencing new table as added
-      for each statement execute function app.log_added(%L, %L)', v.name, v.type, v.label);
-  end loop;
-end $$;

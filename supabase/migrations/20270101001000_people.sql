@@ -47,11 +47,13 @@ create table public.sharewick_crewden_sync_events (
   status text not null default 'pending' check (status in ('pending', 'handled', 'dismissed')),
   resolved_at timestamptz,
   shareholder_id uuid references public.sharewick_shareholders (id) on delete set null,
+  employee_id uuid references public.crewden_employees (id) on delete set null,
   payload jsonb not null default '{}',
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );
 create index on public.sharewick_crewden_sync_events (workspace_id, created_at desc) where status = 'pending';
+create index on public.sharewick_crewden_sync_events (employee_id);
 
 -- Pay and personal data stand in these rows, so viewers don't see them.
 select app.protect_workspace('public.crewden_departments');
@@ -83,9 +85,10 @@ begin
   select coalesce(v_holder.company_id, case when count(*) = 1 then (array_agg(c.id))[1] end) into v_company
   from public.sharewick_companies c where c.workspace_id = new.workspace_id;
 
-  insert into public.sharewick_crewden_sync_events (workspace_id, company_id, event_type, shareholder_id, payload)
+  insert into public.sharewick_crewden_sync_events (
+    workspace_id, company_id, event_type, shareholder_id, employee_id, payload)
   values (
-    new.workspace_id, v_company, case when v_leaves then 'termination_pte' else 'new_hire' end, v_holder.id,
+    new.workspace_id, v_company, case when v_leaves then 'termination_pte' else 'new_hire' end, v_holder.id, new.id,
     jsonb_build_object(
       'employee_name', new.first_name || ' ' || new.last_name,
       'job_title', new.job_title,
@@ -100,3 +103,21 @@ begin
 end $$;
 create trigger tell_equity after insert or update of employment_status on public.crewden_employees
   for each row execute function app.tell_equity_of_people();
+
+-- Most people who join hold no shares yet. Once they are linked, their open events know it.
+create function app.link_people_events() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.sharewick_crewden_sync_events e set
+    shareholder_id = h.id,
+    company_id = coalesce(h.company_id, e.company_id),
+    payload = e.payload || jsonb_build_object('shareholder_name', h.name)
+  from (select new.sharewick_shareholder_id as id) l
+  left join (public.sharewick_shareholders h
+    join public.sharewick_companies c on c.id = h.company_id and c.workspace_id = new.workspace_id) on h.id = l.id
+  where e.employee_id = new.id and e.status = 'pending';
+  return new;
+end $$;
+create trigger link_events after update of sharewick_shareholder_id on public.crewden_employees
+  for each row when (old.sharewick_shareholder_id is distinct from new.sharewick_shareholder_id)
+  execute function app.link_people_events();

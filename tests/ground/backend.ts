@@ -80,6 +80,14 @@ export async function openTestBackend(env: Record<string, string> = {}) {
     return data.id
   }
 
+  /** Those with whom rights are tried: an owner, a viewer of their workspace, and a stranger with another. */
+  async function people() {
+    const [owner, viewer, stranger] = await Promise.all([user('ann'), user('ben'), user('cat')])
+    const workspaceId = await workspace(owner, [[viewer, 'viewer']])
+    await workspace(stranger)
+    return { people: { owner, viewer, stranger }, workspaceId }
+  }
+
   /** An equity company in a workspace. */
   async function company(
     owner: TestUser,
@@ -102,9 +110,11 @@ export async function openTestBackend(env: Record<string, string> = {}) {
     service: client(context.serviceKey),
     user,
     workspace,
+    people,
     company,
     close: () => engine.close(),
   }
 }
 
 export type TestBackend = Awaited<ReturnType<typeof openTestBackend>>
+export type TestPeople = Awaited<ReturnType<TestBackend['people']>>['people']

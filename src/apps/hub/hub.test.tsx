@@ -2,6 +2,7 @@
 import { act, cleanup, render, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { queryClient } from '#core/data/queries.ts'
 import type { DesktopBridge, HubProgressEvent, InstalledApp } from '#desktop/bridge.ts'
 import type { HubCatalogApp } from '#desktop/hub/shared/catalog.ts'
 import { appStatus } from './appStatus.ts'
@@ -60,6 +61,16 @@ beforeEach(() => {
 afterEach(() => {
   cleanup()
   delete window.desktopBridge
+})
+
+it('says so when it cannot find out what is installed, and tries again', async () => {
+  const scan = vi.spyOn(hub, 'installed').mockRejectedValueOnce(new Error('No access'))
+  render(<HubApp />)
+  expect((await screen.findByRole('alert')).textContent).toContain('No access')
+  await userEvent.click(screen.getByRole('button', { name: 'Try again' }))
+  expect(await screen.findByRole('listitem')).toBeDefined()
+  scan.mockRestore()
+  queryClient.clear()
 })
 
 it('installs an app, tells how far it is and what went wrong', async () => {

@@ -20,6 +20,7 @@ const installedQuery = queryOptions({
   queryFn: () => hub().installed({ forceRefresh: true }),
   // People install and remove apps in other ways too.
   refetchOnWindowFocus: 'always',
+  retry: false,
 })
 
 function hub() {
@@ -77,7 +78,11 @@ export function useHub() {
   const refresh = () => Promise.all([catalog.refetch(), installed.refetch()])
   return {
     // Without knowing what is installed, every app would offer to be installed for a moment.
-    catalog: { ...catalog, data: installed.data && catalog.data },
+    catalog: {
+      data: installed.data && catalog.data,
+      error: catalog.error ?? installed.error,
+      refetch: refresh,
+    },
     installed: installed.data ?? {},
     activities,
     refresh,

@@ -26,8 +26,7 @@ export async function callFunction<T>(
   })
   if (error instanceof FunctionsHttpError) throw await failureOf(error.context as Response)
   if (error instanceof FunctionsFetchError) throw unreachable(error)
-  if (error) throw error
-  return data as T
+  return dataOf({ data, error }) as T
 }
 
 async function failureOf(response: Response): Promise<BackendError> {

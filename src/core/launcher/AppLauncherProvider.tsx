@@ -5,7 +5,6 @@ import {
   type ReactNode,
   Suspense,
   useCallback,
-  useContext,
   useEffect,
   useMemo,
   useState,
@@ -14,21 +13,22 @@ import { useNavigate } from 'react-router'
 import { suiteApps, whenIdle } from '#core/apps/suiteApps.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useCommands } from '#core/ui/commands.ts'
+import { useRequired } from '#core/ui/useRequired.ts'
 import { useAppOrder, useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
 import { recordLaunch } from './arrange.ts'
-import { allCollections, type LauncherCollection, type LauncherFolder } from './folders.ts'
-import { buildCatalogue, type Catalogue, type LauncherApp } from './launcherApps.ts'
+import { buildCatalogue } from './launcherApps.ts'
+import { type LauncherLists, launcherLists } from './launcherLists.ts'
 import type { LauncherPreferences } from './launcherPreferences.ts'
 import { createSoundPlayer, tap } from './launcherSounds.ts'
 import { bindOperations, type Operations } from './operations.ts'
-import { type LauncherView, selectLauncherApps } from './selectLauncherApps.ts'
+import type { LauncherView } from './selectLauncherApps.ts'
 import { useLauncherPreferences } from './useLauncherPreferences.ts'
 import { type SyncStatus, useSwitcherPreferencesSync } from './useSwitcherPreferencesSync.ts'
 
 const loadOverlay = () => import('./LauncherOverlay.tsx')
 const LauncherOverlay = lazy(loadOverlay)
 
-export interface AppLauncherState extends Operations, LauncherPreferences {
+export interface AppLauncherState extends Operations, LauncherPreferences, LauncherLists {
   isOpen: boolean
   /** Shows the launcher over the page. */
   openLauncher: () => void
@@ -36,19 +36,8 @@ export interface AppLauncherState extends Operations, LauncherPreferences {
   /** Opens an app and counts it. */
   launch: (appId: string) => void
 
-  catalogue: Catalogue
-  /** How many apps stand behind each tab. */
-  categoryCounts: Record<keyof Catalogue, number>
   view: LauncherView
   changeView: (change: Partial<LauncherView>) => void
-  /** What the view narrows its apps to. */
-  chosenFolder: LauncherFolder | undefined
-  chosenCollection: LauncherCollection | undefined
-  /** The apps that the view shows, in order. */
-  visibleApps: LauncherApp[]
-  favoriteApps: LauncherApp[]
-  /** The apps opened last, the latest first. */
-  recentApps: LauncherApp[]
 
   toggleCloudSync: () => void
   syncStatus: SyncStatus
@@ -58,45 +47,8 @@ export interface AppLauncherState extends Operations, LauncherPreferences {
 
 const AppLauncherContext = createContext<AppLauncherState | undefined>(undefined)
 
-export function useAppLauncher(): AppLauncherState {
-  const state = useContext(AppLauncherContext)
-  if (!state) throw new Error('useAppLauncher must be used within an AppLauncherProvider')
-  return state
-}
-
-/** What is shown of the preferences: the apps in their places. */
-function useAppLists(preferences: LauncherPreferences, view: LauncherView) {
-  const { appOrder } = useAppOrder()
-  const { isSuperAdmin } = useSuperAdmin()
-  const catalogue = useMemo(
-    () => buildCatalogue(suiteApps(), appOrder, isSuperAdmin),
-    [appOrder, isSuperAdmin],
-  )
-  return useMemo(() => {
-    const { all } = catalogue
-    const counts = Object.entries(catalogue).map(([tab, apps]) => [tab, apps.length])
-    const { folders, collections, analytics } = preferences
-    const { appUsage } = analytics
-    const lastUsed = ({ id }: LauncherApp) => appUsage[id]?.lastUsed ?? 0
-    return {
-      catalogue,
-      categoryCounts: Object.fromEntries(counts) as AppLauncherState['categoryCounts'],
-      chosenFolder: folders.find(({ id }) => id === view.folderId),
-      chosenCollection: allCollections(collections).find(({ id }) => id === view.collectionId),
-      visibleApps: selectLauncherApps(
-        catalogue,
-        view,
-        preferences.config.behaviorConfig.sortOrder,
-        preferences,
-      ),
-      favoriteApps: preferences.favorites.flatMap((id) => all.find((app) => app.id === id) ?? []),
-      recentApps: all
-        .filter(lastUsed)
-        .sort((a, b) => lastUsed(b) - lastUsed(a))
-        .slice(0, 8),
-    }
-  }, [catalogue, view, preferences])
-}
+export const useAppLauncher = (): AppLauncherState =>
+  useRequired(AppLauncherContext, 'useAppLauncher must be used within an AppLauncherProvider')
 
 const startView: LauncherView = {
   tab: 'all',
@@ -118,7 +70,16 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
   /** Undefined until the launcher is first asked for: its code loads then. */
   const [open, setOpen] = useState<boolean>()
   const isOpen = open === true
-  const lists = useAppLists(preferences, view)
+  const { appOrder } = useAppOrder()
+  const { isSuperAdmin } = useSuperAdmin()
+  const catalogue = useMemo(
+    () => buildCatalogue(suiteApps(), appOrder, isSuperAdmin),
+    [appOrder, isSuperAdmin],
+  )
+  const lists = useMemo(
+    () => launcherLists(catalogue, view, preferences),
+    [catalogue, view, preferences],
+  )
 
   const changeView = useCallback(
     (next: Partial<LauncherView>) => setView((now) => ({ ...now, ...next })),
@@ -133,7 +94,7 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
   useEffect(() => scheduleSync(preferences), [scheduleSync, preferences])
 
   const { feedbackConfig, behaviorConfig } = preferences.config
-  const hasChoice = lists.catalogue.all.length > 1 && Boolean(user)
+  const hasChoice = catalogue.all.length > 1 && Boolean(user)
   const actions = useMemo(() => {
     const play = createSoundPlayer(feedbackConfig)
     return {

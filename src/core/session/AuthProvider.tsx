@@ -1,16 +1,9 @@
 import type { Session, User } from '@supabase/supabase-js'
-import {
-  createContext,
-  type ReactNode,
-  useContext,
-  useEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { createContext, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { queryClient } from '#core/data/queries.ts'
+import { useRequired } from '#core/ui/useRequired.ts'
 
 export type Profile = Row<'profiles'>
 
@@ -42,11 +35,8 @@ let authCache: Snapshot | undefined
 
 const AuthContext = createContext<AuthState | undefined>(undefined)
 
-export function useAuth(): AuthState {
-  const state = useContext(AuthContext)
-  if (!state) throw new Error('useAuth must be used within an AuthProvider')
-  return state
-}
+export const useAuth = (): AuthState =>
+  useRequired(AuthContext, 'useAuth must be used within an AuthProvider')
 
 async function fetchProfile(userId: string): Promise<Profile | null> {
   try {

@@ -2,12 +2,12 @@ import {
   createContext,
   type ReactNode,
   useCallback,
-  useContext,
   useLayoutEffect,
   useMemo,
   useState,
 } from 'react'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
+import { useRequired } from '#core/ui/useRequired.ts'
 import { readOneOf } from '#lib/read.ts'
 
 const storageKey = 'sharewickapp-theme'
@@ -73,8 +73,5 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   return <ThemeContext value={state}>{children}</ThemeContext>
 }
 
-export function useTheme(): ThemeState {
-  const state = useContext(ThemeContext)
-  if (!state) throw new Error('useTheme must be used within a ThemeProvider')
-  return state
-}
+export const useTheme = (): ThemeState =>
+  useRequired(ThemeContext, 'useTheme must be used within a ThemeProvider')

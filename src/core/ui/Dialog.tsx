@@ -65,7 +65,7 @@ function Frame({
           <BaseDialog.Popup
             ref={popup}
             initialFocus={initialFocus}
-            className={cn(panelClass, '[--notice-inset:1.25rem]', className)}
+            className={cn(panelClass, 'dialog-panel [--notice-inset:1.25rem]', className)}
           >
             <header className="py-4 pr-12 pl-5">
               <BaseDialog.Title className="font-semibold text-lg">{title}</BaseDialog.Title>
@@ -104,7 +104,7 @@ export function Sheet({ size = 'sm', className, ...props }: DialogProps) {
       {...props}
       place="justify-end p-2"
       className={cn(
-        'side-sheet h-full data-ending-style:translate-x-8 data-starting-style:translate-x-8 data-ending-style:scale-100 data-starting-style:scale-100',
+        'h-full data-ending-style:translate-x-8 data-starting-style:translate-x-8 data-ending-style:scale-100 data-starting-style:scale-100',
         'transition-[opacity,translate] duration-200',
         widths[size],
         className,

@@ -9,6 +9,8 @@ import { useBusy } from './useBusy.ts'
 /** What is wrong, by the `name` of the field that holds it. */
 export type FormErrors = Record<string, string | undefined>
 
+export const hasErrors = (errors: FormErrors): boolean => Object.values(errors).some(Boolean)
+
 interface FormProps {
   /**
    * Saves what was typed. Mistakes that it returns appear beside their fields, and the first of

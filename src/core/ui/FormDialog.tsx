@@ -2,7 +2,7 @@ import { type ReactNode, useRef } from 'react'
 import { Button } from './Button.tsx'
 import { cn } from './cn.ts'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from './Dialog.tsx'
-import { Form, type FormErrors } from './Form.tsx'
+import { Form, type FormErrors, hasErrors } from './Form.tsx'
 
 interface FormDialogProps {
   title: string
@@ -18,12 +18,14 @@ interface FormDialogProps {
   // biome-ignore lint/suspicious/noConfusingVoidType: most handlers have no mistakes to return.
   onSubmit: () => Promise<void | FormErrors> | FormErrors
   onClose: () => void
-  /** Fields stand in two columns; `col-span-2` takes both. */
+  /** Fields stand in two columns, except in a small dialog; `col-span-2` takes both. */
   className?: string
   children: ReactNode
 }
 
-const textFields = 'input:not([type=radio], [type=checkbox], [aria-hidden]), textarea'
+/** Where there is something to enter: text, or a choice that is still open. */
+const entries =
+  'input:not([type=radio], [type=checkbox], [aria-hidden]), textarea, [role=combobox][data-placeholder]'
 
 /** A record's form in a dialog. It is rendered while it is open. */
 export function FormDialog({
@@ -41,21 +43,24 @@ export function FormDialog({
   const body = useRef<HTMLDivElement>(null)
   const submit = async () => {
     const mistakes = await onSubmit()
-    if (Object.values(mistakes ?? {}).some(Boolean)) return mistakes
+    if (mistakes && hasErrors(mistakes)) return mistakes
     onClose()
   }
   return (
     <Dialog
       open
-      onOpenChange={(open) => !open && onClose()}
+      onOpenChange={onClose}
       title={title}
       description={description}
       size={size}
-      // Whoever opens a form wants to type, also where a choice stands above the first field.
-      initialFocus={() => body.current?.querySelector<HTMLElement>(textFields) ?? true}
+      // Whoever opens a form wants to type, also where a choice that is made already stands above the first field.
+      initialFocus={() => body.current?.querySelector<HTMLElement>(entries) ?? true}
     >
       <Form onSubmit={submit}>
-        <DialogBody ref={body} className={cn('grid grid-cols-2 items-start gap-4', className)}>
+        <DialogBody
+          ref={body}
+          className={cn('grid items-start gap-4', size !== 'sm' && 'grid-cols-2', className)}
+        >
           {children}
         </DialogBody>
         <DialogFooter>

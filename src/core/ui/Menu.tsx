@@ -54,11 +54,16 @@ interface MenuAtProps {
 
 /** One menu that serves many places, such as every row of a table. */
 export function MenuAt({ open, anchor, onClose, returnFocus, children }: MenuAtProps) {
+  /** A chosen command may have opened a dialog, which has the focus by the time the menu is gone. */
+  const focusAfterwards = () => {
+    const dialog = document.activeElement?.closest('[role=dialog], [role=alertdialog]')
+    return dialog && !dialog.contains(returnFocus.current) ? false : returnFocus.current
+  }
   return (
     <BaseMenu.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <BaseMenu.Portal>
         <BaseMenu.Positioner anchor={anchor} align="end" sideOffset={2} className="z-50">
-          <BaseMenu.Popup data-overlay finalFocus={returnFocus} className={menuClass}>
+          <BaseMenu.Popup data-overlay finalFocus={focusAfterwards} className={menuClass}>
             {children}
           </BaseMenu.Popup>
         </BaseMenu.Positioner>

@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
-import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from 'react'
+import { createContext, type ReactNode, useCallback, useMemo, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { useRequired } from '#core/ui/useRequired.ts'
 import {
   fetchUserWorkspaces,
   pickCurrentWorkspace,
@@ -24,11 +25,8 @@ export interface WorkspaceState {
 
 const WorkspaceContext = createContext<WorkspaceState | undefined>(undefined)
 
-export function useWorkspace(): WorkspaceState {
-  const state = useContext(WorkspaceContext)
-  if (!state) throw new Error('useWorkspace must be used within a WorkspaceProvider')
-  return state
-}
+export const useWorkspace = (): WorkspaceState =>
+  useRequired(WorkspaceContext, 'useWorkspace must be used within a WorkspaceProvider')
 
 const workspacesOf = (userId: string | undefined) =>
   tableQuery({

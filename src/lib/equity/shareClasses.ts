@@ -1,4 +1,4 @@
-import { toNumber } from '#lib/number.ts'
+import { toNumber, typedNumber } from '#lib/number.ts'
 import type { FundingRound, OptionGrant, ShareClass, Shareholder, Warrant } from './records.ts'
 
 /** The terms editor as typed: texts, empty where nothing is entered. */
@@ -18,17 +18,16 @@ export function readShareClassTerms(
   form: ShareClassTermsForm,
   current: Pick<ShareClass, 'authorized_shares'>,
 ) {
-  const entered = (text: string) => (text.trim() ? toNumber(text) : null)
-  const whole = (text: string, empty: number) => Math.max(0, Math.floor(entered(text) ?? empty))
+  const whole = (text: string, empty: number) => Math.max(0, Math.floor(typedNumber(text) ?? empty))
   const capped = form.participation_type === 'capped'
   return {
     anti_dilution: form.anti_dilution,
-    original_issue_price: entered(form.original_issue_price),
-    conversion_price: entered(form.conversion_price),
+    original_issue_price: typedNumber(form.original_issue_price),
+    conversion_price: typedNumber(form.conversion_price),
     authorized_shares: whole(form.authorized_shares, toNumber(current.authorized_shares)),
-    liquidation_preference: entered(form.liquidation_preference) ?? 1,
+    liquidation_preference: typedNumber(form.liquidation_preference) ?? 1,
     participation_type: form.participation_type,
-    participation_cap: capped ? entered(form.participation_cap) : null,
+    participation_cap: capped ? typedNumber(form.participation_cap) : null,
     is_participating: form.participation_type !== 'non_participating',
     seniority: whole(form.seniority, 0),
     votes_per_share: whole(form.votes_per_share, 1),

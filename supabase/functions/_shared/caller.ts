@@ -1,9 +1,8 @@
-import { Buffer } from 'node:buffer'
-import { timingSafeEqual } from 'node:crypto'
 import type { User } from '@supabase/supabase-js'
 import { asHolder, asService, type Client } from './clients.ts'
 import { type FunctionHost, requiredEnv } from './host.ts'
 import { Refusal } from './reply.ts'
+import { sameSecret } from './sameSecret.ts'
 
 export interface Caller {
   user: User
@@ -23,9 +22,7 @@ export async function caller(request: Request, host: FunctionHost): Promise<Call
 
 /** Refuses everyone but the backend itself, which sends the service key. */
 export function requireService(request: Request, host: FunctionHost): void {
-  const sent = Buffer.from(bearer(request) ?? '')
-  const key = Buffer.from(requiredEnv(host, 'SUPABASE_SERVICE_ROLE_KEY'))
-  if (sent.length !== key.length || !timingSafeEqual(sent, key)) {
+  if (!sameSecret(bearer(request) ?? '', requiredEnv(host, 'SUPABASE_SERVICE_ROLE_KEY'))) {
     throw new Refusal(403, 'forbidden', 'Only the backend itself may call this function.')
   }
 }

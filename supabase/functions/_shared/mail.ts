@@ -3,5 +3,4 @@ export interface Mail {
   subject: string
   html: string
   text: string
-  replyTo?: string
 }

@@ -1,7 +1,9 @@
 /**
  * Addresses that carry their own permission, as every S3-compatible store reads them (AWS
- * Signature Version 4 in the query). Runs wherever Web Crypto does.
+ * Signature Version 4 in the query).
  */
+import { createHash, createHmac } from 'node:crypto'
+import { sameSecret } from './sameSecret.ts'
 
 /** A bucket and the key pair that may use it. */
 export interface ObjectStore {
@@ -26,11 +28,11 @@ interface Permission {
 /** The longest time that the signature's format allows. */
 export const longestLife = 7 * 24 * 3600
 
-export async function presign(
+export function presign(
   store: ObjectStore,
   { method, path, expiresIn, contentType }: Permission,
   now = new Date(),
-): Promise<string> {
+): string {
   const date = now.toISOString().replace(/[-:]|\.\d+/g, '')
   const place = `/${path.split('/').map(encode).join('/')}`
   const url = new URL(store.url + place)
@@ -45,18 +47,14 @@ export async function presign(
     ['X-Amz-Expires', String(Math.min(Math.max(Math.round(expiresIn), 1), longestLife))],
     ['X-Amz-SignedHeaders', Object.keys(headers).sort().join(';')],
   ])
-  const signature = await sign(store, method, url.pathname, query, headers)
+  const signature = sign(store, method, url.pathname, query, headers)
   return `${url.origin}${url.pathname}?${textOf(query)}&X-Amz-Signature=${signature}`
 }
 
 export type Fault = 'missing' | 'malformed' | 'expired' | 'wrong'
 
 /** What is wrong with the permission that a request carries, if anything. */
-export async function faultOf(
-  request: Request,
-  store: ObjectStore,
-  now = new Date(),
-): Promise<Fault | undefined> {
+export function faultOf(request: Request, store: ObjectStore, now = new Date()): Fault | undefined {
   const url = new URL(request.url)
   const query = new Map(url.searchParams)
   const sent = query.get('X-Amz-Signature')
@@ -78,22 +76,22 @@ export async function faultOf(
   for (const name of names) {
     headers[name] = name === 'host' ? new URL(store.url).host : (request.headers.get(name) ?? '')
   }
-  const right = await sign(store, request.method, url.pathname, query, headers)
+  const right = sign(store, request.method, url.pathname, query, headers)
   const known = query.get('X-Amz-Credential') === `${store.keyId}/${scopeOf(date, store.region)}`
-  if (!known || !sameText(sent, right)) return 'wrong'
+  if (!known || !sameSecret(sent, right)) return 'wrong'
   return now.getTime() > signedAt + life * 1000 ? 'expired' : undefined
 }
 
 const algorithm = 'AWS4-HMAC-SHA256'
 const scopeOf = (date: string, region: string) => `${date.slice(0, 8)}/${region}/s3/aws4_request`
 
-async function sign(
+function sign(
   { region, secret }: ObjectStore,
   method: string,
   pathname: string,
   query: Map<string, string>,
   headers: Record<string, string>,
-): Promise<string> {
+): string {
   const date = query.get('X-Amz-Date') ?? ''
   const names = Object.keys(headers).sort()
   const request = [
@@ -105,10 +103,13 @@ async function sign(
     names.join(';'),
     'UNSIGNED-PAYLOAD',
   ].join('\n')
-  const digest = hex(await crypto.subtle.digest('SHA-256', bytes(request)))
-  let key: BufferSource = bytes(`AWS4${secret}`)
-  for (const part of [date.slice(0, 8), region, 's3', 'aws4_request']) key = await hmac(key, part)
-  return hex(await hmac(key, [algorithm, date, scopeOf(date, region), digest].join('\n')))
+  const digest = createHash('sha256').update(request).digest('hex')
+  const hmac = (key: string | Buffer, text: string) => createHmac('sha256', key).update(text)
+  const key = [date.slice(0, 8), region, 's3', 'aws4_request'].reduce<string | Buffer>(
+    (outer, part) => hmac(outer, part).digest(),
+    `AWS4${secret}`,
+  )
+  return hmac(key, [algorithm, date, scopeOf(date, region), digest].join('\n')).digest('hex')
 }
 
 /** Every character but letters, digits and -._~ as its bytes, which is stricter than a browser is. */
@@ -123,26 +124,3 @@ const textOf = (query: Map<string, string>): string =>
     .map(([name, value]) => `${encode(name)}=${encode(value)}`)
     .sort()
     .join('&')
-
-const bytes = (text: string) => new TextEncoder().encode(text)
-
-const hex = (buffer: ArrayBuffer): string =>
-  Array.from(new Uint8Array(buffer), (byte) => byte.toString(16).padStart(2, '0')).join('')
-
-async function hmac(key: BufferSource, text: string): Promise<ArrayBuffer> {
-  const ready = await crypto.subtle.importKey(
-    'raw',
-    key,
-    { name: 'HMAC', hash: 'SHA-256' },
-    false,
-    ['sign'],
-  )
-  return crypto.subtle.sign('HMAC', ready, bytes(text))
-}
-
-/** Takes equally long wherever two signatures differ, so that none can be found out by trying. */
-function sameText(a: string, b: string): boolean {
-  let difference = a.length ^ b.length
-  for (let i = 0; i < b.length; i++) difference |= a.charCodeAt(i) ^ b.charCodeAt(i)
-  return difference === 0
-}

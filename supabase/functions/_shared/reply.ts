@@ -4,13 +4,11 @@ import type { FunctionHandler, FunctionHost } from './host.ts'
 export class Refusal extends Error {
   readonly status: number
   readonly code: string
-  readonly extra: Record<string, unknown>
 
-  constructor(status: number, code: string, detail: string, extra: Record<string, unknown> = {}) {
+  constructor(status: number, code: string, detail: string) {
     super(detail)
     this.status = status
     this.code = code
-    this.extra = extra
   }
 }
 
@@ -24,8 +22,8 @@ export async function answer(
     return await handler(request, host)
   } catch (error) {
     if (error instanceof Refusal) {
-      const { code, message, extra, status } = error
-      return Response.json({ error: code, detail: message, ...extra }, { status })
+      const { code, message, status } = error
+      return Response.json({ error: code, detail: message }, { status })
     }
     console.error('A function failed:', error)
     return Response.json(

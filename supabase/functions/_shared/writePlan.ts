@@ -10,13 +10,8 @@ export async function writePlan(
   { user }: Caller,
   companyId: string,
   plan: object,
-  /** The database function that knows every part of the plan. */
-  writer:
-    | 'sharewick_write_plan'
-    | 'sharewick_write_closing'
-    | 'sharewick_write_exercise' = 'sharewick_write_plan',
 ): Promise<void> {
-  const { error } = await asService(host).rpc(writer, {
+  const { error } = await asService(host).rpc('sharewick_write_plan', {
     p_company_id: companyId,
     p_user_id: user.id,
     p_plan: plan as Json,

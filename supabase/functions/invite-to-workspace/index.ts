@@ -1,9 +1,8 @@
 import { z } from 'zod'
 import { caller } from '../_shared/caller.ts'
-import { type FunctionHandler, requiredEnv } from '../_shared/host.ts'
-import { letter } from '../_shared/letter.ts'
+import type { FunctionHandler } from '../_shared/host.ts'
+import { mailInvitation, refuseInvitation } from '../_shared/mailInvitation.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
 
 const invitation = z.object({
   workspaceId: z.uuid(),
@@ -11,10 +10,7 @@ const invitation = z.object({
   role: z.enum(['admin', 'editor', 'viewer']),
 })
 
-/**
- * Invites an address to a workspace and mails the link. `sent` is false when no mail server is set
- * up: the link is then for the admin to hand over.
- */
+/** Invites an address to a workspace and mails the link. */
 const inviteToWorkspace: FunctionHandler = async (request, host) => {
   const { db } = await caller(request, host)
   const { workspaceId, email, role } = await readBody(request, invitation)
@@ -23,26 +19,19 @@ const inviteToWorkspace: FunctionHandler = async (request, host) => {
     p_email: email,
     p_role: role,
   })
-  if (error?.code === '42501') throw new Refusal(403, 'forbidden', error.message)
-  if (error?.code === '23505') throw new Refusal(409, 'already_member', error.message)
-  if (error) throw error
+  if (error) refuseInvitation(error)
 
   const { token, workspace, inviter } = data as Record<'token' | 'workspace' | 'inviter', string>
-  const link = `${requiredEnv(host, 'PAGE_URL')}/auth?invitation=${encodeURIComponent(token)}`
-  const sent = await host.sendMail(
-    letter({
+  return Response.json(
+    await mailInvitation(host, {
       to: email,
+      token,
       subject: `${inviter} invited you to ${workspace}`,
       heading: `Join ${workspace}`,
-      paragraphs: [
-        `${inviter} invited you to work together in Sharewick, as ${articled[role]}.`,
-        `Sign in or sign up with this address: ${email}`,
-      ],
-      button: { label: 'Accept invitation', link },
-      note: "The invitation is good for seven days. If you don't know the sender, ignore this message.",
+      line: `${inviter} invited you to work together in Sharewick, as ${articled[role]}.`,
+      button: 'Accept invitation',
     }),
   )
-  return Response.json({ sent, link })
 }
 export default inviteToWorkspace
 

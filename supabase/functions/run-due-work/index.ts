@@ -20,7 +20,7 @@ const runDueWork: FunctionHandler = async (request, host) => {
     if (!work) break
 
     const failure = await attempt(work)
-    const finished = await db.rpc('finish_work', { p_id: work.id, p_error: failure ?? undefined })
+    const finished = await db.rpc('finish_work', { p_id: work.id, p_error: failure })
     if (finished.error) throw finished.error
     const status = String(finished.data)
     counts[status] = (counts[status] ?? 0) + 1
@@ -28,18 +28,14 @@ const runDueWork: FunctionHandler = async (request, host) => {
   }
   return Response.json(counts)
 
-  async function attempt({
-    kind,
-    payload,
-  }: {
-    kind: string
-    payload: unknown
-  }): Promise<string | null> {
+  /** Gives the reason when the work could not be done. */
+  async function attempt(work: { kind: string; payload: unknown }): Promise<string | undefined> {
+    const { kind, payload } = work
     const handler = dueHandlers[kind]
     if (!handler) return `Nothing here does "${kind}".`
     try {
       await handler(payload, host)
-      return null
+      return undefined
     } catch (error) {
       return error instanceof Error ? error.message : String(error)
     }

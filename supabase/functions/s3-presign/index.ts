@@ -35,7 +35,7 @@ const handler: FunctionHandler = async (request, host) => {
     case 'upload': {
       const path = pathOf(body, body.key)
       await requireWorkspaceRole(person, body.workspaceId, 'editor')
-      const uploadUrl = await presign(store, {
+      const uploadUrl = presign(store, {
         method: 'PUT',
         path,
         expiresIn: uploadLife,
@@ -46,14 +46,14 @@ const handler: FunctionHandler = async (request, host) => {
     case 'get': {
       const path = pathOf(body, body.key)
       await requireWorkspaceRole(person, body.workspaceId)
-      const signedUrl = await presign(store, { method: 'GET', path, expiresIn: body.expiresIn })
+      const signedUrl = presign(store, { method: 'GET', path, expiresIn: body.expiresIn })
       return Response.json({ signedUrl })
     }
     case 'download': {
       const workspaceId = z.guid().safeParse(body.key.split('/')[0])
       if (!workspaceId.success || !isStorageKey(body.key)) throw badKey()
       await requireWorkspaceRole(person, workspaceId.data)
-      const signedUrl = await presign(store, { method: 'GET', path: body.key, expiresIn: 3600 })
+      const signedUrl = presign(store, { method: 'GET', path: body.key, expiresIn: 3600 })
       return Response.json({ signedUrl })
     }
     case 'delete': {
@@ -88,7 +88,7 @@ function pathOf({ workspaceId, app }: { workspaceId: string; app: string }, key:
 const badKey = () => new Refusal(400, 'invalid_key', "A file can't be stored under this name.")
 
 async function remove(store: ObjectStore, path: string, host: FunctionHost): Promise<void> {
-  const url = await presign(store, { method: 'DELETE', path, expiresIn: 60 })
+  const url = presign(store, { method: 'DELETE', path, expiresIn: 60 })
   const response = await host.fetch(url, { method: 'DELETE' })
   // A file that is already gone is what the caller asked for.
   if (!response.ok && response.status !== 404) {

@@ -21,8 +21,8 @@ import {
 import { requireWorkspaceRole } from '../_shared/access.ts'
 import type { Caller } from '../_shared/caller.ts'
 import type { Client } from '../_shared/clients.ts'
+import { companyRows } from '../_shared/companyRows.ts'
 import type { FunctionHost } from '../_shared/host.ts'
-import { readCompanyRows } from '../_shared/readCompanyRows.ts'
 import { Refusal } from '../_shared/reply.ts'
 import { settleSnapshot } from '../_shared/settleSnapshot.ts'
 import { writePlan } from '../_shared/writePlan.ts'
@@ -79,7 +79,7 @@ export type RoundChange = z.infer<typeof roundClose> | z.infer<typeof conversion
 const newId = () => crypto.randomUUID()
 
 async function readRecords(db: Client, companyId: string): Promise<ClosingRecords> {
-  const rows = <Row>(name: string) => readCompanyRows<Row>(db, `sharewick_${name}`, companyId)
+  const rows = companyRows(db, companyId)
   const [shareholders, shareClasses, rounds, safes, grants, warrants, conversionRequests, company] =
     await Promise.all([
       rows<Stored<Shareholder>>('shareholders'),
@@ -135,8 +135,7 @@ export async function changeRound(
   if (!plan) throw new Refusal(422, 'not_possible', problem)
 
   const snapshot = plan.snapshot && (await settleSnapshot(plan.snapshot, person.db, companyId))
-  const written = { ...plan, snapshot }
-  await writePlan(host, person, companyId, written, 'sharewick_write_closing')
+  await writePlan(host, person, companyId, { ...plan, snapshot })
   const transactions = plan.transactions ?? []
   return {
     transactions: transactions.length,

@@ -16,9 +16,9 @@ import { planWarrantExercise } from '#lib/equity/warrants.ts'
 import { requireCompany } from '../_shared/access.ts'
 import { caller } from '../_shared/caller.ts'
 import type { Client } from '../_shared/clients.ts'
+import { companyRows } from '../_shared/companyRows.ts'
 import type { FunctionHandler } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { readCompanyRows } from '../_shared/readCompanyRows.ts'
 import { Refusal } from '../_shared/reply.ts'
 import { writePlan } from '../_shared/writePlan.ts'
 import { changeRound, conversionDecision, type RoundChange, roundClose } from './changeRound.ts'
@@ -67,7 +67,7 @@ const newId = () => crypto.randomUUID()
 
 /** Works a change out from the rows as the caller sees them. */
 async function plan(change: Movement, db: Client, companyId: string): Promise<Planned> {
-  const rows = <Row>(name: string) => readCompanyRows<Row>(db, `sharewick_${name}`, companyId)
+  const rows = companyRows(db, companyId)
   const [shareholders, shareClasses] = await Promise.all([
     rows<Stored<Shareholder>>('shareholders'),
     rows<Stored<ShareClass>>('share_classes'),

@@ -11,9 +11,9 @@ import type {
 import { withTerms } from '#lib/notes/grantTerms.ts'
 import { requireCompany } from '../_shared/access.ts'
 import { caller } from '../_shared/caller.ts'
+import { companyRows } from '../_shared/companyRows.ts'
 import type { FunctionHandler } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { readCompanyRows } from '../_shared/readCompanyRows.ts'
 import { Refusal } from '../_shared/reply.ts'
 import { settleSnapshot } from '../_shared/settleSnapshot.ts'
 import { writePlan } from '../_shared/writePlan.ts'
@@ -38,8 +38,7 @@ const decideExercise: FunctionHandler = async (request, host) => {
   const companyId = asked.company_id
   await requireCompany(person, companyId, 'people', true)
 
-  const rows = <Row>(name: string) =>
-    readCompanyRows<Row>(person.db, `sharewick_${name}`, companyId)
+  const rows = companyRows(person.db, companyId)
   const [shareholders, shareClasses, rounds, grants] = await Promise.all([
     rows<Stored<Shareholder>>('shareholders'),
     rows<Stored<ShareClass>>('share_classes'),
@@ -54,7 +53,7 @@ const decideExercise: FunctionHandler = async (request, host) => {
   )
   if (!plan) throw new Refusal(422, 'not_possible', problem)
   const snapshot = plan.snapshot && (await settleSnapshot(plan.snapshot, person.db, companyId))
-  await writePlan(host, person, companyId, { ...plan, snapshot }, 'sharewick_write_exercise')
+  await writePlan(host, person, companyId, { ...plan, snapshot })
   return Response.json({ ok: true })
 }
 export default decideExercise

@@ -1,9 +1,8 @@
 import { z } from 'zod'
 import { caller } from '../_shared/caller.ts'
-import { type FunctionHandler, requiredEnv } from '../_shared/host.ts'
-import { letter } from '../_shared/letter.ts'
+import type { FunctionHandler } from '../_shared/host.ts'
+import { mailInvitation, refuseInvitation } from '../_shared/mailInvitation.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
 
 const invitation = z.object({
   companyId: z.uuid(),
@@ -13,10 +12,7 @@ const invitation = z.object({
   portalId: z.uuid().nullable(),
 })
 
-/**
- * Lets an investor look into a company and mails the link. `sent` is false when no mail server is
- * set up: the link is then for the admin to hand over.
- */
+/** Lets an investor look into a company and mails the link. */
 const inviteInvestor: FunctionHandler = async (request, host) => {
   const { db } = await caller(request, host)
   const { companyId, email, permission, shareholderId, portalId } = await readBody(
@@ -30,32 +26,23 @@ const inviteInvestor: FunctionHandler = async (request, host) => {
     p_shareholder_id: shareholderId ?? undefined,
     p_portal_id: portalId ?? undefined,
   })
-  if (error?.code === '42501') throw new Refusal(403, 'forbidden', error.message)
-  if (error?.code === '23505') throw new Refusal(409, 'already_member', error.message)
-  if (error) throw error
+  if (error) refuseInvitation(error)
 
   const { token, company, inviter } = data as {
     token: string | null
     company: string
     inviter: string
   }
-  const page = requiredEnv(host, 'PAGE_URL')
-  const link = token ? `${page}/auth?invitation=${encodeURIComponent(token)}` : `${page}/sharewick`
-  const sent = await host.sendMail(
-    letter({
+  return Response.json(
+    await mailInvitation(host, {
       to: email,
+      token,
       subject: `${inviter} invited you to look into ${company}`,
       heading: `Your view of ${company}`,
-      paragraphs: [
-        `${inviter} opened ${company} to you as an investor.`,
-        `Sign in or sign up with this address: ${email}`,
-      ],
-      button: { label: `Open ${company}`, link },
-      note: token
-        ? "The invitation is good for seven days. If you don't know the sender, ignore this message."
-        : undefined,
+      line: `${inviter} opened ${company} to you as an investor.`,
+      button: `Open ${company}`,
+      path: '/sharewick',
     }),
   )
-  return Response.json({ sent, link })
 }
 export default inviteInvestor

@@ -6,6 +6,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { antiDilutionType } from '#lib/equity/antiDilution.ts'
 import { readShareClassTerms, type ShareClassTermsForm } from '#lib/equity/shareClasses.ts'
+import { numberText } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
@@ -23,21 +24,19 @@ interface ShareClassForm extends ShareClassTermsForm {
   class_type: ClassType
 }
 
-const textOf = (value: number | null | undefined) => value?.toString() ?? ''
-
 const formOf = (shareClass?: ShareClass): ShareClassForm => ({
   name: shareClass?.name ?? '',
   class_type: (shareClass?.class_type ?? 'common') as ClassType,
   anti_dilution: antiDilutionType(shareClass?.anti_dilution),
-  original_issue_price: textOf(shareClass?.original_issue_price),
-  conversion_price: textOf(shareClass?.conversion_price),
-  authorized_shares: textOf(shareClass?.authorized_shares),
-  liquidation_preference: textOf(shareClass?.liquidation_preference),
+  original_issue_price: numberText(shareClass?.original_issue_price),
+  conversion_price: numberText(shareClass?.conversion_price),
+  authorized_shares: numberText(shareClass?.authorized_shares),
+  liquidation_preference: numberText(shareClass?.liquidation_preference),
   participation_type: (shareClass?.participation_type ??
     'non_participating') as ShareClassForm['participation_type'],
-  participation_cap: textOf(shareClass?.participation_cap),
-  seniority: textOf(shareClass?.seniority),
-  votes_per_share: textOf(shareClass?.votes_per_share),
+  participation_cap: numberText(shareClass?.participation_cap),
+  seniority: numberText(shareClass?.seniority),
+  votes_per_share: numberText(shareClass?.votes_per_share),
 })
 
 interface ShareClassDialogProps {

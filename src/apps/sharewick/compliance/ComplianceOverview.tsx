@@ -10,6 +10,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import type { ComplianceAlert } from '#lib/grants/complianceAlerts.ts'
 import type { ComplianceCheck } from '#lib/grants/complianceChecklist.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { RecentActivityCard } from '../history/RecentActivityCard.tsx'
 import { useEquityNotifications } from '../records/notifications.ts'
 import { screenAt } from '../views.ts'
 import { ComplianceAlertRow, type StoredAlert } from './ComplianceAlertRow.tsx'
@@ -35,7 +36,7 @@ const marks: Record<ComplianceCheck['status'], { icon: LucideIcon; ink: string; 
 
 /** What needs attention now, and the checks that a company should always pass. */
 export default function ComplianceOverview() {
-  const { companyId, canEdit, format, navigate } = useEquity()
+  const { companyId, canEdit, hasFullAccess, restriction, format, navigate } = useEquity()
   const compliance = useCompliance()
   const { notifications, markRead, markAllRead, dismiss } = useEquityNotifications(companyId)
   const [valuing, setValuing] = useState(false)
@@ -117,6 +118,13 @@ export default function ComplianceOverview() {
           )
         }}
       </QueryView>
+      {/* An investor sees who owns what, but not who changed which record. */}
+      {restriction !== 'investor' && (
+        <RecentActivityCard
+          companyId={companyId}
+          onViewAll={hasFullAccess ? () => navigate('history/audit') : undefined}
+        />
+      )}
       {valuing && <ValuationDialog onClose={() => setValuing(false)} />}
     </>
   )

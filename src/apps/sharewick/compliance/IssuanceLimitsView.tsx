@@ -73,10 +73,10 @@ export default function IssuanceLimitsView() {
       sort: ({ grant }) => grant.recipient_name,
       cell: GrantHolder,
     },
-    day('date', 'Granted', 110, ({ grant }) => grant.grant_date),
-    count('shares', 'Shares', 100, ({ grant }) => grant.shares_granted),
-    price('price', 'Per share', 115, ({ perShareValue }) => perShareValue),
-    money('value', 'Value', 150, ({ totalValue }) => totalValue),
+    day('date', 'Granted', 100, ({ grant }) => grant.grant_date),
+    count('shares', 'Shares', 90, ({ grant }) => grant.shares_granted),
+    price('price', 'Per share', 105, ({ perShareValue }) => perShareValue),
+    money('value', 'Value', 130, ({ totalValue }) => totalValue),
     {
       id: 'window',
       header: '12 months',
@@ -87,8 +87,6 @@ export default function IssuanceLimitsView() {
     },
   ]
 
-  const days = (count: number | undefined) =>
-    count === undefined ? undefined : `${format.formatNumber(count)} days at this pace`
   const threshold = (
     label: string,
     amount: number | undefined,
@@ -97,10 +95,14 @@ export default function IssuanceLimitsView() {
   ) =>
     amount !== undefined && (
       <Figure
-        label={`${label}, ${shortenMoney(amount)}`}
+        label={label}
         value={left === undefined ? '—' : left === 0 ? 'Reached' : `${shortenMoney(left)} left`}
         exact={left === undefined ? undefined : format.formatCurrency(left)}
-        detail={left ? days(daysLeft) : undefined}
+        detail={
+          left && daysLeft !== undefined
+            ? `${format.formatNumber(daysLeft)} days to ${shortenMoney(amount)}`
+            : `of ${shortenMoney(amount)}`
+        }
       />
     )
   const limit = profile.planningMarker ?? profile.reviewPoint

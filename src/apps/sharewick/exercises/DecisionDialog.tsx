@@ -48,7 +48,6 @@ export function DecisionDialog({ action, request, grant, onClose }: DecisionDial
         await decideRequest({ action, request_id: request.id, reason })
       }}
       onClose={onClose}
-      className="grid-cols-1"
     >
       <Field label="Note" optional help="Kept with the request.">
         <Textarea value={reason} onChange={(event) => setReason(event.target.value)} />

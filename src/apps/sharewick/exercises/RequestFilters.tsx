@@ -39,20 +39,23 @@ export function RequestFilters({ filters, onChange }: RequestFiltersProps) {
         value={filters.grantFilter}
         onValueChange={(grantFilter) => onChange({ grantFilter })}
       />
-      <DatePicker
-        aria-label="From"
-        placeholder="From"
-        className="w-32"
-        value={filters.dateFrom}
-        onValueChange={(dateFrom) => onChange({ dateFrom })}
-      />
-      <DatePicker
-        aria-label="To"
-        placeholder="To"
-        className="w-32"
-        value={filters.dateTo}
-        onValueChange={(dateTo) => onChange({ dateTo })}
-      />
+      {/* In a small window the two go to the next line together. */}
+      <div className="flex gap-2">
+        <DatePicker
+          aria-label="From"
+          placeholder="From"
+          className="w-32"
+          value={filters.dateFrom}
+          onValueChange={(dateFrom) => onChange({ dateFrom })}
+        />
+        <DatePicker
+          aria-label="To"
+          placeholder="To"
+          className="w-32"
+          value={filters.dateTo}
+          onValueChange={(dateTo) => onChange({ dateTo })}
+        />
+      </div>
     </>
   )
 }

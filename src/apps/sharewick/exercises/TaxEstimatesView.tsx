@@ -61,7 +61,7 @@ export default function TaxEstimatesView() {
       sort: ({ grant }) => grant.recipient_name,
       cell: GrantHolder,
     },
-    count('shares', 'Options', 85, ({ request }) => request.shares),
+    count('shares', 'Options', 100, ({ request }) => request.shares),
     money('gain', 'Gain', 135, ({ estimate }) => estimate.bargainElement),
     money('federal', 'Federal tax', 135, ({ estimate }) => estimate.federalTax, { hidden: true }),
     money('state', 'State tax', 135, ({ estimate }) => estimate.stateTax, { hidden: true }),

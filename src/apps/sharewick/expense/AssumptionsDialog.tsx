@@ -4,7 +4,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import type { FairValueAssumptions } from '#lib/grants/fairValue.ts'
-import { roundTo, toNumber } from '#lib/number.ts'
+import { numberText, roundTo, toNumber } from '#lib/number.ts'
 import { attributions, toPercent } from './assumptions.ts'
 
 interface AssumptionsDialogProps {
@@ -44,7 +44,7 @@ export function AssumptionsDialog({ assumptions, onSave, onClose }: AssumptionsD
   const [typed, setTyped] = useState<Record<string, string>>(() =>
     Object.fromEntries(rates.map(({ key }) => [key, String(toPercent(assumptions[key]))])),
   )
-  const [term, setTerm] = useState(assumptions.expectedTermYearsOverride?.toString() ?? '')
+  const [term, setTerm] = useState(numberText(assumptions.expectedTermYearsOverride))
   const [attribution, setAttribution] = useState(assumptions.attribution)
 
   const save = async () => {

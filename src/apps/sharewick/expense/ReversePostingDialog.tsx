@@ -24,7 +24,6 @@ export function ReversePostingDialog({ posting, known, onClose }: ReversePosting
       submitLabel="Queue reversal"
       onSubmit={() => queueSbcPostings(company, [reversalOf(posting, reason.trim())], known)}
       onClose={onClose}
-      className="grid-cols-1"
     >
       <Field label="Reason" name="reason">
         <Input required value={reason} onValueChange={setReason} />

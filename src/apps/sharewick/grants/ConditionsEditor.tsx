@@ -7,7 +7,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { GrantCondition } from '#lib/notes/grantTerms.ts'
-import { clamp, toNumber } from '#lib/number.ts'
+import { clamp, numberText, toNumber } from '#lib/number.ts'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { optionsOf } from '../parts/optionsOf.ts'
 import { conditionCoverage, conditionStatuses, newCondition } from './conditions.ts'
@@ -46,7 +46,7 @@ export function ConditionsEditor({ conditions = [], onChange }: ConditionsEditor
             noFormat
             suffix="%"
             className="w-20"
-            value={condition.sharesPct?.toString() ?? ''}
+            value={numberText(condition.sharesPct)}
             onChange={(text) =>
               change(condition.id, {
                 sharesPct: text ? clamp(toNumber(text), 0, 100) : undefined,

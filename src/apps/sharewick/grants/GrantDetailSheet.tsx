@@ -59,7 +59,12 @@ export function GrantDetailSheet({
       size="lg"
       onOpenChange={onClose}
       title={grant.recipient_name}
-      description={`${type?.label ?? 'Grant'} of ${format.formatDate(grant.grant_date)}`}
+      description={[
+        `${type?.label ?? 'Grant'} of ${format.formatDate(grant.grant_date)}`,
+        grant.recipient_email,
+      ]
+        .filter(Boolean)
+        .join(' · ')}
     >
       <DialogBody className="gap-6 pb-4 [&>*]:shrink-0">
         <PostTerminationExerciseBanner grant={grant} today={today} />
@@ -82,7 +87,6 @@ export function GrantDetailSheet({
             <Fact label="Exercisable now">
               {isOption && count(exercisableShares(grant, today))}
             </Fact>
-            <Fact label="E-mail">{grant.recipient_email}</Fact>
           </Facts>
           <div className="flex w-52 shrink-0 flex-col gap-3">
             <NextVestCard

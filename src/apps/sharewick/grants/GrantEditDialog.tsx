@@ -1,3 +1,4 @@
+import { hasErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { useFields } from '../parts/useFields.ts'
 import { grantRecords, type OptionGrant } from '../records/grants.ts'
@@ -9,7 +10,7 @@ export function GrantEditDialog({ grant, onClose }: { grant: OptionGrant; onClos
 
   const save = async () => {
     const problems = draftProblems(draft, grant)
-    if (Object.keys(problems).length > 0) return problems
+    if (hasErrors(problems)) return problems
     await grantRecords.update({ id: grant.id, ...changedGrantRow(draft, grant) })
   }
 

@@ -37,7 +37,6 @@ export function LeaveDialog({ grant, today, onClose }: LeaveDialogProps) {
       submitLabel="Save"
       onSubmit={save}
       onClose={onClose}
-      className="grid-cols-1"
     >
       <Field label="Last day at the company" name="lastDay">
         <DatePicker required min={grant.grant_date} value={lastDay} onValueChange={setLastDay} />

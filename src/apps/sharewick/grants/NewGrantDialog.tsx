@@ -1,3 +1,4 @@
+import { hasErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { toNumber } from '#lib/number.ts'
@@ -46,7 +47,7 @@ export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogPr
 
   const save = async () => {
     const problems = draftProblems(draft)
-    if (Object.keys(problems).length > 0) return problems
+    if (hasErrors(problems)) return problems
     await grantRecords.add(newGrantRow(draft, companyId, todayIsoDate()))
     onAdded?.()
   }

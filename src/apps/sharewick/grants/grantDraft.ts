@@ -5,7 +5,7 @@ import { editedGrant, type GrantForm, grantFormProblems } from '#lib/grants/edit
 import { stockAwardTypes } from '#lib/grants/grant.ts'
 import { priceProblem } from '#lib/grants/newGrants.ts'
 import { type GrantNotes, readGrantNotes, writeGrantNotes } from '#lib/notes/grantNotes.ts'
-import { toNumber } from '#lib/number.ts'
+import { numberText, toNumber } from '#lib/number.ts'
 import type { ExtractionResult } from '../extraction/extractionResult.ts'
 import type { OptionGrant } from '../records/grants.ts'
 import { grantStatuses, vestingSchedules } from './grantWords.ts'
@@ -15,8 +15,6 @@ export interface GrantDraft extends GrantForm {
   terminationDate: Day | null
   notes: GrantNotes
 }
-
-const textOf = (value: number | null | undefined) => value?.toString() ?? ''
 
 export const newDraft = (grantType = 'iso'): GrantDraft => ({
   recipientName: '',
@@ -44,20 +42,20 @@ export const draftOf = (grant: OptionGrant): GrantDraft => ({
   recipientName: grant.recipient_name,
   recipientEmail: grant.recipient_email ?? '',
   grantDate: grant.grant_date,
-  sharesGranted: textOf(grant.shares_granted),
-  strikePrice: textOf(grant.strike_price),
-  currentFmv: textOf(grant.current_fmv),
-  grantDateFmv: textOf(grant.grant_date_fmv),
+  sharesGranted: numberText(grant.shares_granted),
+  strikePrice: numberText(grant.strike_price),
+  currentFmv: numberText(grant.current_fmv),
+  grantDateFmv: numberText(grant.grant_date_fmv),
   status: grant.status === 'canceled' ? 'cancelled' : grant.status,
-  vestingPeriodMonths: textOf(grant.vesting_period_months),
-  cliffMonths: textOf(grant.cliff_months),
+  vestingPeriodMonths: numberText(grant.vesting_period_months),
+  cliffMonths: numberText(grant.cliff_months),
   vestingSchedule: grant.vesting_schedule ?? 'monthly',
-  exerciseWindowDays: textOf(grant.exercise_window_days),
+  exerciseWindowDays: numberText(grant.exercise_window_days),
   grantType: grant.grant_type ?? 'nso',
-  singleTriggerPct: textOf(grant.single_trigger_pct || null),
-  doubleTriggerPct: textOf(grant.double_trigger_pct || null),
+  singleTriggerPct: numberText(grant.single_trigger_pct || null),
+  doubleTriggerPct: numberText(grant.double_trigger_pct || null),
   earlyExerciseAllowed: grant.early_exercise_allowed,
-  pttWindowDaysOverride: textOf(grant.ptt_window_days_override),
+  pttWindowDaysOverride: numberText(grant.ptt_window_days_override),
   terminationDate: grant.termination_date,
   notes: readGrantNotes(grant.notes),
 })

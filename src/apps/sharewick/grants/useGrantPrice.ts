@@ -1,5 +1,6 @@
 import type { Day } from '#lib/day.ts'
 import { valueForNewGrant } from '#lib/grants/fairValue.ts'
+import { numberText } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { useValuations } from '../records/valuations.ts'
@@ -7,6 +8,6 @@ import { useValuations } from '../records/valuations.ts'
 /** What a new grant's form proposes: the latest valuation, as value and as price; today without a day. */
 export function useGrantPrice(day: Day | undefined) {
   const { valuations } = useValuations(useEquity().companyId)
-  const price = valueForNewGrant(valuations, day || todayIsoDate())?.toString() ?? ''
+  const price = numberText(valueForNewGrant(valuations, day || todayIsoDate()))
   return { grantDateFmv: price, strikePrice: price }
 }

@@ -17,7 +17,6 @@ import { useNames } from '../parts/useNames.ts'
 import { useShareholders } from '../records/shareholders.ts'
 import { type EquityTransaction, useEquityTransactions } from '../records/transactions.ts'
 import { useLedgerColumns } from './ledgerColumns.tsx'
-import { RecentActivityCard } from './RecentActivityCard.tsx'
 import { ReverseDialog } from './ReverseDialog.tsx'
 import { TransactionSheet } from './TransactionSheet.tsx'
 import { TransferDialog } from './TransferDialog.tsx'
@@ -26,7 +25,7 @@ const everyType = 'all'
 
 /** Every movement of shares, where sales are recorded and mistakes undone. */
 export default function Ledger() {
-  const { companyId, canEdit, hasFullAccess, restriction, navigate } = useEquity()
+  const { companyId, canEdit } = useEquity()
   const { transactions, query } = useEquityTransactions(companyId)
   const { shareholders } = useShareholders(companyId)
   const { nameOf, partiesOf } = useNames()
@@ -111,6 +110,7 @@ export default function Ledger() {
         columns={columns}
         rows={rows}
         query={query}
+        fill
         rowId={(transaction) => transaction.id}
         onOpen={setOpened}
         rowCommands={commandsOf}
@@ -130,13 +130,6 @@ export default function Ledger() {
           )
         }
       />
-      {/* An investor sees who owns what, but not who changed which record. */}
-      {restriction !== 'investor' && (
-        <RecentActivityCard
-          companyId={companyId}
-          onViewAll={hasFullAccess ? () => navigate('history/audit') : undefined}
-        />
-      )}
       {transferring && <TransferDialog onClose={() => setTransferring(false)} />}
       {opened && (
         <TransactionSheet

@@ -45,7 +45,6 @@ export function ReverseDialog({ transaction, left, onClose }: ReverseDialogProps
       submitLabel="Undo"
       onSubmit={reverse}
       onClose={onClose}
-      className="grid-cols-1"
     >
       {isWhole ? (
         <p>The shares go back to the company, and the SAFE is outstanding again.</p>

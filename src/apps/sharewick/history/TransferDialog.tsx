@@ -52,6 +52,7 @@ export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
   const buyer = living.find(({ id }) => id === form.buyerId)
   const isSale = form.mode === 'transfer'
   const shares = toNumber(form.shares)
+  const total = costOf(shares, toNumber(form.price))
 
   const holdingOf = (holder: Shareholder) =>
     [nameOf(holder.share_class_id), format.formatNumber(holder.shares)].filter(Boolean).join(', ')
@@ -140,7 +141,7 @@ export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
       <Field
         label="Price per share"
         name="price"
-        help={`Total ${format.formatCurrency(costOf(shares, toNumber(form.price)))}`}
+        help={total > 0 && `Total ${format.formatCurrency(total)}`}
       >
         <MoneyInput value={form.price} onChange={(price) => set({ price })} />
       </Field>

@@ -48,7 +48,6 @@ export function ConversionDecisionDialog({
       submitLabel={verb}
       onSubmit={decide}
       onClose={onClose}
-      className="grid-cols-1"
     >
       <Field label="Reason" optional help="Kept with the conversion for everyone who asks later.">
         <Textarea value={reason} onChange={(event) => setReason(event.target.value)} />

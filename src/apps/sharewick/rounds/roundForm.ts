@@ -6,7 +6,7 @@ import {
   setRoundTypeTag,
   stripRoundTypeTag,
 } from '#lib/notes/tagLines.ts'
-import { toNumber } from '#lib/number.ts'
+import { numberText, toNumber, typedNumber } from '#lib/number.ts'
 import type { ExtractionResult } from '../extraction/extractionResult.ts'
 import type { FundingRound } from '../records/rounds.ts'
 
@@ -39,7 +39,7 @@ export const roundStatusOptions = (isNew: boolean) =>
   isNew ? ['draft', 'open', 'closing', 'closed'] : ['draft', 'open', 'closing']
 
 /** A figure of 0 says nothing yet, and a document may fill it. */
-const textOf = (figure: number | null | undefined) => (figure ? String(figure) : '')
+const textOf = (figure: number | null | undefined) => numberText(figure || null)
 
 export function formOfRound(round?: FundingRound): RoundForm {
   const form: RoundForm = {
@@ -53,7 +53,7 @@ export function formOfRound(round?: FundingRound): RoundForm {
     shares_issued: textOf(round?.shares_issued),
     lead_investor: round?.lead_investor ?? '',
     round_date: round?.round_date ?? null,
-    discount_percent: round?.discount_percent?.toString() ?? '',
+    discount_percent: numberText(round?.discount_percent),
     valuation_cap: textOf(round?.valuation_cap),
     pool_increase_shares: textOf(round?.pool_increase_shares),
     pool_timing: round?.pool_timing ?? 'pre_money',
@@ -75,7 +75,6 @@ export function postMoneyOf(form: RoundForm): number {
 export function readRoundForm(form: RoundForm, round?: FundingRound) {
   const priced = form.type === 'priced'
   const figure = (text: string) => (priced ? toNumber(text) : 0)
-  const orNull = (text: string) => (text ? toNumber(text) : null)
   const known = roundStatusOptions(!round).includes(form.status)
   const increase = Math.round(toNumber(form.pool_increase_shares))
   return {
@@ -88,8 +87,8 @@ export function readRoundForm(form: RoundForm, round?: FundingRound) {
     shares_issued: Math.round(figure(form.shares_issued)),
     lead_investor: form.lead_investor.trim() || null,
     round_date: form.round_date,
-    discount_percent: orNull(form.discount_percent),
-    valuation_cap: orNull(form.valuation_cap),
+    discount_percent: typedNumber(form.discount_percent),
+    valuation_cap: typedNumber(form.valuation_cap),
     notes: setRoundTypeTag(form.notes.trim(), form.type),
     pool_increase_shares: increase,
     pool_timing: form.pool_timing,

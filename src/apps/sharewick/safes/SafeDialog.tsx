@@ -1,6 +1,7 @@
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
+import { hasErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
@@ -32,7 +33,7 @@ export function SafeDialog({ safe, onClose }: SafeDialogProps) {
 
   const save = async () => {
     const mistakes = mistakesInSafe(record)
-    if (Object.values(mistakes).some(Boolean)) return mistakes
+    if (hasErrors(mistakes)) return mistakes
     await safeRecords.save(safe, { company_id: companyId, ...record })
   }
 

@@ -1,6 +1,6 @@
 import type { FormErrors } from '#core/ui/Form.tsx'
 import type { Day } from '#lib/day.ts'
-import { toNumber } from '#lib/number.ts'
+import { numberText, toNumber, typedNumber } from '#lib/number.ts'
 import type { SafeInstrument } from '../records/safes.ts'
 
 /** Amounts and rates as they are typed. */
@@ -24,8 +24,6 @@ export interface SafeForm {
   notes: string
 }
 
-const textOf = (figure: number | null | undefined) => figure?.toString() ?? ''
-
 export const emptySafeForm = (
   today: Day,
   usual: { defaultCap: number | null; defaultDiscount: number | null },
@@ -35,9 +33,9 @@ export const emptySafeForm = (
   investor_email: '',
   amount: '',
   issue_date: today,
-  valuation_cap: textOf(usual.defaultCap),
+  valuation_cap: numberText(usual.defaultCap),
   cap_type: 'post_money',
-  discount_percent: textOf(usual.defaultDiscount),
+  discount_percent: numberText(usual.defaultDiscount),
   interest_rate: '',
   interest_accrual: 'simple',
   interest_compounding_periods_per_year: '1',
@@ -52,16 +50,18 @@ export const formOfSafe = (safe: SafeInstrument): SafeForm => ({
   instrument_type: safe.instrument_type === 'note' ? 'note' : 'safe',
   investor_name: safe.investor_name,
   investor_email: safe.investor_email ?? '',
-  amount: textOf(safe.principal_amount ?? safe.investment_amount),
+  amount: numberText(safe.principal_amount ?? safe.investment_amount),
   issue_date: safe.issue_date,
-  valuation_cap: textOf(safe.valuation_cap),
+  valuation_cap: numberText(safe.valuation_cap),
   cap_type: safe.cap_type === 'pre_money' ? 'pre_money' : 'post_money',
-  discount_percent: textOf(safe.discount_percent),
-  interest_rate: textOf(safe.interest_rate),
+  discount_percent: numberText(safe.discount_percent),
+  interest_rate: numberText(safe.interest_rate),
   interest_accrual: safe.interest_accrual === 'compound' ? 'compound' : 'simple',
-  interest_compounding_periods_per_year: textOf(safe.interest_compounding_periods_per_year ?? 1),
+  interest_compounding_periods_per_year: numberText(
+    safe.interest_compounding_periods_per_year ?? 1,
+  ),
   maturity_date: safe.maturity_date,
-  qualified_financing_threshold: textOf(safe.qualified_financing_threshold),
+  qualified_financing_threshold: numberText(safe.qualified_financing_threshold),
   is_mfn: safe.is_mfn,
   is_pro_rata: safe.is_pro_rata,
   notes: safe.notes ?? '',
@@ -70,7 +70,6 @@ export const formOfSafe = (safe: SafeInstrument): SafeForm => ({
 /** The columns that the form stands for. A SAFE has no terms of a loan. */
 export function buildSafeRecord(form: SafeForm) {
   const isNote = form.instrument_type === 'note'
-  const orNull = (text: string) => (text ? toNumber(text) : null)
   const ofNote = <Value>(value: Value) => (isNote ? value : null)
   const periods = Math.floor(toNumber(form.interest_compounding_periods_per_year))
   return {
@@ -79,16 +78,16 @@ export function buildSafeRecord(form: SafeForm) {
     investor_email: form.investor_email.trim() || null,
     investment_amount: toNumber(form.amount),
     issue_date: form.issue_date,
-    valuation_cap: orNull(form.valuation_cap),
+    valuation_cap: typedNumber(form.valuation_cap),
     cap_type: form.cap_type,
-    discount_percent: orNull(form.discount_percent),
+    discount_percent: typedNumber(form.discount_percent),
     principal_amount: ofNote(toNumber(form.amount)),
-    interest_rate: ofNote(orNull(form.interest_rate)),
+    interest_rate: ofNote(typedNumber(form.interest_rate)),
     interest_accrual: ofNote(form.interest_accrual),
     interest_compounding_periods_per_year:
       isNote && form.interest_accrual === 'compound' ? Math.max(1, periods) : null,
     maturity_date: ofNote(form.maturity_date),
-    qualified_financing_threshold: ofNote(orNull(form.qualified_financing_threshold)),
+    qualified_financing_threshold: ofNote(typedNumber(form.qualified_financing_threshold)),
     is_mfn: form.is_mfn,
     is_pro_rata: form.is_pro_rata,
     notes: form.notes.trim() || null,

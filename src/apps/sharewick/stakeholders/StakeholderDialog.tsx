@@ -6,6 +6,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { composeStakeholderNotes, parseProfileBlock } from '#lib/notes/stakeholderProfile.ts'
+import { numberText } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { useFields } from '../parts/useFields.ts'
@@ -26,7 +27,7 @@ function formOf(holder?: Shareholder) {
     type: holder?.type ?? 'founder',
     shares: holder ? String(holder.shares) : '',
     share_class_id: holder?.share_class_id ?? '',
-    invested_amount: holder?.invested_amount?.toString() ?? '',
+    invested_amount: numberText(holder?.invested_amount),
     kind:
       profile?.kind ?? (holder?.type === 'entity' ? ('entity' as const) : ('individual' as const)),
     roles: profile?.roles ?? [],

@@ -6,6 +6,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { readWarrantForm, type WarrantForm } from '#lib/equity/warrants.ts'
+import { numberText } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
@@ -30,7 +31,7 @@ const formOf = (warrant?: Warrant): WarrantForm => ({
   exercise_type: warrant?.exercise_type ?? 'cash',
   status: warrant?.status ?? 'outstanding',
   shares_exercised: warrant ? String(warrant.shares_exercised) : '',
-  warrant_coverage_percent: warrant?.warrant_coverage_percent?.toString() ?? '',
+  warrant_coverage_percent: numberText(warrant?.warrant_coverage_percent),
   notes: warrant?.notes ?? '',
 })
 

@@ -65,6 +65,17 @@ it('warns once at each mark, and by mail where that is wanted', async () => {
   ])
 })
 
+it('warns of a date that was filled in later', async () => {
+  const notices = await company({}, [])
+  const { data } = await ann.client.from('sharewick_companies').select('id').order('created_at')
+  const valuation = { company_id: data!.at(-1)!.id, fmv_per_share: 2, valuation_date: today }
+  await ann.client.from('sharewick_valuations').insert(valuation)
+  expect(await notices()).toEqual([])
+  const late = { expiry_date: addDays(today, 40) }
+  await ann.client.from('sharewick_valuations').update(late).eq('fmv_per_share', 2)
+  expect(await notices()).toMatchObject([{ metadata: { days: 60 } }])
+})
+
 it.each([
   ['the warnings are off', { enabled: false }, [40]],
   ['a later valuation holds longer', {}, [10, 200]],

@@ -11,11 +11,10 @@ import {
   maxCohortScore,
 } from '#lib/grants/cohort.ts'
 import { grantingRoles } from '#lib/grants/grantingRoles.ts'
-import { clamp, toNumber } from '#lib/number.ts'
+import { clamp, numberText, toNumber, typedNumber } from '#lib/number.ts'
 import { ScoreRing } from './ScoreRing.tsx'
 
 const roleOptions = grantingRoles.map(({ id, label }) => ({ value: id, label }))
-const numberOrNone = (text: string) => (text ? toNumber(text) : undefined)
 
 interface MemberCardProps {
   member: CohortMember
@@ -72,13 +71,13 @@ export function MemberCard({ member, onChange, onRemove }: MemberCardProps) {
             label="Own units"
             description="Counts instead of score and role."
             value={member.weightOverride}
-            onChange={(text) => onChange({ weightOverride: numberOrNone(text) })}
+            onChange={(text) => onChange({ weightOverride: typedNumber(text) ?? undefined })}
           />
           <LabelledNumber
             label="At most"
             description="The most options for this person. The rest goes back to the reserve."
             value={member.cap}
-            onChange={(text) => onChange({ cap: numberOrNone(text) })}
+            onChange={(text) => onChange({ cap: typedNumber(text) ?? undefined })}
           />
         </div>
       </div>
@@ -104,7 +103,7 @@ function LabelledNumber({ label, description, suffix, value, onChange }: Labelle
       <NumericInput
         aria-label={label}
         suffix={suffix}
-        value={value?.toString() ?? ''}
+        value={numberText(value)}
         onChange={onChange}
       />
     </div>

@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { confirm } from '#core/ui/confirm.tsx'
-import { Form, type FormErrors } from '#core/ui/Form.tsx'
+import { Form, type FormErrors, hasErrors } from '#core/ui/Form.tsx'
 
 export interface Step {
   id: string
@@ -33,7 +33,7 @@ export function StepFlow({ title, steps, finishLabel, onFinish, onLeave }: StepF
 
   const goOn = async () => {
     const problems = step.problems?.() ?? {}
-    if (Object.values(problems).some(Boolean)) return problems
+    if (hasErrors(problems)) return problems
     if (isLast) await onFinish()
     else setAt(at + 1)
   }

@@ -46,7 +46,7 @@ export default function InvestorAccess() {
   const inviteCandidate = async ({ name, email, shareholderId }: InviteCandidate) => {
     const agreed = await confirm({
       title: `Invite ${name}?`,
-      description: `The cap table opens to ${email}.`,
+      description: `The cap table of ${company.name} opens to ${email}.`,
       confirmLabel: 'Invite',
     })
     if (agreed) await inviteToCapTable(email, shareholderId)

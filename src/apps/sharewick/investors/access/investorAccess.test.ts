@@ -123,6 +123,31 @@ it('lets an invited investor into one company, until the access is taken back', 
   expect((await ivy.client.from('workspaces').select().eq('id', workspaceId)).data).toEqual([])
 })
 
+it('forgets the level of someone who leaves, but frees no member of theirs', async () => {
+  const zoe = await backend.user('zoe')
+  const levels = async () => {
+    const { data } = await ann.client
+      .from('sharewick_settings')
+      .select('access:settings->access->people')
+      .eq('company_id', companyId)
+      .single()
+    return data?.access
+  }
+  const letIn = async () => {
+    await invite(ann, zoe.email)
+    await join(zoe)
+  }
+  await letIn()
+  await takeBack(zoe.email)
+  expect(await levels()).toEqual([])
+
+  await letIn()
+  const role = { role: 'editor' }
+  await ann.client.from('workspace_members').update(role).eq('user_id', zoe.id)
+  await takeBack(zoe.email)
+  expect(await levels()).toMatchObject([{ email: zoe.email, role: 'investor' }])
+})
+
 it('leaves it to admins, and leaves members as they are', async () => {
   const status = async (answer: ReturnType<typeof invite>) => (await answer).error.context.status
   expect(await status(invite(ben, 'guest@example.com'))).toBe(403)

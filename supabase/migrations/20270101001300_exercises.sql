@@ -1,23 +1,4 @@
--- Exercises that wait for a decision, what a share is worth, and the cost of grants on its way to
--- the finance ledger.
-
--- ---------------------------------------------------------------- valuations
-
-create table public.sharewick_valuations (
-  id uuid primary key default gen_random_uuid(),
-  company_id uuid not null references public.sharewick_companies (id) on delete cascade,
-  valuation_date date not null default current_date,
-  fmv_per_share numeric not null check (fmv_per_share > 0),
-  valuation_firm text,
-  expiry_date date,
-  status text not null default 'active' check (status in ('active', 'superseded')),
-  created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now(),
-  check (expiry_date > valuation_date)
-);
-select app.protect_company('public.sharewick_valuations', 'records');
-select app.touches('public.sharewick_valuations');
-create index on public.sharewick_valuations (company_id, valuation_date desc, id);
+-- Exercises that wait for a decision, and the cost of grants on its way to the finance ledger.
 
 -- ---------------------------------------------------------------- exercise requests
 
@@ -66,16 +47,6 @@ create trigger price_exercise before insert on public.sharewick_exercise_request
 create trigger sign_decision before update of status on public.sharewick_exercise_requests
   for each row execute function app.sign_decision();
 
--- The decision and everything that follows from it, or nothing.
-create function public.sharewick_write_exercise(p_company_id uuid, p_user_id uuid, p_plan jsonb) returns void
-language plpgsql security definer set search_path = '' as $$
-begin
-  perform public.sharewick_write_plan(p_company_id, p_user_id, p_plan);
-  perform app.write_rows('public.sharewick_exercise_requests', p_company_id, p_plan -> 'exerciseRequests');
-  perform app.write_rows('public.sharewick_notifications', p_company_id, p_plan -> 'notifications');
-end $$;
-select app.offer('public.sharewick_write_exercise(uuid, uuid, jsonb)', 'service_role');
-
 -- ---------------------------------------------------------------- postings for the finance ledger
 
 alter table public.sharewick_companies add unique (id, workspace_id);
@@ -116,7 +87,9 @@ select app.touches('public.sharewick_journal_postings');
 create index on public.sharewick_journal_postings
   (sharewick_company_id, period_year desc, period_month desc, created_at desc);
 create unique index reversed_once on public.sharewick_journal_postings ((payload ->> 'reverses'));
+-- Each posting says how many its month had before it. Of two people who queue the same month at the
+-- same moment only one succeeds.
+create unique index queued_once on public.sharewick_journal_postings
+  (sharewick_company_id, period_year, period_month, (payload ->> 'earlier'));
 
-select app.announce(
-  'public.sharewick_valuations', 'public.sharewick_exercise_requests', 'public.sharewick_journal_postings'
-);
+select app.announce('public.sharewick_exercise_requests', 'public.sharewick_journal_postings');

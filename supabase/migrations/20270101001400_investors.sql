@@ -47,88 +47,16 @@ create policy by_admin on public.sharewick_portal_tokens as restrictive to authe
 select app.touches('public.sharewick_investor_portals');
 select app.touches('public.sharewick_portal_tokens');
 
--- ---------------------------------------------------------------- guests
+-- ---------------------------------------------------------------- inviting investors
 
--- A guest is in the workspace for single companies: nothing else of it is theirs to see.
-alter table public.workspace_members drop constraint workspace_members_role_check,
-  add constraint workspace_members_role_check check (role in ('owner', 'admin', 'editor', 'viewer', 'guest'));
-alter table public.workspace_invitations drop constraint workspace_invitations_role_check,
-  add constraint workspace_invitations_role_check check (role in ('admin', 'editor', 'viewer', 'guest'));
-
-create or replace function app.role_rank(p_role text) returns int language sql immutable set search_path = '' as $$
-  select case p_role when 'owner' then 4 when 'admin' then 3 when 'editor' then 2 when 'guest' then 0 else 1 end
-$$;
-
-create table public.sharewick_investor_invitations (
-  id uuid primary key default gen_random_uuid(),
-  company_id uuid not null references public.sharewick_companies (id) on delete cascade,
-  email text not null check (email = lower(trim(email)) and email like '%_@_%'),
-  permission text not null check (permission in ('own_holdings', 'cap_table')),
-  shareholder_id uuid,
-  portal_id uuid,
-  sent_at timestamptz default now(),
-  expires_at timestamptz not null default now() + interval '7 days',
-  created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now(),
-  unique (company_id, email)
-);
-create index on public.sharewick_investor_invitations (email);
 select app.link('public.sharewick_investor_invitations', 'shareholder_id', 'public.sharewick_shareholders');
 select app.link('public.sharewick_investor_invitations', 'portal_id', 'public.sharewick_investor_portals');
-select app.protect_company('public.sharewick_investor_invitations', 'records');
-select app.touches('public.sharewick_investor_invitations');
--- They open a company, so only the functions below write them.
-revoke insert, update, delete on public.sharewick_investor_invitations from authenticated;
-
-create function app.my_guest_companies() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(c.id), '{}')
-  from public.workspace_members m
-  join public.sharewick_companies c on c.workspace_id = m.workspace_id
-  join public.sharewick_investor_invitations i on i.company_id = c.id and i.email = (select app.my_email())
-  where m.user_id = auth.uid() and m.role = 'guest'
-$$;
-
-create or replace function app.my_member_companies() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(c.id), '{}') from public.sharewick_companies c
-  where c.workspace_id = any ((select app.my_workspaces())::uuid[])
-    or c.id = any ((select app.my_guest_companies())::uuid[])
-$$;
-
--- As before for members, whom no level restricts; a guest without one sees their own rows alone.
-create or replace function app.my_companies(p_area text, p_write boolean default false) returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(c.id), '{}')
-  from public.workspace_members m
-  join public.sharewick_companies c on c.workspace_id = m.workspace_id
-  left join public.sharewick_settings s on s.company_id = c.id
-  where m.user_id = auth.uid()
-    and (not p_write or app.role_rank(m.role) >= 2)
-    and (m.role <> 'guest' or c.id = any ((select app.my_guest_companies())::uuid[]))
-    and (app.role_rank(m.role) >= 3 or app.level_allows(
-      coalesce(
-        app.access_level(s.settings -> 'access', (select app.my_email())),
-        case m.role when 'guest' then 'employee' end
-      ), p_area, p_write))
-$$;
-
-create policy read_as_guest on public.workspaces for select to authenticated
-  using (id = any ((select app.my_workspaces('guest'))::uuid[]));
-create policy read_own on public.workspace_members for select to authenticated
-  using (user_id = (select auth.uid()));
-create policy read_as_guest on public.sharewick_companies for select to authenticated
-  using (id = any ((select app.my_guest_companies())::uuid[]));
-
--- ---------------------------------------------------------------- inviting investors
 
 -- Notes the invitation, and the level in the company's settings, where the page reads it too.
 create function app.admit_investor(
   p_company_id uuid, p_email text, p_permission text, p_shareholder_id uuid, p_portal_id uuid
 ) returns void language plpgsql set search_path = '' as $$
-declare
-  v_access jsonb;
-  v_others jsonb;
+declare v_access jsonb;
 begin
   insert into public.sharewick_investor_invitations (company_id, email, permission, shareholder_id, portal_id)
   values (p_company_id, p_email, p_permission, p_shareholder_id, p_portal_id)
@@ -139,11 +67,8 @@ begin
   insert into public.sharewick_settings (company_id) values (p_company_id) on conflict (company_id) do nothing;
   select coalesce(settings -> 'access', '{}') into v_access from public.sharewick_settings
   where company_id = p_company_id for update;
-  select coalesce(jsonb_agg(person), '[]') into v_others
-  from jsonb_array_elements(coalesce(v_access -> 'people', '[]')) person
-  where lower(trim(person ->> 'email')) is distinct from p_email;
   update public.sharewick_settings set settings = settings || jsonb_build_object(
-    'access', v_access || jsonb_build_object('people', v_others || jsonb_build_object(
+    'access', v_access || jsonb_build_object('people', app.people_but(v_access, p_email) || jsonb_build_object(
       'email', p_email,
       'role', case p_permission when 'cap_table' then 'investor' else 'employee' end,
       'addedAt', now()
@@ -191,14 +116,25 @@ create function public.sharewick_remove_investor(p_invitation_id uuid) returns v
 language plpgsql security definer set search_path = '' as $$
 declare
   v_email text;
+  v_company uuid;
   v_workspace uuid;
 begin
   delete from public.sharewick_investor_invitations i using public.sharewick_companies c
   where i.id = p_invitation_id and c.id = i.company_id and c.id = any (app.my_managed_companies())
-  returning i.email, c.workspace_id into v_email, v_workspace;
+  returning i.email, c.id, c.workspace_id into v_email, v_company, v_workspace;
   if v_email is null then
     raise exception 'This invitation no longer exists, or is not yours to take back.' using errcode = '42501';
   end if;
+  -- The level goes with the access, but whoever became a member, or may by now, is still held to it.
+  update public.sharewick_settings
+  set settings = jsonb_set(settings, '{access,people}', app.people_but(settings -> 'access', v_email))
+  where company_id = v_company and settings ? 'access' and not exists (
+    select from public.workspace_members m join auth.users u on u.id = m.user_id
+    where m.workspace_id = v_workspace and m.role <> 'guest' and lower(u.email) = v_email
+    union all
+    select from public.workspace_invitations
+    where workspace_id = v_workspace and email = v_email and role <> 'guest' and accepted_at is null
+  );
   if exists (
     select from public.sharewick_investor_invitations i join public.sharewick_companies c on c.id = i.company_id
     where c.workspace_id = v_workspace and i.email = v_email
@@ -240,7 +176,8 @@ begin
   end loop;
 end $$;
 
-create or replace function public.my_workspace_invitations() returns table (
+-- What waits for the caller: matched by the address of the account.
+create function public.my_workspace_invitations() returns table (
   id uuid, token text, workspace_name text, inviter_name text, role text,
   created_at timestamptz, expires_at timestamptz
 ) language sql volatile security definer set search_path = '' as $$
@@ -252,6 +189,7 @@ create or replace function public.my_workspace_invitations() returns table (
   where i.accepted_at is null and i.email = (select lower(u.email) from auth.users u where u.id = auth.uid())
   order by i.created_at desc
 $$;
+select app.offer('public.my_workspace_invitations()', 'authenticated');
 
 -- ---------------------------------------------------------------- the public profile
 

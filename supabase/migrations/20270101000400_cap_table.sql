@@ -1,200 +1,4 @@
--- The equity product's records. A company's records follow the workspace role and, on top,
--- the access level that the company's settings give a person.
-
-create table public.sharewick_companies (
-  id uuid primary key default gen_random_uuid(),
-  workspace_id uuid not null references public.workspaces (id) on delete cascade,
-  name text not null check (trim(name) <> ''),
-  jurisdiction text,
-  incorporation_date date,
-  authorized_shares bigint not null default 10000000 check (authorized_shares >= 0),
-  option_pool_authorized bigint not null default 0 check (option_pool_authorized >= 0),
-  par_value numeric check (par_value >= 0),
-  created_by uuid default auth.uid() references auth.users (id) on delete set null,
-  ledgra_company_id uuid,
-  ledgra_sbc_expense_account_id uuid,
-  ledgra_apic_account_id uuid,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now()
-);
-create index on public.sharewick_companies (workspace_id, created_at, id);
-select app.touches('public.sharewick_companies');
-
-create table public.sharewick_settings (
-  id uuid primary key default gen_random_uuid(),
-  company_id uuid not null unique references public.sharewick_companies (id) on delete cascade,
-  settings jsonb not null default '{}' check (jsonb_typeof(settings) = 'object'),
-  created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now()
-);
-select app.touches('public.sharewick_settings');
-
--- ---------------------------------------------------------------- who may do what in a company
-
--- The level that the company's "access" setting gives an address: the person's own entry,
--- else the rule for the address's domain, else the default. Null means no restriction. Of several
--- entries the last one counts, and only a person by name can have full access.
-create function app.access_level(p_access jsonb, p_email text) returns text
-language sql immutable set search_path = '' as $$
-  select coalesce(
-    (select value ->> 'role' from jsonb_array_elements(
-       case jsonb_typeof(p_access -> 'people') when 'array' then p_access -> 'people' else '[]' end)
-       with ordinality
-     where lower(trim(value ->> 'email')) = p_email order by ordinality desc limit 1),
-    (select value ->> 'role' from jsonb_array_elements(
-       case jsonb_typeof(p_access -> 'domainRules') when 'array' then p_access -> 'domainRules' else '[]' end)
-       with ordinality
-     where lower(trim(value ->> 'domain')) = split_part(p_email, '@', 2) and value ->> 'role' <> 'admin'
-     order by ordinality desc limit 1),
-    p_access ->> 'defaultRole'
-  )
-$$;
-
--- Areas: 'ownership' is who owns what, 'people' is grants and what follows from them,
--- 'records' is everything else. An investor sees ownership only; an employee sees only
--- the rows that carry their own address; an auditor sees all and changes nothing.
-create function app.level_allows(p_level text, p_area text, p_write boolean) returns boolean
-language sql immutable set search_path = '' as $$
-  select case
-    when p_level is null or p_level in ('admin', 'editor') then true
-    when p_write then false
-    when p_level = 'auditor' then true
-    when p_level = 'investor' then p_area = 'ownership'
-    else false
-  end
-$$;
-
-create function app.my_companies(p_area text, p_write boolean default false) returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(c.id), '{}')
-  from public.workspace_members m
-  join public.sharewick_companies c on c.workspace_id = m.workspace_id
-  left join public.sharewick_settings s on s.company_id = c.id
-  where m.user_id = auth.uid()
-    and (not p_write or app.role_rank(m.role) >= 2)
-    and (app.role_rank(m.role) >= 3 or s.settings -> 'access' is null or app.level_allows(
-      app.access_level(s.settings -> 'access', (select lower(u.email) from auth.users u where u.id = auth.uid())),
-      p_area, p_write))
-$$;
-
-create function app.my_managed_companies() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(c.id), '{}') from public.sharewick_companies c
-  where c.workspace_id = any (app.my_workspaces('admin'))
-$$;
-
-create function app.my_email() returns text language sql stable security definer set search_path = '' as $$
-  select lower(email) from auth.users where id = auth.uid()
-$$;
-
--- Records of a company. p_own names the column with a holder's address, so that people who
--- see nothing else still see their own rows.
-create function app.protect_company(p_table regclass, p_area text, p_own text default null) returns void
-language plpgsql set search_path = '' as $$
-begin
-  perform app.lock_table(p_table);
-  execute format('create policy read on %s for select to authenticated
-    using (company_id = any ((select app.my_companies(%L))::uuid[]))', p_table, p_area);
-  execute format('create policy add on %s for insert to authenticated
-    with check (company_id = any ((select app.my_companies(%L, true))::uuid[]))', p_table, p_area);
-  execute format('create policy change on %s for update to authenticated
-    using (company_id = any ((select app.my_companies(%L, true))::uuid[]))', p_table, p_area);
-  execute format('create policy remove on %s for delete to authenticated
-    using (company_id = any ((select app.my_companies(%L, true))::uuid[]))', p_table, p_area);
-  if p_own is not null then
-    execute format('create policy read_own on %s for select to authenticated
-      using (lower(%I) = (select app.my_email()) and company_id = any ((select app.my_member_companies())::uuid[]))',
-      p_table, p_own);
-  end if;
-end $$;
-
-create function app.my_member_companies() returns uuid[]
-language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(c.id), '{}') from public.sharewick_companies c
-  where c.workspace_id = any (app.my_workspaces())
-$$;
-
-select app.protect_workspace('public.sharewick_companies');
--- An editor whose level is read-only must not change the company either.
-create policy change_by_level on public.sharewick_companies as restrictive for update to authenticated
-  using (id = any ((select app.my_companies('ownership', true))::uuid[]));
-create policy remove_by_admin on public.sharewick_companies as restrictive for delete to authenticated
-  using (id = any ((select app.my_managed_companies())::uuid[]));
--- A company stays in its workspace, or an editor could carry it off to one of their own. When it
--- was created is not for people to say either: the log of changes begins there.
-revoke insert, update on public.sharewick_companies from authenticated;
-grant update (
-  name, jurisdiction, incorporation_date, authorized_shares, option_pool_authorized, par_value,
-  ledgra_company_id, ledgra_sbc_expense_account_id, ledgra_apic_account_id
-) on public.sharewick_companies to authenticated;
-grant insert (
-  id, workspace_id, created_by, name, jurisdiction, incorporation_date, authorized_shares, option_pool_authorized,
-  par_value, ledgra_company_id, ledgra_sbc_expense_account_id, ledgra_apic_account_id
-) on public.sharewick_companies to authenticated;
-
--- Settings are read by members and written through sharewick_merge_settings alone.
-select app.lock_table('public.sharewick_settings');
-revoke insert, update, delete on public.sharewick_settings from authenticated;
-create policy read on public.sharewick_settings for select to authenticated
-  using (company_id = any ((select app.my_member_companies())::uuid[]));
-
--- Lays a patch over the stored object. The groups of switches and defaults are merged field by
--- field, so that two people who change different ones both see theirs kept; any other key is whole.
-create function app.merge_settings(p_stored jsonb, p_patch jsonb) returns jsonb
-language sql immutable set search_path = '' as $$
-  select p_stored || coalesce(jsonb_object_agg(
-    key,
-    case
-      when key in ('features', 'waterfall', 'equity', 'board', 'safes', 'snapshots', 'display')
-        and jsonb_typeof(value) = 'object' and jsonb_typeof(p_stored -> key) = 'object'
-      then (p_stored -> key) || value
-      else value
-    end
-  ), '{}') from jsonb_each(p_patch)
-$$;
-
--- Who may see what is for admins to decide.
-create function public.sharewick_merge_settings(p_company_id uuid, p_patch jsonb) returns public.sharewick_settings
-language plpgsql security definer set search_path = '' as $$
-declare v_row public.sharewick_settings;
-begin
-  if not p_company_id = any (app.my_companies('records', true)) then
-    raise exception 'You can''t change this company''s settings.' using errcode = '42501';
-  end if;
-  if p_patch ? 'access' and not p_company_id = any (app.my_managed_companies()) then
-    raise exception 'Only workspace admins decide who sees what.' using errcode = '42501';
-  end if;
-  insert into public.sharewick_settings as s (company_id, settings) values (p_company_id, p_patch)
-  on conflict (company_id) do update set settings = app.merge_settings(s.settings, excluded.settings)
-  returning * into v_row;
-  return v_row;
-end $$;
-select app.offer('public.sharewick_merge_settings(uuid, jsonb)', 'authenticated');
-
--- Levels hang on addresses, and people can change theirs: the level they were held to moves along.
-create function app.follow_access_level() returns trigger
-language plpgsql security definer set search_path = '' as $$
-begin
-  update public.sharewick_settings s set settings = jsonb_set(s.settings, '{access,people}', (
-    select coalesce(jsonb_agg(value) filter (where lower(trim(value ->> 'email')) not in (lower(old.email), lower(new.email))), '[]')
-      || jsonb_build_object('email', lower(new.email), 'role', held.level)
-    from jsonb_array_elements(
-      case jsonb_typeof(s.settings #> '{access,people}') when 'array' then s.settings #> '{access,people}' else '[]' end)
-  ))
-  from (
-    select s.id, app.access_level(s.settings -> 'access', lower(old.email)) as level
-    from public.workspace_members m
-    join public.sharewick_companies c on c.workspace_id = m.workspace_id
-    join public.sharewick_settings s on s.company_id = c.id
-    where m.user_id = new.id
-  ) held
-  where s.id = held.id and held.level is not null;
-  return new;
-end $$;
-create trigger follow_access_level after update of email on auth.users
-  for each row when (old.email is distinct from new.email) execute function app.follow_access_level();
-
--- ---------------------------------------------------------------- records
+-- The records of a cap table: who holds what, what may still become shares, and what happened.
 
 -- A record may only point to records of its own company, so every link carries company_id.
 create function app.link(p_table regclass, p_column text, p_target regclass) returns void
@@ -547,20 +351,6 @@ begin
   end loop;
 end $$;
 
--- Pages count exactly up to here. Of a larger holding, shares would get lost on the way, and "NaN" is
--- no amount at all.
-do $$
-declare v record;
-begin
-  for v in
-    select c.oid::regclass as name, a.attname as number from pg_class c join pg_attribute a on a.attrelid = c.oid
-    where c.relnamespace = 'public'::regnamespace and c.relname like 'sharewick\_%' and c.relkind = 'r'
-      and a.atttypid in ('bigint'::regtype, 'numeric'::regtype)
-  loop
-    execute format('alter table %s add check (abs(%I) <= 9007199254740991)', v.name, v.number);
-  end loop;
-end $$;
-
 -- Entries are made now and in one's own name.
 revoke insert, update, delete on public.sharewick_audit_log from authenticated;
 grant insert (company_id, entity_type, entity_id, action, summary, before_data, after_data, changed_fields, performed_by)
@@ -613,68 +403,23 @@ create trigger follow_changed after update on public.sharewick_shareholders
 create trigger follow_removed after delete on public.sharewick_shareholders
   referencing old table as before_change for each statement execute function app.follow_holdings();
 
--- ---------------------------------------------------------------- changes that are easy to overlook
-
--- Archiving, restoring and moving a holder to another class leave an entry with the signed-in
--- user, whichever screen, import or function made the change.
-create function app.log_easily_missed_change() returns trigger
-language plpgsql security definer set search_path = '' as $$
-declare
-  v_type text := tg_argv[0];
-  v_new jsonb := to_jsonb(new);
-  v_old jsonb := to_jsonb(old);
-  v_label text := v_new ->> tg_argv[1];
-  v_names text[];
-begin
-  -- A company that is being deleted empties links on its way out; there is no log left to keep.
-  if not exists (select from public.sharewick_companies where id = new.company_id) then return new; end if;
-  if (v_old ->> 'archived_at' is null) <> (v_new ->> 'archived_at' is null) then
-    insert into public.sharewick_audit_log
-      (company_id, entity_type, entity_id, action, summary, before_data, after_data, changed_fields)
-    values (
-      new.company_id, v_type, new.id, 'update',
-      case when v_new ->> 'archived_at' is null then 'Restored ' else 'Archived ' end
-        || replace(v_type, '_', ' ') || coalesce(': ' || v_label, ''),
-      jsonb_build_object('archived_at', v_old -> 'archived_at'),
-      jsonb_build_object('archived_at', v_new -> 'archived_at'),
-      array['archived_at']
-    );
-  end if;
-  if v_type = 'shareholder' and v_old ->> 'share_class_id' is distinct from v_new ->> 'share_class_id' then
-    select array_agg(coalesce(
-      (select c.name from public.sharewick_share_classes c where c.id = id.value::uuid),
-      case when id.value is null then 'Unassigned' else 'Unknown class' end) order by id.position)
-    into v_names
-    from (values (1, v_old ->> 'share_class_id'), (2, v_new ->> 'share_class_id')) as id (position, value);
-    insert into public.sharewick_audit_log
-      (company_id, entity_type, entity_id, action, summary, before_data, after_data, changed_fields)
-    values (
-      new.company_id, v_type, new.id, 'update',
-      'Reassigned ' || v_label || ': ' || v_names[1] || ' → ' || v_names[2],
-      jsonb_build_object('share_class_id', v_old -> 'share_class_id'),
-      jsonb_build_object('share_class_id', v_new -> 'share_class_id'),
-      array['share_class_id']
-    );
-  end if;
-  return new;
-end $$;
-
-create trigger log_change after update of archived_at, share_class_id on public.sharewick_shareholders
-  for each row execute function app.log_easily_missed_change('shareholder', 'name');
-create trigger log_change after update of archived_at on public.sharewick_share_classes
-  for each row execute function app.log_easily_missed_change('share_class', 'name');
-create trigger log_change after update of archived_at on public.sharewick_safes
-  for each row execute function app.log_easily_missed_change('safe', 'investor_name');
-create trigger log_change after update of archived_at on public.sharewick_warrants
-  for each row execute function app.log_easily_missed_change('warrant', 'holder_name');
-
--- Deleting a company takes all of its records along; only workspace admins may.
-create function public.sharewick_delete_company(p_company_id uuid) returns void
+-- A share class that something still names can't be deleted: the holders, grants and entries would
+-- lose what they are about. Archiving keeps it out of the way.
+create function app.keep_used_class() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  if not p_company_id = any (app.my_managed_companies()) then
-    raise exception 'Only workspace admins can delete a company.' using errcode = '42501';
+  -- A company that is being deleted takes its classes along.
+  if exists (select from public.sharewick_companies where id = old.company_id) and (
+    exists (select from public.sharewick_shareholders where share_class_id = old.id)
+    or exists (select from public.sharewick_option_grants where share_class_id = old.id)
+    or exists (select from public.sharewick_warrants where share_class_id = old.id)
+    or exists (select from public.sharewick_transactions where share_class_id = old.id)
+    or exists (select from public.sharewick_funding_rounds
+      where share_class_id = old.id or pool_target_share_class_id = old.id)
+  ) then
+    raise exception 'The class "%" is in use. Archive it instead.', old.name using errcode = '23503';
   end if;
-  delete from public.sharewick_companies where id = p_company_id;
+  return old;
 end $$;
-select app.offer('public.sharewick_delete_company(uuid)', 'authenticated');
+create trigger keep_used before delete on public.sharewick_share_classes
+  for each row execute function app.keep_used_class();

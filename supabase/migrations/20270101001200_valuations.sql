@@ -1,30 +1,21 @@
--- As before, and a company may also arrive with what its shares were valued at.
-create or replace function public.sharewick_add_company(
-  p_workspace_id uuid, p_company jsonb, p_records jsonb default '{}', p_settings jsonb default '{}'
-) returns uuid language plpgsql set search_path = '' as $$
-declare
-  v_company uuid := gen_random_uuid();
-  v_table text;
-begin
-  insert into public.sharewick_companies (
-    id, workspace_id, name, jurisdiction, incorporation_date, authorized_shares, option_pool_authorized, par_value
-  )
-  select v_company, p_workspace_id, c.name, c.jurisdiction, c.incorporation_date,
-    coalesce(c.authorized_shares, 10000000), coalesce(c.option_pool_authorized, 0), c.par_value
-  from jsonb_populate_record(null::public.sharewick_companies, p_company) c;
-  if p_settings <> '{}' then perform public.sharewick_merge_settings(v_company, p_settings); end if;
+-- What a share is worth, and until when that holds.
 
-  -- In this order, since later records point to earlier ones.
-  foreach v_table in array array[
-    'share_classes', 'shareholders', 'funding_rounds', 'safes', 'warrants', 'option_grants',
-    'transactions', 'board_seats', 'snapshots', 'valuations'
-  ] loop
-    perform app.write_rows(('public.sharewick_' || v_table)::regclass, v_company, p_records -> v_table);
-  end loop;
-  return v_company;
-end $$;
-
--- ---------------------------------------------------------------- valuations that run out
+create table public.sharewick_valuations (
+  id uuid primary key default gen_random_uuid(),
+  company_id uuid not null references public.sharewick_companies (id) on delete cascade,
+  valuation_date date not null default current_date,
+  fmv_per_share numeric not null check (fmv_per_share > 0),
+  valuation_firm text,
+  expiry_date date,
+  status text not null default 'active' check (status in ('active', 'superseded')),
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  check (expiry_date > valuation_date)
+);
+select app.protect_company('public.sharewick_valuations', 'records');
+select app.touches('public.sharewick_valuations');
+create index on public.sharewick_valuations (company_id, valuation_date desc, id);
+select app.announce('public.sharewick_valuations');
 
 -- Looks through the latest valuation of every company and writes a notice once it has come as near to
 -- its end as the company's settings say, one for each of their warnings. Comes back the next day.
@@ -81,11 +72,12 @@ begin
 end $$;
 select app.offer('public.sharewick_warn_of_expiry()', 'service_role');
 
+-- The daily look ends when nothing is left that could run out, so a new date begins it again.
 create function app.watch_valuation() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform public.schedule_work('valuation-expiry', '{}', now(), new.id::text);
+  perform public.schedule_work('valuation-expiry');
   return null;
 end $$;
-create trigger watch after insert on public.sharewick_valuations for each row execute function app.watch_valuation();
-select public.schedule_work('valuation-expiry') where exists (select from public.sharewick_valuations);
+create trigger watch after insert or update of expiry_date on public.sharewick_valuations
+  for each row execute function app.watch_valuation();

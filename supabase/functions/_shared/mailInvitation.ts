@@ -1,0 +1,46 @@
+import type { PostgrestError } from '@supabase/supabase-js'
+import { type FunctionHost, requiredEnv } from './host.ts'
+import { letter } from './letter.ts'
+import { Refusal } from './reply.ts'
+
+/** Passes on why the database invites nobody, in its own words. */
+export function refuseInvitation(error: PostgrestError): never {
+  if (error.code === '42501') throw new Refusal(403, 'forbidden', error.message)
+  if (error.code === '23505') throw new Refusal(409, 'already_member', error.message)
+  throw error
+}
+
+interface Invitation {
+  to: string
+  /** Missing for someone who is in the workspace already. */
+  token: string | null
+  subject: string
+  heading: string
+  line: string
+  button: string
+  /** Where someone without a token goes. */
+  path?: string
+}
+
+/**
+ * Mails the link of an invitation. `sent` is false when no mail server is set up: the link is then for
+ * the admin to hand over.
+ */
+export async function mailInvitation(host: FunctionHost, invitation: Invitation) {
+  const { to, token, subject, heading, line, button, path = '' } = invitation
+  const place = token ? `/auth?invitation=${encodeURIComponent(token)}` : path
+  const link = requiredEnv(host, 'PAGE_URL') + place
+  const sent = await host.sendMail(
+    letter({
+      to,
+      subject,
+      heading,
+      paragraphs: [line, `Sign in or sign up with this address: ${to}`],
+      button: { label: button, link },
+      note: token
+        ? "The invitation is good for seven days. If you don't know the sender, ignore this message."
+        : undefined,
+    }),
+  )
+  return { sent, link }
+}
