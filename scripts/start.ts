@@ -57,7 +57,7 @@ async function run(command: string, args: string[]): Promise<boolean> {
   const [code, signal] = await once(child, 'exit')
   // Electron's sandbox crashes on systems that don't allow it.
   if (code === noWindowCode || signal === 'SIGTRAP' || signal === 'SIGABRT') return false
-  process.exitCode = code ?? 0
+  process.exitCode = code ?? (signal === 'SIGKILL' || signal === 'SIGSEGV' ? 1 : 0)
   return true
 }
 
@@ -69,8 +69,10 @@ async function servePage({ id, productName, initialRoute }: ResolvedTarget): Pro
     target: id,
   })
   console.log(`${productName} is ready. Open ${new URL(initialRoute, address.url)} in a browser.`)
+  // A backend that ends without being told to has failed.
+  process.exitCode = 1
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.on(signal, () => close().then(() => process.exit()))
+    process.on(signal, () => close().then(() => process.exit(0)))
   }
 }
 

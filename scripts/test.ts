@@ -1,17 +1,14 @@
 /** All tests: rules, the backend, and journeys through the built system in a real browser. */
 import { spawnSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 import { findChromium } from '../shell/platform/chromium/findChromium.ts'
+import { hasVirtualDisplay } from '../shell/testGround/display.ts'
 
 const root = join(import.meta.dirname, '..')
 const bin = join(root, 'node_modules/.bin')
 const run = (command: string, args: string[], env = {}) =>
   spawnSync(command, args, { cwd: root, stdio: 'inherit', env: { ...process.env, ...env } })
     .status ?? 1
-
-const isOnPath = (program: string) =>
-  (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, program)))
 
 /**
  * The journeys need a browser, and the desktop window a display: the system's own packages where root
@@ -21,7 +18,7 @@ function ensureBrowser() {
   const canInstall = process.platform === 'linux' && process.getuid?.() === 0
   const missing = [
     ...(findChromium() ? [] : ['chromium', 'fonts-liberation']),
-    ...(isOnPath('Xvfb') ? [] : ['xvfb']),
+    ...(hasVirtualDisplay ? [] : ['xvfb']),
   ]
   if (canInstall && missing.length > 0) {
     console.log('Installing a browser. This happens once.')

@@ -27,8 +27,9 @@ const answers = (url: string) =>
     () => false,
   )
 
-// A terminal's Ctrl+C reaches all processes at once; this one ends in good order after its shell.
-process.on('SIGINT', () => {})
+// Ctrl+C, a closed terminal and a service manager reach all processes at once; this one ends in good
+// order after its shell.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {})
 process.once('disconnect', () => end().finally(() => process.exit()))
 
 host().catch((error) => {

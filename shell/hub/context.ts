@@ -26,7 +26,6 @@ export async function pollInstalledState(
 ): Promise<boolean> {
   const end = Date.now() + INSTALL_POLL_TIMEOUT_MS
   while (Date.now() < end) {
-    installedApps.invalidateInstalledCache()
     if (isReached(await installedApps.scanInstalled(true))) return true
     await pause(INSTALL_POLL_INTERVAL_MS)
   }

@@ -20,9 +20,14 @@ export type InstalledMap = Record<string, InstalledApp>
 export function createInstalledApps(os: NodeJS.Platform, fetchCatalog: FetchCatalog) {
   let cached: { installed: InstalledMap; time: number } | undefined
   let running: Promise<InstalledMap> | undefined
+  /** The last catalog that could be read: without a connection, what is installed is still there. */
+  let apps: readonly HubCatalogApp[] = []
 
   async function runInstalledScan(): Promise<InstalledMap> {
-    const { apps } = await fetchCatalog().catch(() => ({ apps: [] }))
+    apps = await fetchCatalog().then(
+      (catalog) => catalog.apps,
+      () => apps,
+    )
     const installed =
       os === 'win32'
         ? await scanInstalledWindows(apps)
@@ -43,9 +48,6 @@ export function createInstalledApps(os: NodeJS.Platform, fetchCatalog: FetchCata
         running = undefined
       })
       return running
-    },
-    invalidateInstalledCache() {
-      cached = undefined
     },
   }
 }

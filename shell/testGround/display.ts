@@ -5,7 +5,9 @@ import { delimiter, join } from 'node:path'
 import { findChromium } from '../platform/chromium/findChromium.ts'
 
 const { DISPLAY, PATH = '' } = process.env
-const hasVirtualDisplay = PATH.split(delimiter).some((folder) => existsSync(join(folder, 'Xvfb')))
+export const hasVirtualDisplay = PATH.split(delimiter).some((folder) =>
+  existsSync(join(folder, 'Xvfb')),
+)
 
 /** The desktop that the tests prepare is Linux's, with a screen of its own if there is none. */
 export const canOpenDesktop =

@@ -113,10 +113,10 @@ export function steerWindow(
         await look(first)
       })
       .catch(ignore)
-  const tellPage = async (method: string, params?: Record<string, unknown>) => {
-    const { browser, sessionId } = await ready
-    await browser.send(method, params, sessionId).catch(ignore)
-  }
+  const tellPage = (method: string, params?: Record<string, unknown>): Promise<void> =>
+    ready
+      .then(({ browser, sessionId }) => browser.send(method, params, sessionId))
+      .then(ignore, ignore)
 
   return {
     bounds: () => bounds,

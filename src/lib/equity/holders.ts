@@ -1,3 +1,4 @@
+import { normalizeEmail } from '#lib/email.ts'
 import { toNumber } from '#lib/number.ts'
 import { nameKey } from '#lib/text.ts'
 import type { Shareholder } from './records.ts'
@@ -71,5 +72,7 @@ export class PeopleIndex<Row extends Person> {
   }
 }
 
-const mayBeSame = (a: Person, b: Person): boolean =>
-  !a.email || !b.email || a.email.trim().toLowerCase() === b.email.trim().toLowerCase()
+const mayBeSame = (a: Person, b: Person): boolean => {
+  const [one, other] = [normalizeEmail(a.email), normalizeEmail(b.email)]
+  return !one || !other || one === other
+}

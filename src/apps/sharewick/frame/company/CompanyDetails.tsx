@@ -53,12 +53,7 @@ export default function CompanyDetails() {
       par_value: details.par_value === '' ? null : Number(details.par_value),
     }
     const changes = Object.fromEntries(changed.map((key) => [key, values[key]]))
-    try {
-      await companyRecords.update({ id: company.id, ...changes })
-    } catch {
-      // The reason is on screen, and what was typed stays.
-      return
-    }
+    await companyRecords.update({ id: company.id, ...changes })
     await settle('sharewick_companies')
   }
 
