@@ -274,13 +274,22 @@ create function app.carry_limits() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_people jsonb;
 begin
-  select jsonb_agg(distinct jsonb_build_object('email', lower(trim(person ->> 'email')), 'role', 'employee'))
+  select jsonb_agg(distinct jsonb_build_object('email', held.email, 'role', 'employee'))
   into v_people
   from public.sharewick_companies c
   join public.sharewick_settings s on s.company_id = c.id
-  cross join jsonb_array_elements(app.list(s.settings #> '{access,people}')) person
+  cross join lateral (
+    select lower(trim(person ->> 'email')), person ->> 'role'
+    from jsonb_array_elements(app.list(s.settings #> '{access,people}')) person
+    union all
+    -- Rules for a domain or for everyone hold people back, too; whoever adds the company sets it up.
+    select lower(u.email), app.access_level(s.settings -> 'access', lower(u.email))
+    from public.workspace_members m join auth.users u on u.id = m.user_id
+    where m.workspace_id = new.workspace_id and app.role_rank(m.role) < 3
+      and m.user_id is distinct from auth.uid()
+  ) held (email, level)
   where c.workspace_id = new.workspace_id and c.id <> new.id
-    and person ->> 'role' in ('auditor', 'investor', 'employee');
+    and held.level in ('auditor', 'investor', 'employee');
   if v_people is not null then
     insert into public.sharewick_settings (company_id, settings)
     values (new.id, jsonb_build_object('access', jsonb_build_object('people', v_people)));

@@ -144,7 +144,8 @@ select app.announce('public.inkseal_documents', 'public.inkseal_signers');
 
 create policy "grant agreements are for editors" on storage.objects as restrictive for select to authenticated
   using (bucket_id <> 'inkseal-documents' or split_part(name, '/', 2) <> 'grants'
-    or split_part(name, '/', 1) = any ((select app.my_folders('workspace', 'editor'))::text[]));
+    or (split_part(name, '/', 1) = any ((select app.my_folders('workspace', 'editor'))::text[])
+      and split_part(name, '/', 1) <> all ((select app.my_reduced_workspaces())::text[])));
 
 -- An agreement with its signers, their fields and the first line of its history, all or nothing.
 -- Each signer brings a list "fields". Answers the new ids and the signers' tokens.

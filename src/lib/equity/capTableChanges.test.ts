@@ -32,6 +32,7 @@ function sampleCompany() {
     ...seen,
   }
   return {
+    today,
     shareClasses: [
       { id: 'common', name: 'Common', class_type: 'common', ...stock, issued_shares: 8_000_000 },
       { id: 'a', name: 'Series A', class_type: 'preferred', ...stock },

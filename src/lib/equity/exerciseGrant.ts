@@ -113,7 +113,7 @@ function planExercise(
     snapshot: {
       label: `Exercise by ${holder.name}`,
       trigger_type: 'grant_exercise',
-      snapshot_data: snapshotData(draft.shareholders, records.rounds, grants),
+      snapshot_data: snapshotData(draft.shareholders, records.rounds, grants, today),
     },
   }
 }

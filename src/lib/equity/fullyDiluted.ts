@@ -82,15 +82,18 @@ export function openWarrantShares(warrant: Warrant): number {
 export const isPool = (shareClass: Pick<ShareClass, 'class_type' | 'archived_at'>): boolean =>
   shareClass.class_type.toLowerCase() === 'option_pool' && !shareClass.archived_at
 
+/** The size of the classes that are pools; where there are none, what the company's profile says. */
+export function poolSize(shareClasses: readonly ShareClass[], inProfile: Numeric): number {
+  const pools = shareClasses.filter(isPool)
+  return pools.length > 0
+    ? sum(pools.map((pool) => toNumber(pool.authorized_shares)))
+    : toNumber(inProfile)
+}
+
 /** The pool's shares that no grant has taken. */
 function unallocatedPool(records: CapTableRecords): number {
-  const pools = (records.shareClasses ?? []).filter(isPool)
-  const authorized =
-    pools.length > 0
-      ? sum(pools.map((pool) => toNumber(pool.authorized_shares)))
-      : toNumber(records.optionPoolAuthorized)
   const taken = sum((records.grants ?? []).map(grantBudgetUnits))
-  return Math.max(0, authorized - taken)
+  return Math.max(0, poolSize(records.shareClasses ?? [], records.optionPoolAuthorized) - taken)
 }
 
 /** What one person or the pool holds, before it is set against the whole. */

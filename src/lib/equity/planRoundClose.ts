@@ -31,7 +31,7 @@ export interface RoundCloseRecords extends Holdings {
   warrants: readonly Warrant[]
   optionPoolAuthorized?: Numeric
   /** Dates a round that was planned without a day. */
-  today?: Day
+  today: Day
 }
 
 export interface RoundClosePlan extends CapTablePlan {
@@ -120,7 +120,7 @@ export function planRoundClose(
     ...terms,
     share_class_id: shareClassId,
     pool_target_share_class_id: pool,
-    round_date: round.round_date ?? records.today ?? null,
+    round_date: round.round_date ?? records.today,
   }
   const rounds = records.rounds.map((row) => (row === round ? { ...round, ...closed } : row))
   return {
@@ -129,7 +129,7 @@ export function planRoundClose(
       snapshot: {
         label: `${round.name} closed`,
         trigger_type: 'round_close',
-        snapshot_data: snapshotData(draft.shareholders, rounds, records.grants),
+        snapshot_data: snapshotData(draft.shareholders, rounds, records.grants, records.today),
       },
     },
   }

@@ -50,7 +50,6 @@ export interface FundingRound {
 }
 
 export interface OptionGrant extends Grant {
-  shares_vested?: Numeric
   shareholder_id?: string | null
   recipient_email?: string | null
   share_class_id?: string | null

@@ -1,4 +1,5 @@
 import type { Day } from '#lib/day.ts'
+import { grantVesting } from '#lib/grants/vesting.ts'
 import { sum, toNumber } from '#lib/number.ts'
 import type { FundingRound, OptionGrant, Shareholder } from './records.ts'
 
@@ -9,11 +10,12 @@ export interface SnapshotData {
   grants: { id: string; recipient: string; status: string; granted: number; vested: number }[]
 }
 
-/** The cap table as it stands, in the form in which snapshots keep and compare it. */
+/** The cap table as it stands on a day, in the form in which snapshots keep and compare it. */
 export function snapshotData(
   shareholders: readonly Shareholder[],
   rounds: readonly FundingRound[],
   grants: readonly OptionGrant[],
+  today: Day,
 ): SnapshotData {
   const holders = shareholders
     .filter((holder) => !holder.archived_at)
@@ -33,7 +35,7 @@ export function snapshotData(
       recipient: grant.recipient_name ?? '',
       status: grant.status,
       granted: toNumber(grant.shares_granted),
-      vested: toNumber(grant.shares_vested),
+      vested: grantVesting(grant, today).vestedShares,
     })),
   }
 }

@@ -96,9 +96,6 @@ export function fiscalYearOf(day: Day, startMonth: number): number {
   return Number(day.slice(0, 4)) + (next ? 1 : 0)
 }
 
-export const optionReserveOf = (company: BudgetCompany): number =>
-  wholeNumber(company.option_pool_authorized)
-
 /** What a year granted, in all and by sub-budget. */
 interface YearUnits {
   total: number
@@ -138,7 +135,7 @@ export function computeGrantBudgetUsage(
   policy: GrantBudgetPolicy,
   fiscalYear?: number,
 ) {
-  const reserve = optionReserveOf(company)
+  const reserve = wholeNumber(company.option_pool_authorized)
   const units = unitsByYear(grants, policy.fiscalYearStartMonth)
   const reported = new Set(units.keys())
   if (fiscalYear !== undefined) reported.add(fiscalYear)
@@ -168,6 +165,7 @@ export function computeGrantBudgetUsage(
     })
   return {
     authorizedShares: wholeNumber(company.authorized_shares),
+    reserve,
     totalGranted: granted,
     poolRemaining: Math.max(0, reserve - granted),
     years,

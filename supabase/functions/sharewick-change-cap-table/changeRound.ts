@@ -18,6 +18,7 @@ import {
   planConversionDecision,
   type RoundClosing,
 } from '#lib/equity/roundApproval.ts'
+import { withTerms } from '#lib/notes/grantTerms.ts'
 import { requireWorkspaceRole } from '../_shared/access.ts'
 import type { Caller } from '../_shared/caller.ts'
 import type { Client } from '../_shared/clients.ts'
@@ -86,7 +87,7 @@ async function readRecords(db: Client, companyId: string): Promise<ClosingRecord
       rows<Stored<ShareClass>>('share_classes'),
       rows<Stored<FundingRound>>('funding_rounds'),
       rows<Stored<SafeInstrument>>('safes'),
-      rows<OptionGrant>('option_grants'),
+      rows<OptionGrant & { notes: string | null }>('option_grants'),
       rows<Warrant>('warrants'),
       rows<Stored<ConversionRequest>>('safe_conversion_requests'),
       db.from('sharewick_companies').select('option_pool_authorized').eq('id', companyId).single(),
@@ -97,7 +98,7 @@ async function readRecords(db: Client, companyId: string): Promise<ClosingRecord
     shareClasses,
     rounds,
     safes,
-    grants,
+    grants: grants.map(withTerms),
     warrants,
     conversionRequests,
     optionPoolAuthorized: company.data.option_pool_authorized,

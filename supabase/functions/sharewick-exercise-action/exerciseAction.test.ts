@@ -90,7 +90,7 @@ it('issues the shares at the grant’s own price, and takes them back', async ()
   const { data: notices } = await db.from('sharewick_notifications').select()
   expect(notices).toMatchObject([{ title: 'Exercise approved', related_entity_id: grant.id }])
   const { data: kept } = await db.from('sharewick_snapshots').select()
-  expect(kept).toMatchObject([{ snapshot_data: { totalShares: 1000 } }])
+  expect(kept).toMatchObject([{ snapshot_data: { totalShares: 1000, grants: [{ vested: 2400 }] } }])
   const { data: entry } = await db.from('sharewick_transactions').select().single()
   expect(entry).toMatchObject({ total_amount: 350, performed_by: ann.id })
 

@@ -119,3 +119,26 @@ it('puts the company’s own text before both signers, or before nobody', async 
   expect((await bucket(eve).download(path)).error).toBeTruthy()
   expect((await eve.client.from('inkseal_signers').select()).data).toEqual([])
 })
+
+it('shows people held to their own rows the company’s text, and nobody else’s agreement', async () => {
+  const mia = await backend.user('mia')
+  const workspace = await backend.workspace(ann, [
+    [eve, 'viewer'],
+    [mia, 'editor'],
+  ])
+  const company_id = await backend.company(ann, workspace)
+  const people = [
+    { email: eve.email, role: 'employee' },
+    { email: mia.email, role: 'investor' },
+  ]
+  const p_patch = { grant_template: { html: '<p>Our own words</p>' }, access: { people } }
+  await ann.client.rpc('sharewick_merge_settings', { p_company_id: company_id, p_patch })
+
+  const id = await grant({ company_id, recipient_name: 'Eve', recipient_email: eve.email })
+  const { url } = await call<{ url: string }>(eve, 'sharewick-grant-pdf', id)
+  expect(await readPdf(url)).toContain('Our own words')
+  const files = ({ client }: TestUser) =>
+    client.storage.from('inkseal-documents').list(`${workspace}/grants`)
+  expect((await files(ann)).data).toHaveLength(1)
+  expect((await files(mia)).data).toEqual([])
+})

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { poolSize } from '#lib/equity/fullyDiluted.ts'
 import { buildComplianceAlerts } from '#lib/grants/complianceAlerts.ts'
 import { buildComplianceChecklist } from '#lib/grants/complianceChecklist.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -6,6 +7,7 @@ import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { joinQueries } from '../parts/joinQueries.ts'
 import { useGrants } from '../records/grants.ts'
 import { useRounds } from '../records/rounds.ts'
+import { useShareClasses } from '../records/shareClasses.ts'
 import { useShareholders } from '../records/shareholders.ts'
 import { useValuations } from '../records/valuations.ts'
 
@@ -18,19 +20,20 @@ export function useCompliance() {
     useGrants(companyId).query,
     useRounds(companyId).query,
     useShareholders(companyId).query,
+    useShareClasses(companyId).query,
   ])
-  const [valuations, grants, rounds, shareholders] = lists ?? []
+  const [valuations, grants, rounds, shareholders, shareClasses] = lists ?? []
   const today = todayIsoDate()
 
   const data = useMemo(() => {
-    if (!valuations || !grants || !rounds || !shareholders) return undefined
+    if (!valuations || !grants || !rounds || !shareholders || !shareClasses) return undefined
     const records = { valuations, grants, rounds, shareholders, company }
-    const optionPoolSize = company.option_pool_authorized
+    const optionPoolSize = poolSize(shareClasses, company.option_pool_authorized)
     return {
       alerts: buildComplianceAlerts({ ...records, optionPoolSize }, today),
       checks: buildComplianceChecklist(records, today),
     }
-  }, [valuations, grants, rounds, shareholders, company, today])
+  }, [valuations, grants, rounds, shareholders, shareClasses, company, today])
 
   return { ...state, data }
 }

@@ -1,6 +1,5 @@
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
-import { optionReserveOf } from '#lib/grants/budget.ts'
 import { isOutstanding } from '#lib/grants/grant.ts'
 import { daysUntilText } from '#lib/grants/journey.ts'
 import { summarizeTerminatedUnvested } from '#lib/grants/leaving.ts'
@@ -11,7 +10,7 @@ import { useGrantBook } from './useGrantBook.ts'
 
 /** What can still be granted, and how far everything granted has come. */
 export function GrantFigures() {
-  const { company, format } = useEquity()
+  const { format } = useEquity()
   const { grants, usage, policy, today, query } = useGrantBook()
   if (!query.data) return query.error ? null : <LoadingFigures />
   const count = format.formatNumber
@@ -29,7 +28,7 @@ export function GrantFigures() {
         detail={
           left.totalUnvested > 0
             ? `+ ${count(left.totalUnvested)} from leavers`
-            : `of ${count(optionReserveOf(company))}`
+            : `of ${count(usage.reserve)}`
         }
       />
       <Figure

@@ -193,6 +193,7 @@ export class SampleBook {
       shareholders as Parameters<typeof snapshotData>[0],
       funding_rounds as Parameters<typeof snapshotData>[1],
       option_grants as unknown as Parameters<typeof snapshotData>[2],
+      this.day(0),
     )
     this.records.snapshots.push({
       label,

@@ -18,14 +18,17 @@ export const agreementBucket = 'inkseal-documents'
 export async function writeGrantAgreement({ db }: Caller, grantId: string) {
   const found = await db
     .from('sharewick_option_grants')
-    .select('*, company:sharewick_companies (name, workspace_id, sharewick_settings (settings))')
+    .select('*, company:sharewick_companies (name, workspace_id)')
     .eq('id', grantId)
     .maybeSingle()
   if (found.error) throw found.error
   if (!found.data) throw new Refusal(404, 'not_found', 'This grant is no longer on record.')
   const { company, ...row } = found.data
   const grant: AgreedGrant = withTerms(row)
-  const settings = readObject(readObject(company.sharewick_settings).settings)
+  // People who see only their own rows can't read the table of settings.
+  const stored = await db.rpc('sharewick_read_settings', { p_company_ids: [row.company_id] })
+  if (stored.error) throw stored.error
+  const settings = readObject(stored.data[0]?.settings)
   const signing = readObject(settings.grant_signing)
   const signerName = readText(signing.board_signer_name, '')
 

@@ -73,13 +73,17 @@ it('keeps a guest of one company out of the others in its workspace', async () =
 it('keeps the list of who may see what from those who see only a part', async () => {
   const ann = await backend.user('olga')
   const ivan = await backend.user('igor')
-  const workspace = await backend.workspace(ann, [[ivan, 'viewer']])
+  const ida = await backend.user('ida')
+  const workspace = await backend.workspace(ann, [
+    [ivan, 'viewer'],
+    [ida, 'viewer'],
+  ])
   const company = await backend.company(ann, workspace)
   const people = [
     { email: ivan.email, role: 'investor' },
     { email: 'secret@fund.example', role: 'investor' },
   ]
-  const patch = { currency: 'SGD', access: { people, domainRules: [] } }
+  const patch = { currency: 'SGD', access: { people, domainRules: [], defaultRole: 'auditor' } }
   await ann.client.rpc('sharewick_merge_settings', { p_company_id: company, p_patch: patch })
 
   expect((await ivan.client.from('sharewick_settings').select()).data).toEqual([])
@@ -91,6 +95,8 @@ it('keeps the list of who may see what from those who see only a part', async ()
   // A company that comes later doesn't open by itself.
   const later = await backend.company(ann, workspace, 'Later')
   await ann.client.from('sharewick_shareholders').insert({ company_id: later, name: 'Olga' })
-  const holders = ivan.client.from('sharewick_shareholders').select('name').eq('company_id', later)
-  expect((await holders).data).toEqual([])
+  for (const { client } of [ivan, ida]) {
+    const holders = client.from('sharewick_shareholders').select('name').eq('company_id', later)
+    expect((await holders).data).toEqual([])
+  }
 })
