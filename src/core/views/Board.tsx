@@ -156,7 +156,7 @@ export function Board<Card>(props: BoardProps<Card>) {
       aria-label={label}
       data-drag-scroll
       onKeyDown={followKeys}
-      className="relative flex h-full min-h-0 items-stretch gap-3 overflow-x-auto pb-2"
+      className="relative flex max-h-[min(38rem,72vh)] items-stretch gap-3 overflow-x-auto pb-2"
     >
       {columns.map((column, index) => (
         <BoardColumnView
@@ -185,7 +185,7 @@ export function Board<Card>(props: BoardProps<Card>) {
       )}
       {heads.drag && (
         <DragGhost {...heads} width={160}>
-          <p className="truncate px-3 py-2 font-medium">{heads.drag.item.name}</p>
+          <div className="truncate px-3 py-2 font-medium">{heads.drag.item.name}</div>
         </DragGhost>
       )}
     </section>

@@ -128,7 +128,7 @@ export function BoardColumnView<Card>({
         data-drag-scroll
         className="relative min-h-50 flex-1 overflow-y-auto overflow-x-hidden px-2"
       >
-        <ul style={{ height: virtualizer.getTotalSize() + (isOver ? slotHeight : 0) }}>
+        <div style={{ height: virtualizer.getTotalSize() + (isOver ? slotHeight : 0) }}>
           {virtualizer.getVirtualItems().map(({ index, start }) => {
             const card = cards[index]!
             const ownId = cardId(card)
@@ -153,7 +153,7 @@ export function BoardColumnView<Card>({
               />
             )
           })}
-        </ul>
+        </div>
         {isOver && (
           <div
             style={{
@@ -166,9 +166,9 @@ export function BoardColumnView<Card>({
           </div>
         )}
         {cards.length === 0 && !isOver && (
-          <p className="absolute inset-x-0 top-6 text-center text-muted-foreground text-xs">
+          <div className="absolute inset-x-0 top-6 text-center text-muted-foreground text-xs">
             No items
-          </p>
+          </div>
         )}
       </div>
       {onAdd && (
@@ -229,11 +229,11 @@ const BoardCard = memo(function BoardCard<Card>({
     box.current?.focus({ preventScroll: true })
   })
   return (
-    <li
+    <div
       ref={measure}
       data-index={index}
       style={{ transform: `translateY(${top}px)` }}
-      className="absolute inset-x-2 top-0"
+      className="absolute inset-x-2 top-0 [contain:layout_style]"
     >
       {/* biome-ignore lint/a11y/useSemanticElements: a button can't hold the menu's. */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: the board has the keys of all cards. */}
@@ -273,7 +273,7 @@ const BoardCard = memo(function BoardCard<Card>({
           </button>
         )}
       </div>
-    </li>
+    </div>
   )
 }) as <Card>(props: BoardCardProps<Card>) => ReactNode
 

@@ -84,9 +84,9 @@ export function CalendarDayCell({
           </button>
         )}
         {isWeek && children.length === 0 && (
-          <p className="m-0 px-1 text-muted-foreground text-xs opacity-0 group-hover/day:opacity-100">
+          <div className="px-1 text-muted-foreground text-xs opacity-0 group-hover/day:opacity-100">
             No events
-          </p>
+          </div>
         )}
       </div>
     </div>

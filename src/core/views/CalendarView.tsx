@@ -151,9 +151,9 @@ export function CalendarView(props: CalendarViewProps) {
         <Button variant="ghost" size="sm" onClick={() => setCurrent(today)}>
           Today
         </Button>
-        <h3 aria-live="polite" className="m-0 ml-1 font-semibold text-base">
+        <div aria-live="polite" className="ml-1 font-semibold text-base">
           {name}
-        </h3>
+        </div>
         <SegmentedControl
           label="Shown as"
           value={mode}
@@ -233,8 +233,8 @@ export function CalendarView(props: CalendarViewProps) {
       </div>
       {isEmptyWeek && (
         <div className="pt-4 text-center">
-          <p className="m-0 font-medium">No events this week</p>
-          {renderAdd && <p className="m-0 text-muted-foreground">Click + on any day to add one</p>}
+          <div className="font-medium">No events this week</div>
+          {renderAdd && <div className="text-muted-foreground">Click + on any day to add one</div>}
         </div>
       )}
       {adding && renderAdd && (
@@ -255,9 +255,9 @@ export function CalendarView(props: CalendarViewProps) {
           onClose={() => setOverflow(undefined)}
           className="w-64"
         >
-          <p className="px-1 pb-2 font-medium">
+          <div className="px-1 pb-2 font-medium">
             {formatDay(overflow.day, { weekday: 'long', month: 'long', day: 'numeric' })}
-          </p>
+          </div>
           <div className="flex max-h-72 flex-col gap-0.5 overflow-y-auto">
             {eventsOf(overflow.day).map((item) => (
               <CalendarEventCard

@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, memo, type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
 import { useWidth } from '#core/ui/useWidth.ts'
@@ -24,6 +24,17 @@ interface CardGridProps<Item> {
   itemClass?: string
   className?: string
 }
+
+/** Scrolling draws only what is new. */
+const Face = memo(function Face<Item>({
+  item,
+  render,
+}: {
+  item: Item
+  render: (item: Item) => ReactNode
+}) {
+  return render(item)
+}) as <Item>(props: { item: Item; render: (item: Item) => ReactNode }) => ReactNode
 
 /**
  * Cards side by side, or lines below each other, in an order that people set: by dragging, or with Ctrl or
@@ -130,7 +141,7 @@ export function CardGrid<Item>({
               gridTemplateColumns: `repeat(${perLine}, minmax(0, 1fr))`,
               columnGap: gap,
             }}
-            className="absolute inset-x-0 top-0 grid"
+            className="absolute inset-x-0 top-0 grid [contain:layout_style]"
           >
             {items.slice(line * perLine, (line + 1) * perLine).map((item, offset) => {
               const id = itemId(item)
@@ -174,7 +185,7 @@ export function CardGrid<Item>({
                           : 'after:-top-0.5'),
                   )}
                 >
-                  {renderItem(item)}
+                  <Face item={item} render={renderItem} />
                 </div>
               )
             })}
@@ -183,7 +194,7 @@ export function CardGrid<Item>({
       </div>
       {drag && (
         <DragGhost ghost={ghost} pointer={pointer} width={minWidth ?? 320}>
-          <p className="m-0 truncate px-3 py-2 font-medium">{itemName(drag.item)}</p>
+          <div className="truncate px-3 py-2 font-medium">{itemName(drag.item)}</div>
         </DragGhost>
       )}
     </section>

@@ -14,6 +14,7 @@ import type { MenuAnchor } from './Board.tsx'
 import type { Span, SpanPart } from './spans.ts'
 import { TimelineDateHeader } from './TimelineDateHeader.tsx'
 import { laneHeight, TimelineRow } from './TimelineRow.tsx'
+import { TimelineTip } from './TimelineTip.tsx'
 import { TimelineToolbar } from './TimelineToolbar.tsx'
 import {
   leftOf,
@@ -48,6 +49,10 @@ const levelOf = (zoom: Zoom) => zoomLevels.find(({ key }) => key === zoom)!
 
 /** The names of the lanes need this much; a narrow timeline leaves them to the bars. */
 const namesWidth = 168
+/** The current day stands this far from the left, with a little of what was before it. */
+const leadOf = (room: number) => Math.max(48, Math.round(room / 4))
+/** Below the last lane, for the word at the foot of today's line. */
+const footHeight = 20
 
 /**
  * Bars over days, one lane for each thing. They are dragged and pulled at their ends, or moved with Ctrl
@@ -85,14 +90,15 @@ export function Timeline(props: TimelineProps) {
   )
   useLayoutEffect(() => {
     if (!scroller || room === 0 || target.current === undefined) return
-    scroller.scrollLeft = leftOf(scale, target.current) - Math.max(48, (room - names) / 4)
+    scroller.scrollLeft = leftOf(scale, target.current) - leadOf(room - names)
     target.current = undefined
   }, [scroller, room, names, scale])
 
   /** What is in sight, in steps that keep scrolling from drawing at every pixel. */
   const [seen, setSeen] = useState<Span>()
   const look = useCallback(() => {
-    if (!scroller) return
+    // Before the wanted day stands in its place, nothing that is seen counts.
+    if (!scroller || target.current !== undefined) return
     const { scrollLeft, clientWidth } = scroller
     const end = scale.dayCount * scale.dayWidth
     const first = addDays(scale.timelineStart, Math.floor(scrollLeft / scale.dayWidth))
@@ -100,8 +106,8 @@ export function Timeline(props: TimelineProps) {
     setSeen((before) =>
       before?.start === first && before.end === last ? before : { start: first, end: last },
     )
-    // The fourth that stood a little right of the names is the current day.
-    const day = addDays(first, Math.round((clientWidth - names) / 4 / scale.dayWidth))
+    const lead = leadOf(clientWidth - names) + 1
+    const day = addDays(scale.timelineStart, Math.floor((scrollLeft + lead) / scale.dayWidth))
     setCurrent((before) => (before.slice(0, 7) === day.slice(0, 7) ? before : day))
     const margin = 600
     if (scrollLeft > margin && scrollLeft + clientWidth < end - margin) return
@@ -202,7 +208,7 @@ export function Timeline(props: TimelineProps) {
             )}
             {header}
           </div>
-          <div className="relative" style={{ height: items.length * laneHeight + 8 }}>
+          <div className="relative" style={{ height: items.length * laneHeight + footHeight }}>
             {lanes.map(({ index }) => {
               const item = items[index]!
               return (
@@ -222,10 +228,21 @@ export function Timeline(props: TimelineProps) {
                 />
               )
             })}
+            {names > 0 && (
+              <div
+                style={{ top: items.length * laneHeight, height: footHeight }}
+                className="absolute inset-x-0 flex"
+              >
+                <div
+                  style={{ width: names }}
+                  className="sticky left-0 z-10 shrink-0 border-r bg-card"
+                />
+              </div>
+            )}
             {marker !== undefined && marker < width && items.length > 0 && (
               <div
                 aria-hidden
-                style={{ left: names + marker - 1, height: items.length * laneHeight + 8 }}
+                style={{ left: names + marker - 1, height: items.length * laneHeight + footHeight }}
                 className="pointer-events-none absolute top-0 w-0.5 origin-top animate-appear bg-destructive/70 [animation-delay:300ms]"
               >
                 <span className="absolute -top-0.5 -left-1 size-2.5 rounded-full bg-destructive" />
@@ -235,6 +252,7 @@ export function Timeline(props: TimelineProps) {
           </div>
         </div>
       </div>
+      <TimelineTip scroller={scroller} items={items} />
     </section>
   )
 }

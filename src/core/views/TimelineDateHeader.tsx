@@ -45,7 +45,10 @@ export function TimelineDateHeader({ scale, zoom, today }: TimelineDateHeaderPro
           className={cn(
             'absolute top-6 grid h-6 place-items-center text-xs tabular-nums',
             isWeekend(day) && 'text-muted-foreground',
-            day === today && 'rounded-sm bg-primary-fill font-semibold text-white',
+            day === today &&
+              (isNumbered[zoom](day)
+                ? 'rounded-sm bg-primary-fill font-semibold text-white'
+                : 'border-primary border-b-3'),
           )}
         >
           {isNumbered[zoom](day) ? Number(day.slice(8)) : ''}

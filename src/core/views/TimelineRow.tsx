@@ -1,7 +1,6 @@
 import { ArrowLeft, ArrowRight, GripVertical } from 'lucide-react'
 import { memo, type RefObject } from 'react'
 import { cn } from '#core/ui/cn.ts'
-import { Tooltip } from '#core/ui/Tooltip.tsx'
 import { type Day, daysBetween } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
 import { pointOf } from './BoardColumnView.tsx'
@@ -56,7 +55,7 @@ export const TimelineRow = memo(function TimelineRow({
     <div
       style={{ top: index * laneHeight, height: laneHeight }}
       className={cn(
-        'group/lane absolute inset-x-0 flex',
+        'group/lane absolute inset-x-0 flex contain-strict',
         index % 2 === 1 && 'bg-muted/50',
         drag && 'bg-primary-tint',
       )}
@@ -166,40 +165,32 @@ function TimelineBar({
         isDragged && 'z-5 drop-shadow-md',
       )}
     >
-      <Tooltip
-        content={
-          <>
-            <span style={{ background: color }} className="mb-1 block h-0.5 rounded-full" />
-            <span className="block font-medium">{title}</span>
-            {formatSpan(span)} · {days}
-          </>
-        }
+      <button
+        type="button"
+        data-bar={id}
+        aria-label={`${title}, ${formatSpan(span)}, ${days}`}
+        onPointerDown={(event) => onPress?.(event, 'whole')}
+        onClick={onOpen}
+        style={{ background: tintOf(color, 24), borderColor: tintOf(color, 50) }}
+        className={cn(
+          'flex size-full select-none items-center overflow-clip rounded-md border text-left',
+          onPress ? 'cursor-grab' : 'cursor-default',
+          isDragged && 'cursor-grabbing ring-2 ring-primary',
+        )}
       >
-        <button
-          type="button"
-          data-bar={id}
-          aria-label={`${title}, ${formatSpan(span)}, ${days}`}
-          onPointerDown={(event) => onPress?.(event, 'whole')}
-          onClick={onOpen}
-          style={{ background: tintOf(color, 24), borderColor: tintOf(color, 50) }}
-          className={cn(
-            'flex size-full select-none items-center overflow-clip rounded-md border text-left',
-            onPress ? 'cursor-grab' : 'cursor-default',
-            isDragged && 'cursor-grabbing ring-2 ring-primary',
-          )}
-        >
-          <span aria-hidden style={{ background: color }} className="h-full w-1 shrink-0" />
+        <span aria-hidden style={{ background: color }} className="h-full w-1 shrink-0" />
+        {bar.width > 40 && (
           <span style={{ left: names + 8 }} className="sticky min-w-0 truncate px-2">
             {title}
           </span>
-          {onPress && bar.width > 90 && (
-            <GripVertical
-              aria-hidden
-              className="mr-2 ml-auto size-3.5 shrink-0 text-muted-foreground opacity-0 group-hover/bar:opacity-100"
-            />
-          )}
-        </button>
-      </Tooltip>
+        )}
+        {onPress && bar.width > 90 && (
+          <GripVertical
+            aria-hidden
+            className="mr-2 ml-auto size-3.5 shrink-0 text-muted-foreground opacity-0 group-hover/bar:opacity-100"
+          />
+        )}
+      </button>
       {canResize && handle('start')}
       {canResize && handle('end')}
     </div>

@@ -25,13 +25,9 @@ export function TimelineToolbar({ currentDate, zoom, onZoom, onNavigate }: Timel
         <Button variant="ghost" size="sm" onClick={() => onNavigate('today')}>
           Today
         </Button>
-        <h3
-          key={month}
-          aria-live="polite"
-          className="m-0 ml-1 animate-appear font-semibold text-base"
-        >
+        <div key={month} aria-live="polite" className="ml-1 animate-appear font-semibold text-base">
           {month}
-        </h3>
+        </div>
         <div className="ml-auto flex items-center gap-1">
           <IconButton
             icon={ZoomIn}

@@ -16,7 +16,10 @@ import { ViewTabs } from './views/ViewTabs.tsx'
 export function InlineDatabaseView({ node, editor }: NodeViewProps) {
   const databaseId = readText(node.attrs.databaseId, '')
   return (
-    <NodeViewWrapper className="not-prose my-3" contentEditable={false}>
+    <NodeViewWrapper
+      className="not-prose my-3 w-[max(100%,min(100cqw-6rem,50cqw+18rem))]"
+      contentEditable={false}
+    >
       {databaseId ? (
         <LoadedDatabase key={databaseId} databaseId={databaseId} isEditable={editor.isEditable} />
       ) : (

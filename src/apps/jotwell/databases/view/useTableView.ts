@@ -14,6 +14,7 @@ import {
   isTitle,
   newView,
   orderProperties,
+  startingSettings,
   type ViewType,
   viewTypes,
 } from '../views/databaseView.ts'
@@ -102,7 +103,8 @@ export function useTableView(databaseId: string, table: InlineDatabase, canStore
     select,
     add: (type: ViewType) => {
       const name = freeName(viewTypes[type].label, views)
-      insert(newView(crypto.randomUUID(), type, name), views.length)
+      const added = newView(crypto.randomUUID(), type, name)
+      insert({ ...added, ...startingSettings(type, table.properties) }, views.length)
     },
     rename: (id: string, name: string) => changeView(id, { name }),
     duplicate(id: string) {

@@ -56,7 +56,7 @@ export function AddBoardColumn({ onAdd }: AddBoardColumnProps) {
             }}
           />
         </Field>
-        <fieldset className="m-0 border-0 p-0">
+        <fieldset className="border-0 p-0">
           <legend className="mb-1.5 p-0 font-medium">Color</legend>
           <div className="flex flex-wrap gap-1.5">
             {TAG_COLORS.map((each) => (

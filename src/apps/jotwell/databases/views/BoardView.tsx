@@ -72,7 +72,7 @@ function GroupedBoard(props: BoardViewProps & { groupBy: PropertyRecord }) {
     [shown, linked],
   )
   return (
-    <div className="h-[min(38rem,72vh)] text-sm">
+    <div className="text-sm">
       <Board
         label={`${table.database?.name}: ${view.name}`}
         columns={columns}

@@ -126,13 +126,13 @@ function EventHoverCard({ row, properties, onOpen, onDuplicate, onDelete }: Even
   )
   return (
     <div className="flex flex-col gap-2">
-      <p className="m-0 line-clamp-2 font-medium">{titleOf(row, properties) || 'Untitled'}</p>
+      <div className="line-clamp-2 font-medium">{titleOf(row, properties) || 'Untitled'}</div>
       {filled.length > 0 && (
-        <dl className="m-0 grid grid-cols-[5.5rem_minmax(0,1fr)] gap-x-2 gap-y-1 text-xs">
+        <dl className="grid grid-cols-[5.5rem_minmax(0,1fr)] gap-x-2 gap-y-1 text-xs">
           {filled.slice(0, mostValues).map((property) => (
             <div key={property.id} className="contents">
               <dt className="truncate text-muted-foreground leading-5.5">{property.name}</dt>
-              <dd className="m-0 min-w-0 truncate leading-5.5">
+              <dd className="min-w-0 truncate leading-5.5">
                 <PreviewValue property={property} value={cellOf(row, property.id)} />
               </dd>
             </div>
@@ -140,9 +140,9 @@ function EventHoverCard({ row, properties, onOpen, onDuplicate, onDelete }: Even
         </dl>
       )}
       {filled.length > mostValues && (
-        <p className="m-0 text-muted-foreground text-xs">
+        <div className="text-muted-foreground text-xs">
           +{filled.length - mostValues} more properties
-        </p>
+        </div>
       )}
       <div className="flex items-center gap-0.5 border-t pt-2">
         <Button variant="outline" size="sm" onClick={onOpen} className="mr-auto">

@@ -116,7 +116,7 @@ function Cover({ value }: { value: unknown }) {
           onError={({ currentTarget }) => {
             currentTarget.hidden = true
           }}
-          className="m-0 size-full object-cover"
+          className="size-full object-cover"
         />
       )}
     </div>
@@ -168,7 +168,7 @@ const ListRow = ({ row, properties, linked }: ListRowProps) => (
     <span className="min-w-0 flex-1 truncate font-medium">
       {titleOf(row, properties) || <span className="text-muted-foreground">Untitled</span>}
     </span>
-    <span className="flex max-w-2/3 shrink-0 items-center gap-2 overflow-hidden text-muted-foreground text-xs">
+    <span className="flex max-w-2/3 shrink-0 items-center gap-2 overflow-hidden text-muted-foreground text-xs *:shrink-0">
       {properties.map(
         (property) =>
           !isTitle(property) && (

@@ -26,9 +26,9 @@ export function QuickAddEvent({ day, color, onAdd, onClose }: QuickAddEventProps
   }
   return (
     <div className="flex w-72 flex-col gap-3 p-1">
-      <p className="m-0 font-medium">
+      <div className="font-medium">
         {formatDay(day, { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' })}
-      </p>
+      </div>
       <Input
         autoFocus
         aria-label="Event title"
@@ -42,7 +42,7 @@ export function QuickAddEvent({ day, color, onAdd, onClose }: QuickAddEventProps
         }}
       />
       {options.length > 0 && (
-        <fieldset className="m-0 border-0 p-0">
+        <fieldset className="border-0 p-0">
           <legend className="mb-1 p-0 text-muted-foreground text-xs">
             {color?.name || 'Status'}
           </legend>

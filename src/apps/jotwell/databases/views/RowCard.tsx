@@ -26,9 +26,9 @@ export function RowCard({ row, properties, linked, cover }: RowCardProps) {
     <>
       {cover}
       <div className="flex flex-col gap-1.5 p-2.5">
-        <p className="m-0 line-clamp-2 break-words font-medium">
+        <div className="line-clamp-2 break-words font-medium">
           {title || <span className="text-muted-foreground">Untitled</span>}
-        </p>
+        </div>
         <div className="flex flex-wrap items-center gap-x-2 gap-y-1 text-muted-foreground text-xs empty:hidden">
           {properties.map(
             (property) =>

@@ -79,7 +79,7 @@ export function ViewSettings({ properties, view, onChange }: ViewSettingsProps) 
       )}
       {panel === 'layout' && (
         <SettingsPanel title="Layout" onBack={() => setPanel(undefined)}>
-          <fieldset className="m-0 grid grid-cols-3 gap-1.5 border-0 p-0">
+          <fieldset className="grid grid-cols-3 gap-1.5 border-0 p-0">
             {viewTypeNames.map((type) => {
               const { label, icon: TypeIcon } = viewTypes[type]
               return (

@@ -1,7 +1,7 @@
 import { DndContext } from '@dnd-kit/core'
 import { horizontalListSortingStrategy, SortableContext, useSortable } from '@dnd-kit/sortable'
 import { ArrowLeft, ArrowRight, Check, Copy, Ellipsis, Pencil, Plus, Trash2, X } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { horizontalAxisModifier } from '#core/ui/dragAxis.ts'
@@ -123,17 +123,23 @@ function ViewTab({ view, isActive, canEdit, onSelect, onRename, children }: View
     disabled: !canEdit,
   })
   const Icon = viewTypes[view.type].icon
+  const tab = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    if (isActive)
+      tab.current?.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [isActive])
   return (
     <div
       ref={setNodeRef}
       style={{ transform: transform ? `translateX(${transform.x}px)` : undefined, transition }}
       className={cn(
-        'group/tab flex h-7 shrink-0 items-center rounded-md text-muted-foreground hover:bg-accent hover:text-foreground',
+        'group/tab relative flex h-7 shrink-0 items-center rounded-md text-muted-foreground hover:bg-accent hover:text-foreground',
         isActive && 'bg-accent text-foreground',
         isDragging && 'z-10 bg-popover shadow-popover',
       )}
     >
       <button
+        ref={tab}
         type="button"
         role="tab"
         aria-selected={isActive}
@@ -143,7 +149,7 @@ function ViewTab({ view, isActive, canEdit, onSelect, onRename, children }: View
         onDoubleClick={canEdit ? onRename : undefined}
         className={cn(
           'flex h-full items-center gap-1.5 rounded-md pl-2 focus-visible:-outline-offset-2',
-          canEdit ? 'pr-1' : 'pr-2',
+          canEdit && isActive ? 'pr-1' : 'pr-2',
           isActive && 'font-medium',
         )}
       >
@@ -157,8 +163,9 @@ function ViewTab({ view, isActive, canEdit, onSelect, onRename, children }: View
               type="button"
               aria-label="View options"
               className={cn(
-                'mr-1 grid size-5 place-items-center rounded-sm opacity-0 hover:bg-border focus-visible:opacity-100 group-hover/tab:opacity-100 data-popup-open:opacity-100',
-                isActive && 'opacity-50',
+                'grid size-5 place-items-center rounded-sm hover:bg-border focus-visible:opacity-100 group-hover/tab:opacity-100 data-popup-open:opacity-100',
+                // The others have no room of their own for it.
+                isActive ? 'mr-1 opacity-50' : 'absolute right-1 bg-accent opacity-0',
               )}
             >
               <Ellipsis aria-hidden className="size-3.5" />

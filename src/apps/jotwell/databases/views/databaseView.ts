@@ -100,6 +100,13 @@ export const readView = (record: ViewRecord): DatabaseView => ({
   coverPropertyId: record.cover_property_id,
 })
 
+/** What a new view begins with: a timeline whose bars have an end, where there is a second date. */
+export const startingSettings = (
+  type: ViewType,
+  properties: readonly PropertyRecord[],
+): Partial<DatabaseView> =>
+  type === 'timeline' ? { endDatePropertyId: dateProperties(properties)[1]?.id ?? null } : {}
+
 /** "Board", or "Board 2" where there is one already. */
 export function freeName(name: string, views: readonly Pick<DatabaseView, 'name'>[]): string {
   const taken = new Set(views.map((view) => view.name))
