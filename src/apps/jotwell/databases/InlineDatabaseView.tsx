@@ -1,6 +1,6 @@
 import { type NodeViewProps, NodeViewWrapper } from '@tiptap/react'
 import { TableProperties } from 'lucide-react'
-import { useState } from 'react'
+import { type SyntheticEvent, useState } from 'react'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { readText } from '#lib/read.ts'
@@ -35,6 +35,8 @@ const Missing = () => (
   </p>
 )
 
+const keepInside = (event: SyntheticEvent) => event.stopPropagation()
+
 function LoadedDatabase({ databaseId, isEditable }: { databaseId: string; isEditable: boolean }) {
   const table = useInlineDatabase(databaseId)
   const { canEdit } = useJotwell()
@@ -56,8 +58,13 @@ function LoadedDatabase({ databaseId, isEditable }: { databaseId: string; isEdit
   // What is added goes below the last row, so that one has to be known.
   const mayWrite = mayStore && table.isComplete
   return (
-    // Keys that are pressed in here aren't for the text around it.
-    <section aria-label={database.name} onKeyDown={(event) => event.stopPropagation()}>
+    // What is pressed in here isn't for the text around it, which would select the table as a whole.
+    <section
+      aria-label={database.name}
+      onKeyDown={keepInside}
+      onMouseDown={keepInside}
+      onDragStart={(event) => event.preventDefault()}
+    >
       <input
         key={database.name}
         aria-label="Table name"
