@@ -156,7 +156,7 @@ export function Board<Card>(props: BoardProps<Card>) {
       aria-label={label}
       data-drag-scroll
       onKeyDown={followKeys}
-      className="relative flex max-h-[min(38rem,72vh)] items-stretch gap-3 overflow-x-auto pb-2"
+      className="relative flex select-none max-h-[min(38rem,72vh)] items-stretch gap-3 overflow-x-auto pb-2"
     >
       {columns.map((column, index) => (
         <BoardColumnView

@@ -144,7 +144,11 @@ export function CalendarView(props: CalendarViewProps) {
       ? formatDay(current, { month: 'long', year: 'numeric' })
       : `${formatDay(week[0]!, { month: 'short', day: 'numeric' })} – ${formatDay(week[6]!, { month: 'short', day: 'numeric', year: 'numeric' })}`
   return (
-    <section aria-label={label} onKeyDown={followKeys} className="flex flex-col text-sm">
+    <section
+      aria-label={label}
+      onKeyDown={followKeys}
+      className="flex select-none flex-col text-sm"
+    >
       <div className="mb-2 flex flex-wrap items-center gap-1">
         <IconButton icon={ChevronLeft} label={`Previous ${mode}`} onClick={() => go(-1)} />
         <IconButton icon={ChevronRight} label={`Next ${mode}`} onClick={() => go(1)} />

@@ -128,7 +128,7 @@ export function CardGrid<Item>({
       aria-label={label}
       data-drag-scroll
       onKeyDown={followKeys}
-      className={cn('relative max-h-[min(36rem,70vh)] overflow-y-auto', className)}
+      className={cn('relative select-none max-h-[min(36rem,70vh)] overflow-y-auto', className)}
     >
       <div style={{ height: virtualizer.getTotalSize() }}>
         {virtualizer.getVirtualItems().map(({ index: line, start }) => (

@@ -178,7 +178,7 @@ export function Timeline(props: TimelineProps) {
     [scale, zoom, today],
   )
   return (
-    <section aria-label={label} className="flex min-h-0 flex-col text-sm">
+    <section aria-label={label} className="flex min-h-0 select-none flex-col text-sm">
       <TimelineToolbar
         currentDate={current}
         zoom={zoom}

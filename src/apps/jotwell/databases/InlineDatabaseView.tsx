@@ -61,6 +61,9 @@ function LoadedDatabase({ databaseId, isEditable }: { databaseId: string; isEdit
     // What is pressed in here isn't for the text around it, which would select the table as a whole.
     <section
       aria-label={database.name}
+      // A press beside its controls would give the focus, and the next keys, to the text.
+      tabIndex={-1}
+      className="outline-none"
       onKeyDown={keepInside}
       onMouseDown={keepInside}
       onDragStart={(event) => event.preventDefault()}
