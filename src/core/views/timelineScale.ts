@@ -49,13 +49,15 @@ export function todayLeft(scale: Scale, today: Day): number | undefined {
 
 /** Today, or where the nearest bar begins when none lies within sight of today. */
 export function openingDay(spans: readonly Span[], today: Day): Day {
-  let nearest: Day | undefined
+  const [first, last] = [addDays(today, -3), addDays(today, 14)]
+  let nearest = today
   let distance = Number.POSITIVE_INFINITY
   for (const { start, end } of spans) {
-    const away = end < today ? daysBetween(end, today) : Math.max(0, daysBetween(today, start))
+    if (end >= first && start <= last) return today
+    const away = Math.abs(daysBetween(today, end < today ? end : start))
     if (away >= distance) continue
     distance = away
     nearest = start
   }
-  return nearest === undefined || distance <= 14 ? today : nearest
+  return nearest
 }

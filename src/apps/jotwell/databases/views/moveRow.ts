@@ -20,7 +20,7 @@ export function placesAfterMove(
   const places = new Map<string, number>()
   if (first === undefined || last === undefined) return places
   // Rows that share a place, as after two moves at once, are drawn apart.
-  let least = Number.NEGATIVE_INFINITY
+  let least = after[first - 1]?.position ?? Number.NEGATIVE_INFINITY
   for (let at = first; at < after.length; at += 1) {
     const { id, position } = after[at]!
     const place = Math.max(before[at]!.position, least + 1)
