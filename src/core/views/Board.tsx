@@ -41,7 +41,7 @@ interface Held<Card> {
 }
 
 /** Where a card would land: before the card that has this index now. */
-export interface Slot {
+interface Slot {
   columnId: string
   index: number
 }
@@ -70,7 +70,7 @@ export function Board<Card>(props: BoardProps<Card>) {
   const cards = useDrag<Held<Card>, Slot>({
     placeAt: ({ x, y }, held) => {
       const box = board.current!.getBoundingClientRect()
-      if (!onMoveCard || y < box.top - 40 || y > box.bottom + 40) return undefined
+      if (y < box.top - 40 || y > box.bottom + 40) return undefined
       const element = [...board.current!.querySelectorAll<HTMLElement>('[data-column]')].find(
         (each) => {
           const { left, right } = each.getBoundingClientRect()

@@ -244,7 +244,7 @@ const BoardCard = memo(function BoardCard<Card>({
         data-card={id}
         aria-label={name}
         onFocus={() => onFocus(id)}
-        onPointerDown={(event) => onPress(event, { card, columnId })}
+        onPointerDown={(event) => latest.current.onMoveCard && onPress(event, { card, columnId })}
         onClick={() => latest.current.onOpen(card)}
         onContextMenu={(event) => {
           if (!hasMenu) return

@@ -18,9 +18,9 @@ const first: CalendarItem[] = [
   event('fair', 'Trade fair in Rotterdam', -2, 5),
   event('audit', 'Annual audit', 3, 12),
   event('board', 'Board meeting', 1, 1, '9:30 AM'),
+  event('lunch', 'Team lunch', 1, 1, '12:00 PM'),
   event('call', 'Call with the landlord about the new entrance', 1, 1, '2:00 PM'),
   event('pay', 'Payroll', 4, 1),
-  event('lunch', 'Team lunch', 1, 1, '12:00 PM'),
   event('review', 'Contract review', 1, 1),
 ]
 

@@ -15,7 +15,7 @@ import { MultiDayEventBar } from './MultiDayEventBar.tsx'
 import { formatDay, layoutWeekSegments, type SpanPart, weekOf, weeksOfMonth } from './spans.ts'
 import { DragGhost, useDrag } from './useDrag.tsx'
 
-export interface CalendarViewProps {
+interface CalendarViewProps {
   label: string
   /** Pass the same list until one of them changes. */
   items: readonly CalendarItem[]
@@ -41,7 +41,7 @@ const modes = [
 /** What a cell has room for; the others are counted. */
 const mostShown = { month: 3, week: 12 }
 const mostLanes = 4
-export const laneHeight = 22
+const laneHeight = 22
 const headHeight = 32
 
 const steps: Record<string, number> = {

@@ -72,7 +72,6 @@ export function CardGrid<Item>({
 
   const { drag, press, ghost, pointer } = useDrag<Item, number>({
     placeAt: ({ x, y }, item) => {
-      if (!onReorder) return undefined
       for (const each of scroller?.querySelectorAll<HTMLElement>('[data-place]') ?? []) {
         const { left, right, top, bottom } = each.getBoundingClientRect()
         if (x < left || x > right || y < top || y > bottom) continue
@@ -158,7 +157,7 @@ export function CardGrid<Item>({
                   data-place={index}
                   aria-label={itemName(item)}
                   onFocus={() => setActive(id)}
-                  onPointerDown={(event) => press(event, item)}
+                  onPointerDown={(event) => onReorder && press(event, item)}
                   onClick={() => onOpen(item)}
                   onContextMenu={(event) => {
                     if (!onMenu) return

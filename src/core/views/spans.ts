@@ -81,7 +81,7 @@ export function layoutWeekSegments<Item extends Span>(
   return { segments, laneCount: lanes.length }
 }
 
-export interface MonthRun {
+interface MonthRun {
   first: Day
   days: number
 }

@@ -3,7 +3,7 @@ import { type Span, weekday } from './spans.ts'
 
 export type Zoom = 'day' | 'week' | 'month'
 
-export interface ZoomLevel {
+interface ZoomLevel {
   key: Zoom
   label: string
   shortLabel: string

@@ -10,7 +10,7 @@ interface DayDragOptions {
   scroller?: RefObject<HTMLElement | null>
 }
 
-export interface DayDrag {
+interface DayDrag {
   part: SpanPart
   days: number
 }

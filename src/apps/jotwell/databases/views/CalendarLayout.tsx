@@ -43,18 +43,25 @@ function DatedRows(props: CalendarLayoutProps & { start: PropertyRecord }) {
   const { rows, allProperties, properties } = table
   const { end, color } = layoutProperties(view, allProperties)
   const { ask, menu, duplicate, remove } = useRowActions(props, 'Edit event')
-  const items = useMemo(
-    () =>
-      rows.flatMap((row) => {
-        const span = spanOf(row, { start, end })
-        if (!span) return []
-        const option = color && findOption(color, cellOf(row, color.id))
-        const title = titleOf(row, allProperties) || 'Untitled'
-        const time = timeOf(start, cellOf(row, start.id))
-        return { ...span, id: row.id, title, time, color: option && shadeOf(option.color) }
-      }),
-    [rows, allProperties, start, end, color],
-  )
+  const items = useMemo(() => {
+    const events = rows.flatMap((row) => {
+      const span = spanOf(row, { start, end })
+      if (!span) return []
+      const option = color && findOption(color, cellOf(row, color.id))
+      const title = titleOf(row, allProperties) || 'Untitled'
+      const time = timeOf(start, cellOf(row, start.id))
+      return {
+        ...span,
+        id: row.id,
+        title,
+        time,
+        color: option && shadeOf(option.color),
+        at: time ? Date.parse(String(cellOf(row, start.id))) : 0,
+      }
+    })
+    // What has no time takes the whole day, and stands above the rest.
+    return events.sort((one, other) => one.at - other.at)
+  }, [rows, allProperties, start, end, color])
   const rowOf = (id: string) => rows.find((row) => row.id === id)
   const change = (id: string, part: SpanPart, days: number) => {
     const row = rowOf(id)

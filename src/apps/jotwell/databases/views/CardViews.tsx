@@ -104,7 +104,7 @@ function Cover({ value }: { value: unknown }) {
   const { url } = useSignedStorageUrl(address ? { url: address } : null)
   const isSafe = /^(?:https?|blob):$/.test(URL.parse(url ?? '', location.href)?.protocol ?? '')
   return (
-    <div className="h-32 border-b bg-muted">
+    <div className="h-32 overflow-hidden border-b bg-muted">
       {url && isSafe && (
         <img
           src={url}
@@ -116,7 +116,8 @@ function Cover({ value }: { value: unknown }) {
           onError={({ currentTarget }) => {
             currentTarget.hidden = true
           }}
-          className="size-full object-cover"
+          // Pictures of the text around it have a look of their own.
+          className="m-0! h-full! w-full! max-w-none! rounded-none! object-cover"
         />
       )}
     </div>

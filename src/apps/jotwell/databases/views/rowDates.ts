@@ -3,7 +3,7 @@ import { cellOf, type DatabaseProperty, type DatabaseRow, optionOf } from '#lib/
 import { addDays, type Day, daysBetween } from '#lib/day.ts'
 import { readLocalDay } from '#lib/formula/values.ts'
 
-export interface DateColumns {
+interface DateColumns {
   start: DatabaseProperty
   end?: DatabaseProperty
 }
