@@ -1,13 +1,15 @@
 import type { Editor } from '@tiptap/core'
 import { EditorContent } from '@tiptap/react'
 import { BubbleMenu } from '@tiptap/react/menus'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useContext, useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { matchesShortcut } from '#core/ui/commands.ts'
 import { popupClass } from '#core/ui/popupClass.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import * as actions from './actions.ts'
 import { FindBar } from './FindBar.tsx'
+import { BlockHandle } from './handle/BlockHandle.tsx'
+import { UserKeysContext } from './keys/userKeys.ts'
 import type { ToolbarItem } from './kit.ts'
 import { LinkPanel } from './LinkPanel.tsx'
 import type { Panel } from './panels.ts'
@@ -33,7 +35,14 @@ const bubbleToolbar = [[actions.heading1, actions.heading2, actions.heading3], m
 
 type Look = Pick<
   RichTextEditorProps,
-  'kit' | 'toolbar' | 'hideBubbleToolbar' | 'addPicture' | 'isPage' | 'className'
+  | 'kit'
+  | 'toolbar'
+  | 'hideBubbleToolbar'
+  | 'addPicture'
+  | 'enableDragHandles'
+  | 'onFormFieldDrop'
+  | 'isPage'
+  | 'className'
 >
 
 interface WritingAreaProps extends Look {
@@ -67,12 +76,17 @@ function Workbench({
   toolbar,
   hideBubbleToolbar,
   addPicture,
+  enableDragHandles,
+  onFormFieldDrop,
   isPage,
   className,
 }: WorkbenchProps) {
+  const custom = useContext(UserKeysContext)
   useEffect(() => {
     editor.storage.pictures.add = addPicture
-  }, [editor, addPicture])
+    editor.storage.formFieldDrop.take = onFormFieldDrop
+    editor.storage.userKeys.custom = custom
+  }, [editor, addPicture, onFormFieldDrop, custom])
 
   const [panel, setPanel] = useState<Panel>()
   const box = useRef<HTMLDivElement>(null)
@@ -130,6 +144,7 @@ function Workbench({
         className={cn('flex min-h-0 flex-1 flex-col', !isPage && 'overflow-y-auto')}
       />
       {editable && <SlashMenu editor={editor} />}
+      {editable && enableDragHandles && <BlockHandle editor={editor} />}
       {panel === 'link' && <LinkPanel editor={editor} onClose={() => setPanel(undefined)} />}
       <input
         ref={files}

@@ -1,6 +1,9 @@
 import { ReactNodeViewRenderer } from '@tiptap/react'
 import { AtSign, FileSymlink, Lightbulb, TableProperties } from 'lucide-react'
+import { codeBlock } from '#core/richText/code/codeBlock.ts'
+import { GhostCompletion } from '#core/richText/ghost/ghostCompletion.ts'
 import type { TextAction, TextKit } from '#core/richText/kit.ts'
+import { formField } from '#core/richText/signing/formField.ts'
 import { storedNode, storedNodes } from '#core/richText/storedNodes.ts'
 import { InlineDatabaseView } from '../databases/InlineDatabaseView.tsx'
 import { PageLinkView, PageMentionView } from './PageLinkViews.tsx'
@@ -47,6 +50,8 @@ const database: TextAction = {
 
 /** The stored nodes that this app shows in its own way. */
 const views = [
+  codeBlock,
+  formField,
   storedNode('pageLink').extend({ addNodeView: () => ReactNodeViewRenderer(PageLinkView) }),
   storedNode('pageMention').extend({
     addNodeView: () => ReactNodeViewRenderer(PageMentionView, { as: 'span' }),
@@ -64,6 +69,6 @@ const seen = new Set(views.map(({ name }) => name))
 
 /** What pages can hold beyond any other text. */
 export const notesKit: TextKit = {
-  nodes: [...storedNodes.filter(({ name }) => !seen.has(name)), ...views],
+  nodes: [...storedNodes.filter(({ name }) => !seen.has(name)), ...views, GhostCompletion],
   slashItems: [callout, database, pageLink, pageMention],
 }

@@ -1,10 +1,12 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, useState } from 'react'
 import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
+import { useEditorShortcuts } from '#core/richText/keys/useEditorShortcuts.ts'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
 import { createDatabase } from '../databases/createDatabase.ts'
 import { notesKit } from '../editor/notesKit.ts'
 import { PagePicker } from '../editor/PagePicker.tsx'
+import { suggestionsFor, useSuggestions } from '../editor/suggestions.ts'
 import { answerRequests } from './liveDocument.ts'
 import type { Page } from './pageTree.ts'
 
@@ -22,6 +24,8 @@ interface PageTextProps {
 export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor }: PageTextProps) {
   const [content] = useState(keeper.content)
   const [editor, setEditor] = useState<Editor>()
+  const { custom: shortcuts } = useEditorShortcuts()
+  const { isOn: wantsSuggestions } = useSuggestions()
 
   useEffect(() => (editor ? keeper.follow(editor) : undefined), [editor, keeper])
   useEffect(() => {
@@ -41,6 +45,14 @@ export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor 
       }),
     [editor, page.id, keeper, flushMeta],
   )
+
+  const { id, workspace_id } = page
+  useEffect(() => {
+    if (!editor) return
+    editor.storage.ghostCompletion.requestSuggestion = wantsSuggestions
+      ? suggestionsFor({ id, workspace_id })
+      : undefined
+  }, [editor, wantsSuggestions, id, workspace_id])
 
   useEffect(() => {
     if (!editor) return
@@ -62,6 +74,8 @@ export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor 
         isPage
         kit={notesKit}
         toolbar={false}
+        enableDragHandles
+        shortcuts={shortcuts}
         content={content}
         editable={isEditable}
         label="Page text"
