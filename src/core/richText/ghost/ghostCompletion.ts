@@ -43,6 +43,14 @@ function endOfLine({ selection }: EditorState): number | undefined {
   return isProse && $from.parentOffset === content.size ? $from.pos : undefined
 }
 
+/** A suggestion begins with a word, and the text may have stopped right behind one. */
+function separate(before: string, text: string): string {
+  const isWritten = /[^\s([{'"“‘«/-]$/u.test(before) && /^[\p{L}\p{N}(["“‘«]/u.test(text)
+  // These are written without blanks.
+  const isClose = /[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}]/u.test(before + text.charAt(0))
+  return isWritten && !isClose ? ` ${text}` : text
+}
+
 const widget = (text: string) => () => {
   const ghost = document.createElement('span')
   ghost.dataset.aiGhost = 'true'
@@ -84,8 +92,9 @@ export const GhostCompletion = Extension.create<
       if (context.length < minContextChars) return
       const own = new AbortController()
       running = own
-      const text = await requestSuggestion(context, own.signal).catch(() => undefined)
-      if (!text || own.signal.aborted || endOfLine(view.state) !== position) return
+      const found = await requestSuggestion(context, own.signal).catch(() => undefined)
+      if (!found || own.signal.aborted || endOfLine(view.state) !== position) return
+      const text = separate(view.state.doc.textBetween(position - 1, position), found)
       view.dispatch(view.state.tr.setMeta(key, { show: { text, position } } satisfies Change))
     }
     const wait = (view: EditorView) => {

@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { TextSelection } from '@tiptap/pm/state'
 import { Replace } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { MenuAt, MenuSeparator, Submenu } from '#core/ui/Menu.tsx'
@@ -23,17 +24,27 @@ const kinds = [
   actions.codeBlock,
 ]
 
+interface OpenMenu {
+  /** The handle goes with the pointer, so the menu keeps to the block's first line. */
+  anchor: { getBoundingClientRect: () => DOMRect }
+  isText: boolean
+}
+
 /** Moves the blocks of a text by hand, and the menu of what else can be done with one. */
 export function BlockHandle({ editor }: { editor: Editor }) {
-  const [open, setOpen] = useState<{ anchor: Element; isText: boolean }>()
+  const [open, setOpen] = useState<OpenMenu>()
   const text = useRef<HTMLElement>(editor.view.dom)
   useEffect(() => {
-    const show = (position: number, anchor?: Element) => {
+    const show = (position: number) => {
       const block = editor.view.nodeDOM(position)
-      const beside = anchor ?? (block instanceof Element ? block : undefined)
-      if (!beside || !editor.isEditable) return
+      if (!(block instanceof Element) || !editor.isEditable) return
       selectBlock(editor, position)
-      setOpen({ anchor: beside, isText: !editor.state.doc.nodeAt(position)?.isAtom })
+      const getBoundingClientRect = () => {
+        const { left, top, height } = block.getBoundingClientRect()
+        return new DOMRect(left - 24, top, 24, Math.min(height, 24))
+      }
+      const isText = !editor.state.doc.nodeAt(position)?.isAtom
+      setOpen({ anchor: { getBoundingClientRect }, isText })
     }
     const showAt = ({ position }: { position: number }) => show(position)
     editor.on('openBlockMenu', showAt)
@@ -43,11 +54,19 @@ export function BlockHandle({ editor }: { editor: Editor }) {
       remove()
     }
   }, [editor])
+
+  const close = () => {
+    setOpen(undefined)
+    // Back to a caret: the next key would replace what the menu was for.
+    const { selection } = editor.state
+    if (selection instanceof TextSelection) editor.commands.setTextSelection(selection.to)
+  }
   return (
     <MenuAt
       open={open !== undefined}
       anchor={open?.anchor ?? editor.view.dom}
-      onClose={() => setOpen(undefined)}
+      align="start"
+      onClose={close}
       returnFocus={text}
     >
       {open?.isText && (

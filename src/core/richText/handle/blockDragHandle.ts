@@ -40,7 +40,7 @@ const grip = `<svg viewBox="0 0 10 16" width="10" height="16" fill="currentColor
  */
 export function blockDragHandle(
   view: EditorView,
-  onPress: (position: number, handle: HTMLElement) => void,
+  onPress: (position: number) => void,
 ): () => void {
   const container = view.dom.parentElement
   if (!container) return () => {}
@@ -106,7 +106,7 @@ export function blockDragHandle(
   }
   const press = () => {
     const position = current && placeOf(view, current)
-    if (position !== undefined) onPress(position, handle)
+    if (position !== undefined) onPress(position)
   }
 
   container.addEventListener('mousemove', follow)

@@ -12,7 +12,7 @@ import { FormFieldTooltip, formFieldIcon } from './FormFieldTooltip.tsx'
 import './formField.css'
 
 /** A field that a signer fills, in the text where it belongs and in the signer's colour. */
-export function FormFieldView({ editor, node, selected, updateAttributes }: NodeViewProps) {
+export function FormFieldView({ editor, node, updateAttributes }: NodeViewProps) {
   const { fieldType, label, required, recipientColor, value } = node.attrs as Record<
     string,
     string
@@ -46,7 +46,6 @@ export function FormFieldView({ editor, node, selected, updateAttributes }: Node
           aria-label={`${name}: ${isDone ? shown : 'empty'}`}
           aria-pressed={isTick ? isDone : undefined}
           data-filled={isDone}
-          data-selected={selected}
           data-by-hand={isSignedByHand(fieldType!)}
           className="form-field"
           style={{ '--field': recipientColor } as CSSProperties}
