@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
-import { type EditorState, Plugin, type PluginKey } from '@tiptap/pm/state'
+import { Plugin, type PluginKey } from '@tiptap/pm/state'
 import { type Decoration, DecorationSet } from '@tiptap/pm/view'
 
 /** How many blocks two documents share from their beginning on, and then from their end. */
@@ -23,12 +23,14 @@ function sharedEnds(a: Node, b: Node): [atStart: number, atEnd: number] {
  */
 export function blockMarks(
   key: PluginKey<DecorationSet>,
-  marksOf: (block: Node, position: number) => Decoration[],
+  marksOf: (block: Node, position: number, doc: Node) => Decoration[],
+  /** Whether a change concerns the marks of all blocks. */
+  isForAll: (before: Node, after: Node) => boolean = () => false,
 ): Plugin<DecorationSet> {
   const all = (doc: Node) => {
     const marks: Decoration[] = []
     doc.forEach((block, position) => {
-      marks.push(...marksOf(block, position))
+      marks.push(...marksOf(block, position, doc))
     })
     return DecorationSet.create(doc, marks)
   }
@@ -36,10 +38,11 @@ export function blockMarks(
     key,
     state: {
       init: (_, { doc }) => all(doc),
-      apply(transaction, before, { doc: old }: EditorState) {
-        const { doc } = transaction
+      apply(transaction, before) {
+        const { doc, before: old } = transaction
         if (transaction.getMeta(key)) return all(doc)
         if (!transaction.docChanged) return before
+        if (isForAll(old, doc)) return all(doc)
         const [atStart, atEnd] = sharedEnds(old, doc)
         let position = 0
         const marks: Decoration[] = []
@@ -47,7 +50,7 @@ export function blockMarks(
         doc.forEach((block, offset, index) => {
           if (index === atStart) from = offset
           if (index < atStart || index >= doc.childCount - atEnd) return
-          marks.push(...marksOf(block, offset))
+          marks.push(...marksOf(block, offset, doc))
           position = offset + block.nodeSize
         })
         const kept = before.map(transaction.mapping, doc)

@@ -36,11 +36,7 @@ const near = 100
 /** Where an issue stands in the text today. */
 function locate(text: string, { original, startIndex, endIndex }: WritingIssue) {
   if (!original) return -1
-  if (
-    startIndex >= 0 &&
-    endIndex <= text.length &&
-    text.slice(startIndex, endIndex) === original
-  ) {
+  if (startIndex >= 0 && endIndex <= text.length && text.slice(startIndex, endIndex) === original) {
     return startIndex
   }
   const start = Math.max(0, startIndex - near)

@@ -54,9 +54,7 @@ export function CodeBlockView(props: NodeViewProps) {
             searchPlaceholder="Find a language…"
             options={languages}
             value={languages.find(({ text }) => text === label)?.value ?? null}
-            onValueChange={(chosen) =>
-              updateAttributes({ language: chosen, languageLocked: true })
-            }
+            onValueChange={(chosen) => updateAttributes({ language: chosen, languageLocked: true })}
             popupClassName="w-56"
             trigger={
               <Button variant="ghost" size="sm" className="font-normal text-muted-foreground">

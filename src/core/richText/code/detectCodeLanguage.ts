@@ -29,8 +29,7 @@ const has =
   (text) =>
     patterns.some((pattern) => pattern.test(text))
 
-const publicType =
-  /\b(?:public|private|protected)\s+(?:static\s+)?(?:class|interface|enum)\s+\w+/
+const publicType = /\b(?:public|private|protected)\s+(?:static\s+)?(?:class|interface|enum)\s+\w+/
 const using = /\busing\s+System\b/
 
 /** Tried in this order: the first that holds tells the language. */
@@ -47,18 +46,12 @@ const rules: Rule[] = [
     'typescript',
     has(/\b(?:interface|enum|type)\s+\w+\s*[={]/, /:\s*(?:string|number|boolean|any|void)\b/),
   ],
-  [
-    'javascript',
-    (text) => isDeclaration(text) || /\bfunction\b\s*\w*\s*\(|=>\s*[{(]/.test(text),
-  ],
+  ['javascript', (text) => isDeclaration(text) || /\bfunction\b\s*\w*\s*\(|=>\s*[{(]/.test(text)],
   [
     'python',
     has(/^[^\S\n]*(?:def|class)\s+\w+\s*[(:]/m, /^import\s+\w/m, /^from\s+\w+\s+import\b/m),
   ],
-  [
-    'rust',
-    (text) => /\bfn\s+\w+\s*\(/.test(text) && /\b(?:let|mut|impl|trait)\b/.test(text),
-  ],
+  ['rust', (text) => /\bfn\s+\w+\s*\(/.test(text) && /\b(?:let|mut|impl|trait)\b/.test(text)],
   ['go', (text) => /^package\s+\w/m.test(text) && /\bfunc\s+\w+\s*\(/.test(text)],
   ['csharp', (text) => publicType.test(text) && using.test(text)],
   ['java', has(publicType)],

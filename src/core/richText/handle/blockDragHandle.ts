@@ -30,7 +30,9 @@ function placeOf(view: EditorView, { position, node }: Block): number | undefine
   return found
 }
 
-const grip = `<svg viewBox="0 0 10 16" width="10" height="16" fill="currentColor" aria-hidden="true">${[3, 8, 13]
+const grip = `<svg viewBox="0 0 10 16" width="10" height="16" fill="currentColor" aria-hidden="true">${[
+  3, 8, 13,
+]
   .map((y) => `<circle cx="2.5" cy="${y}" r="1.25"/><circle cx="7.5" cy="${y}" r="1.25"/>`)
   .join('')}</svg>`
 
@@ -38,10 +40,7 @@ const grip = `<svg viewBox="0 0 10 16" width="10" height="16" fill="currentColor
  * A handle beside the block under the pointer: dragged, it moves the block; pressed, it opens the
  * block's menu. Answers with how to take it away.
  */
-export function blockDragHandle(
-  view: EditorView,
-  onPress: (position: number) => void,
-): () => void {
+export function blockDragHandle(view: EditorView, onPress: (position: number) => void): () => void {
   const container = view.dom.parentElement
   if (!container) return () => {}
   container.style.position = 'relative'
