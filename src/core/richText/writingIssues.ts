@@ -4,6 +4,7 @@ import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { docText } from '#lib/richText/docText.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
+import './writingIssues.css'
 
 /** What a checker found in the plain text of a document, as `docText` gives it. */
 export interface WritingIssue {

@@ -60,6 +60,8 @@ export function BlockHandle({ editor }: { editor: Editor }) {
     // Back to a caret: the next key would replace what the menu was for.
     const { selection } = editor.state
     if (selection instanceof TextSelection) editor.commands.setTextSelection(selection.to)
+    // At once, or the browser brings back what was selected when the focus left.
+    editor.view.focus()
   }
   return (
     <MenuAt
