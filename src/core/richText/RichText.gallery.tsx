@@ -8,16 +8,15 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { docText } from '#lib/richText/docText.ts'
 import type { RichNode } from '#lib/richText/document.ts'
 import { toPaper } from '#lib/richText/toPaper.ts'
-import { codeBlock } from './code/codeBlock.ts'
 import { FontFamilyPicker, FontSizePicker } from './FontPickers.tsx'
 import type { TextKit } from './kit.ts'
 import { RichText } from './RichText.tsx'
 import { RichTextEditor } from './RichTextEditor.tsx'
 import { agreementOf, arabic, foreign, long } from './sampleTexts.ts'
-import { formField } from './signing/formField.ts'
 import { type FieldTemplate, formFieldData, insertFormField } from './signing/formFieldDrop.ts'
 import { textField } from './textField.ts'
 import { showWritingIssues } from './writingIssues.ts'
+import { writingNodes } from './writingNodes.ts'
 
 const samples = { agreement: agreementOf(1), arabic, long, foreign }
 
@@ -35,8 +34,7 @@ const wordsOf = ({ type, attrs }: RichNode) => (type === 'party' ? String(attrs?
 /** What an app adds: here a field for the recipient, in the slash menu. */
 const kit: TextKit = {
   nodes: [
-    codeBlock,
-    formField,
+    ...writingNodes,
     textField({
       name: 'party',
       attributes: { name: 'Recipient' },

@@ -40,14 +40,14 @@ export interface RichTextEditorProps {
   toolbar?: readonly (readonly ToolbarItem[])[] | false
   /** Without a toolbar, one floats over selected text, unless this is set. */
   hideBubbleToolbar?: boolean
-  /** Keeps a picture that was pasted, dropped or chosen. Texts without this take none. */
-  addPicture?: AddPicture
   /** A handle beside each block, to move it and for its menu. The text needs room at its left. */
   enableDragHandles?: boolean
   /** Receives a signing field that was dropped into the text, for the host to place it. */
   onFormFieldDrop?: (position: number, field: FieldTemplate) => void
   /** The keys that the writer has changed: `useEditorShortcuts().custom`. */
   shortcuts?: ShortcutMap
+  /** Keeps a picture that was pasted, dropped or chosen. Texts without this take none. */
+  addPicture?: AddPicture
   /** Without a frame of its own, for a text that is the page. */
   isPage?: boolean
   className?: string

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { EditorContent } from '@tiptap/react'
 import { BubbleMenu } from '@tiptap/react/menus'
-import { type KeyboardEvent, useContext, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { matchesShortcut } from '#core/ui/commands.ts'
 import { popupClass } from '#core/ui/popupClass.ts'
@@ -9,7 +9,7 @@ import type { RichDocument } from '#lib/richText/document.ts'
 import * as actions from './actions.ts'
 import { FindBar } from './FindBar.tsx'
 import { BlockHandle } from './handle/BlockHandle.tsx'
-import { UserKeysContext } from './keys/userKeys.ts'
+import { useUserKeys } from './keys/userKeys.ts'
 import type { ToolbarItem } from './kit.ts'
 import { LinkPanel } from './LinkPanel.tsx'
 import type { Panel } from './panels.ts'
@@ -35,17 +35,13 @@ const bubbleToolbar = [[actions.heading1, actions.heading2, actions.heading3], m
 
 type Look = Pick<
   RichTextEditorProps,
-  | 'kit'
-  | 'toolbar'
-  | 'hideBubbleToolbar'
-  | 'addPicture'
-  | 'enableDragHandles'
-  | 'onFormFieldDrop'
-  | 'isPage'
-  | 'className'
+  'kit' | 'toolbar' | 'hideBubbleToolbar' | 'addPicture' | 'isPage' | 'className'
 >
 
-interface WritingAreaProps extends Look {
+/** What can be done with its blocks and fields. */
+type Handling = Pick<RichTextEditorProps, 'enableDragHandles' | 'onFormFieldDrop'>
+
+interface WritingAreaProps extends Look, Handling {
   editor: Editor | null
   editable: boolean
   /** Shown until the editor is there, so that nothing jumps. */
@@ -64,31 +60,32 @@ export function WritingArea({ editor, content, ...props }: WritingAreaProps) {
   )
 }
 
-interface WorkbenchProps extends Look {
+interface WorkbenchProps extends Look, Handling {
   editor: Editor
   editable: boolean
 }
 
 function Workbench({
+  enableDragHandles,
+  onFormFieldDrop,
   editor,
   editable,
   kit,
   toolbar,
   hideBubbleToolbar,
   addPicture,
-  enableDragHandles,
-  onFormFieldDrop,
   isPage,
   className,
 }: WorkbenchProps) {
-  const custom = useContext(UserKeysContext)
   useEffect(() => {
     editor.storage.pictures.add = addPicture
-    editor.storage.formFieldDrop.take = onFormFieldDrop
-    editor.storage.userKeys.custom = custom
-  }, [editor, addPicture, onFormFieldDrop, custom])
+  }, [editor, addPicture])
 
   const [panel, setPanel] = useState<Panel>()
+  useUserKeys(editor)
+  useEffect(() => {
+    editor.storage.formFieldDrop.take = onFormFieldDrop
+  }, [editor, onFormFieldDrop])
   const box = useRef<HTMLDivElement>(null)
   const files = useRef<HTMLInputElement>(null)
   useEffect(() => {

@@ -9,6 +9,7 @@ import { StarterKit } from '@tiptap/starter-kit'
 import { safeLink } from '#lib/richText/safeLink.ts'
 import { standardSlashItems } from './actions.ts'
 import { Find } from './find.ts'
+import { GhostCompletion } from './ghost/ghostCompletion.ts'
 import { UserKeys } from './keys/userKeys.ts'
 import type { TextKit } from './kit.ts'
 import { Pictures } from './pictures.ts'
@@ -59,6 +60,7 @@ export function extensionsOf({
     UserKeys,
     FormFieldDrop,
     WritingIssues,
+    GhostCompletion,
   ]
   return [starterKit, ...others.filter(({ name }) => !left.has(name)), ...nodes]
 }

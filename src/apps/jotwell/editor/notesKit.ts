@@ -1,10 +1,8 @@
 import { ReactNodeViewRenderer } from '@tiptap/react'
 import { AtSign, FileSymlink, Lightbulb, TableProperties } from 'lucide-react'
-import { codeBlock } from '#core/richText/code/codeBlock.ts'
-import { GhostCompletion } from '#core/richText/ghost/ghostCompletion.ts'
 import type { TextAction, TextKit } from '#core/richText/kit.ts'
-import { formField } from '#core/richText/signing/formField.ts'
 import { storedNode, storedNodes } from '#core/richText/storedNodes.ts'
+import { writingNodes } from '#core/richText/writingNodes.ts'
 import { InlineDatabaseView } from '../databases/InlineDatabaseView.tsx'
 import { PageLinkView, PageMentionView } from './PageLinkViews.tsx'
 
@@ -50,8 +48,7 @@ const database: TextAction = {
 
 /** The stored nodes that this app shows in its own way. */
 const views = [
-  codeBlock,
-  formField,
+  ...writingNodes,
   storedNode('pageLink').extend({ addNodeView: () => ReactNodeViewRenderer(PageLinkView) }),
   storedNode('pageMention').extend({
     addNodeView: () => ReactNodeViewRenderer(PageMentionView, { as: 'span' }),
@@ -69,6 +66,6 @@ const seen = new Set(views.map(({ name }) => name))
 
 /** What pages can hold beyond any other text. */
 export const notesKit: TextKit = {
-  nodes: [...storedNodes.filter(({ name }) => !seen.has(name)), ...views, GhostCompletion],
+  nodes: [...storedNodes.filter(({ name }) => !seen.has(name)), ...views],
   slashItems: [callout, database, pageLink, pageMention],
 }

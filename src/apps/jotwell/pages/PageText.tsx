@@ -24,8 +24,6 @@ interface PageTextProps {
 export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor }: PageTextProps) {
   const [content] = useState(keeper.content)
   const [editor, setEditor] = useState<Editor>()
-  const { custom: shortcuts } = useEditorShortcuts()
-  const { isOn: wantsSuggestions } = useSuggestions()
 
   useEffect(() => (editor ? keeper.follow(editor) : undefined), [editor, keeper])
   useEffect(() => {
@@ -46,6 +44,8 @@ export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor 
     [editor, page.id, keeper, flushMeta],
   )
 
+  const { custom: shortcuts } = useEditorShortcuts()
+  const { isOn: wantsSuggestions } = useSuggestions()
   const { id, workspace_id } = page
   useEffect(() => {
     if (!editor) return
@@ -74,9 +74,9 @@ export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor 
         isPage
         kit={notesKit}
         toolbar={false}
+        content={content}
         enableDragHandles
         shortcuts={shortcuts}
-        content={content}
         editable={isEditable}
         label="Page text"
         placeholder={isEditable ? 'Write, or press / for headings, lists and more…' : ''}

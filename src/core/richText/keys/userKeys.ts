@@ -1,6 +1,6 @@
-import { Extension } from '@tiptap/core'
+import { type Editor, Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
-import { createContext, useContext } from 'react'
+import { createContext, useContext, useEffect } from 'react'
 import { isMacPlatform } from '#core/ui/platform.ts'
 import { isOffered } from '../actions.ts'
 import type { TextAction } from '../kit.ts'
@@ -14,6 +14,14 @@ export const UserKeysContext = createContext<ShortcutMap>({})
 export function useKeys(): (action: TextAction) => string | undefined {
   const custom = useContext(UserKeysContext)
   return (action) => keysOf(action, custom)
+}
+
+/** Has an editor follow them. */
+export function useUserKeys(editor: Editor): void {
+  const custom = useContext(UserKeysContext)
+  useEffect(() => {
+    editor.storage.userKeys.custom = custom
+  }, [editor, custom])
 }
 
 declare module '@tiptap/core' {
