@@ -60,9 +60,11 @@ export function WritingArea({ editor, content, ...props }: WritingAreaProps) {
   )
 }
 
-interface WorkbenchProps extends Look, Handling {
+interface WorkbenchProps extends Look {
   editor: Editor
   editable: boolean
+  enableDragHandles?: Handling['enableDragHandles']
+  onFormFieldDrop?: Handling['onFormFieldDrop']
 }
 
 function Workbench({
