@@ -1,4 +1,3 @@
-import type { Element, Root, Text } from 'hast'
 import type { Syntax } from 'refractor/core'
 import type { Grammar } from './codeLanguages.ts'
 
@@ -60,6 +59,7 @@ const loaders: Record<Exclude<Grammar, 'plaintext'>, Loader> = {
 }
 
 type Highlighter = typeof import('refractor/core')['refractor']
+type Coloured = ReturnType<Highlighter['highlight']>
 
 let highlighter: Highlighter | undefined
 const loading = new Map<Grammar, Promise<void>>()
@@ -89,7 +89,7 @@ export function colourCode(code: string, grammar: Grammar): ColouredPart[] | und
   if (!highlighter?.registered(grammar)) return undefined
   const parts: ColouredPart[] = []
   let at = 0
-  const visit = (node: Root | Element | Text | Root['children'][number], names: string) => {
+  const visit = (node: Coloured | Coloured['children'][number], names: string) => {
     if (node.type === 'text') {
       const from = at
       at += node.value.length
