@@ -61,6 +61,12 @@ export function CalendarDayCell({
         >
           {Number(day.slice(8))}
         </span>
+        {isToday && (
+          <span
+            aria-hidden
+            className="mr-auto ml-1 size-1.5 animate-shimmer rounded-full bg-primary"
+          />
+        )}
         {onAdd && (
           <button
             type="button"

@@ -1,4 +1,5 @@
 import { PreviewCard } from '@base-ui/react/preview-card'
+import { GripVertical } from 'lucide-react'
 import type { PointerEvent } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import type { MenuAnchor } from './Board.tsx'
@@ -65,9 +66,15 @@ export function CalendarEventCard({
     <EventButton
       {...look}
       item={item}
-      className={cn('w-full rounded-sm hover:brightness-97', isDragged && 'opacity-40')}
+      className={cn('group/event relative w-full rounded-sm', isDragged && 'opacity-40')}
     >
       <EventFace item={item} hasFullTitle={hasFullTitle} />
+      {look.onPress && (
+        <GripVertical
+          aria-hidden
+          className="absolute top-1 right-0 size-3 text-muted-foreground opacity-0 group-hover/event:opacity-100"
+        />
+      )}
     </EventButton>
   )
 }

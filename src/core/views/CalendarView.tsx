@@ -96,7 +96,7 @@ export function CalendarView(props: CalendarViewProps) {
     onDrop: ({ item, from }, day) => onMove?.(item.id, daysBetween(from, day)),
   })
   const pressItem = (event: React.PointerEvent, item: CalendarItem) => {
-    const from = onMove && dayAt(event.clientX, event.clientY)
+    const from = dayAt(event.clientX, event.clientY)
     if (from) press(event, { item, from })
   }
 
@@ -131,7 +131,7 @@ export function CalendarView(props: CalendarViewProps) {
   const look = {
     onOpen,
     onMenu,
-    onPress: pressItem,
+    onPress: onMove && pressItem,
     preview: renderPreview && !drag ? preview : undefined,
   }
   const eventsOf = (day: Day) => [
@@ -186,7 +186,14 @@ export function CalendarView(props: CalendarViewProps) {
           const lanes = Math.min(laneCount, mostLanes)
           const isThisWeek = mode === 'month' && days.includes(today)
           return (
-            <div key={days[0]} className="relative grid grid-cols-7 border-b last:border-b-0">
+            <div
+              key={days[0]}
+              className={cn(
+                'relative grid grid-cols-7 border-b last:border-b-0',
+                mode === 'week' &&
+                  'transition-[translate,opacity] duration-200 starting:translate-x-6 starting:opacity-0',
+              )}
+            >
               {days.map((day, column) => {
                 const hidden = segments.filter(
                   ({ lane, startCol, span }) =>

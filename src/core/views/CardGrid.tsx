@@ -1,4 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
+import { Ellipsis, GripVertical } from 'lucide-react'
 import { type KeyboardEvent, memo, type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
@@ -185,6 +186,27 @@ export function CardGrid<Item>({
                   )}
                 >
                   <Face item={item} render={renderItem} />
+                  {onReorder && !minWidth && (
+                    <GripVertical
+                      aria-hidden
+                      className="absolute top-1/2 left-0 size-3.5 -translate-y-1/2 cursor-grab text-muted-foreground opacity-0 group-hover/item:opacity-100"
+                    />
+                  )}
+                  {onMenu && (
+                    <button
+                      type="button"
+                      data-no-drag
+                      tabIndex={-1}
+                      aria-label="Row actions"
+                      onClick={(event) => {
+                        event.stopPropagation()
+                        onMenu(item, event.currentTarget)
+                      }}
+                      className="absolute top-1.5 right-1.5 grid size-6 place-items-center rounded-sm border bg-card text-muted-foreground opacity-0 hover:bg-accent hover:text-foreground group-hover/item:opacity-100"
+                    >
+                      <Ellipsis aria-hidden className="size-4" />
+                    </button>
+                  )}
                 </div>
               )
             })}
