@@ -13,7 +13,7 @@ import type { LinkedTables } from '#lib/databases/model.ts'
 import { readObject, readText } from '#lib/read.ts'
 import type { PropertyRecord } from '../tableRecords.ts'
 import type { Cells } from '../unsavedCells.ts'
-import { choosableTypes } from './ColumnHeaderMenu.tsx'
+import { choosableTypes } from './PropertyTypeMenu.tsx'
 import { iconOfType } from './propertyIcons.ts'
 
 interface PropertyDialogProps {

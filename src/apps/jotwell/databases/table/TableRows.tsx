@@ -1,10 +1,10 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { Check, Maximize2 } from 'lucide-react'
+import { Check, GripVertical, Maximize2 } from 'lucide-react'
 import { memo } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { cellOf, type LinkedTables } from '#lib/databases/model.ts'
+import { CellContent } from '../cells/CellContent.tsx'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
-import { CellContent } from './CellContent.tsx'
 import { leadWidth, rowHeight, widthOf } from './layout.ts'
 
 interface Look {
@@ -66,7 +66,17 @@ const TableRow = memo(function TableRow({
         isSelected && 'bg-primary-tint hover:bg-primary-tint',
       )}
     >
-      <div style={{ width: leadWidth }} className="flex shrink-0 items-center gap-1 pl-2">
+      <div style={{ width: leadWidth }} className="flex shrink-0 items-center gap-1 pl-1">
+        <button
+          type="button"
+          tabIndex={-1}
+          data-grip={index}
+          aria-label={`Menu of row ${index + 1}`}
+          title={canEdit ? 'Drag to move, press for more' : undefined}
+          className="shrink-0 cursor-grab rounded-sm py-1 text-muted-foreground opacity-0 hover:bg-accent group-hover/row:opacity-100"
+        >
+          <GripVertical aria-hidden className="size-3.5" />
+        </button>
         {canEdit && (
           // The kit's box costs more than the rest of the row, and many rows pass by while scrolling.
           // biome-ignore lint/a11y/useSemanticElements: a native box can't take the theme's look.
