@@ -92,6 +92,17 @@ function openUnsaved(userId: string, databaseId: string) {
   }
   const cachedRows = () =>
     new Map(queryClient.getQueryData<RowRecord[]>(queryKey)?.map((row) => [row.id, row]))
+  /** What the backend is known to hold where these cells are. */
+  const standing = (cells: CellsByRow): CellsByRow => {
+    const rows = cachedRows()
+    return new Map(
+      [...cells].map(([id, typed]) => {
+        const row = rows.get(id)
+        const stood = Object.keys(typed).map((key) => [key, (row && cellOf(row, key)) ?? null])
+        return [id, Object.fromEntries(stood)]
+      }),
+    )
+  }
   const takeStored = (rows: readonly RowRecord[]) => {
     queryClient.setQueryData<RowRecord[]>(
       queryKey,
@@ -245,14 +256,7 @@ function openUnsaved(userId: string, databaseId: string) {
     /** False while something waits that the device could not keep. */
     isSafe: () => isKept || isEmpty(),
     write(changes: CellsByRow) {
-      const rows = cachedRows()
-      const began = new Map(before)
-      for (const [id, typed] of changes) {
-        const row = rows.get(id)
-        const stood = Object.keys(typed).map((key) => [key, (row && cellOf(row, key)) ?? null])
-        began.set(id, { ...Object.fromEntries(stood), ...began.get(id) })
-      }
-      before = began
+      before = withCells(standing(changes), before)
       change({ ...state, cells: withCells(state.cells, changes) })
       keep()
       return send()
@@ -283,6 +287,8 @@ function openUnsaved(userId: string, databaseId: string) {
     /** Ends a dispute: the person's own cells are stored, or those of the others stay. */
     settle(isOwn: boolean) {
       const { disputed, cells } = state
+      // What the others wrote is known now, and no reason to ask again.
+      before = withCells(before, standing(disputed))
       change({ ...state, disputed: new Map(), cells: isOwn ? withCells(disputed, cells) : cells })
       keep()
       return send()
@@ -327,6 +333,10 @@ export function unsavedOf(userId: string, databaseId: string) {
 export function sendUnsavedCells(userId: string): void {
   for (const databaseId of keptTables(userId)) void unsavedOf(userId, databaseId).retry()
 }
+
+addEventListener('online', () => {
+  for (const table of open.values()) void table.retry()
+})
 
 addEventListener('beforeunload', (event) => {
   if ([...open.values()].some((table) => !table.isSafe())) event.preventDefault()

@@ -103,6 +103,8 @@ function Files({ files }: { files: readonly unknown[] }) {
 
 const faint = 'text-muted-foreground/70'
 const figures = 'min-w-0 truncate tabular-nums'
+/** Figures stand below each other, by their last digits. */
+const inColumn = 'in-[[role=gridcell]]:ml-auto'
 
 function FormulaCell({ property, value }: { property: DatabaseProperty; value: FormulaValue }) {
   const result = formulaResult(value ?? null)
@@ -120,7 +122,7 @@ function FormulaCell({ property, value }: { property: DatabaseProperty; value: F
   return (
     <span title={formula} className="flex min-w-0 flex-1 items-center gap-1.5">
       <Calculator aria-hidden className="size-3 shrink-0 text-muted-foreground/60" />
-      <span className={cn(figures, result.type === 'number' && 'ml-auto')}>
+      <span className={cn(figures, result.type === 'number' && inColumn)}>
         {formulaResultText(result)}
       </span>
     </span>
@@ -137,7 +139,7 @@ function RollupCell({ property, value }: { property: DatabaseProperty; value: un
   }
   const isWaiting = isFormulaError(value) && value.message === notLoaded.message
   return (
-    <span className={cn(figures, typeof value === 'number' && 'ml-auto')}>
+    <span className={cn(figures, typeof value === 'number' && inColumn)}>
       {isWaiting ? '...' : cellText(property, value)}
     </span>
   )
@@ -149,7 +151,7 @@ function ProgressCell({ property, value }: { property: DatabaseProperty; value: 
   return (
     <span className="flex min-w-0 flex-1 items-center gap-2 tabular-nums">
       {readText(optionOf(property, 'progressDisplay'), 'bar') === 'bar' && (
-        <span aria-hidden className="h-1.5 flex-1 overflow-hidden rounded-full bg-accent">
+        <span aria-hidden className="h-1.5 max-w-48 flex-1 overflow-hidden rounded-full bg-accent">
           <span
             style={{ width: `${share}%` }}
             className={cn('block h-full', share === 100 ? 'bg-success' : 'bg-primary-fill')}
@@ -176,7 +178,7 @@ function Written({ property, value, linked }: CellContentProps): ReactNode {
         title={text.length > 16 ? text : undefined}
         className={cn(
           'min-w-0 truncate',
-          type === 'number' && typeof value === 'number' && 'ml-auto tabular-nums',
+          type === 'number' && typeof value === 'number' && `tabular-nums ${inColumn}`,
           type === 'title' && 'font-medium',
           link && 'text-primary underline decoration-primary/40 underline-offset-3',
         )}

@@ -42,10 +42,8 @@ export function TableHeader({
 }: TableHeaderProps) {
   const { properties, allProperties, rows, rowCount } = table
   const line = useRef<HTMLDivElement>(null)
-  const edges = properties.reduce(
-    (found, property) => [...found, found.at(-1)! + widthOf(property)],
-    [leadWidth],
-  )
+  let left = leadWidth
+  const edges = [left, ...properties.map((property) => (left += widthOf(property)))]
   const { drag, begin } = useDragPlace({
     scroller,
     gapAt: ({ x }) => {
@@ -109,10 +107,14 @@ export function TableHeader({
               <div
                 className="h-full"
                 onPointerDownCapture={(event) => {
+                  // What is pressed in the open menu comes through here as well.
+                  if (!event.currentTarget.contains(event.target as Node)) return
                   event.stopPropagation()
                   begin(event, property.id)
                 }}
-                onMouseDownCapture={(event) => event.stopPropagation()}
+                onMouseDownCapture={(event) => {
+                  if (event.currentTarget.contains(event.target as Node)) event.stopPropagation()
+                }}
               >
                 <ColumnHeaderMenu
                   property={property}

@@ -6,7 +6,7 @@ import type { InlineDatabase } from '../useInlineDatabase.ts'
 export function TableNotices({ table }: { table: InlineDatabase }) {
   const { failure, disputedCount, discard, retry, settle } = table
   return (
-    <>
+    <div className="[&_p]:m-0">
       {failure && (
         <Notice
           tone="destructive"
@@ -45,6 +45,6 @@ export function TableNotices({ table }: { table: InlineDatabase }) {
           The table shows what you typed before it could be saved.
         </Notice>
       )}
-    </>
+    </div>
   )
 }
