@@ -43,3 +43,35 @@ begin
 end $$;
 create trigger name_row after update of title on public.pages for each row
   when (new.is_database_row and old.title <> new.title) execute function app.name_page_row();
+
+-- ---------------------------------------------------------------- tables that follow one in Notion
+
+-- A workspace's key to its own Notion. Only functions read it; the page learns that there is one.
+create table public.notion_connections (
+  workspace_id uuid primary key references public.workspaces (id) on delete cascade,
+  token text not null check (trim(token) <> ''),
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
+);
+select app.touches('public.notion_connections');
+select app.protect_workspace('public.notion_connections', 'viewer', 'admin');
+select app.hide_columns('public.notion_connections', 'token');
+
+create function public.set_notion_token(p_workspace_id uuid, p_token text) returns void
+language sql set search_path = '' as $$
+  insert into public.notion_connections (workspace_id, token) values (p_workspace_id, trim(p_token))
+  on conflict (workspace_id) do update set token = trim(p_token)
+$$;
+select app.offer('public.set_notion_token(uuid, text)', 'authenticated');
+
+create table public.notion_database_links (
+  database_id uuid primary key references public.databases (id) on delete cascade,
+  -- It becomes part of an address.
+  notion_database_id uuid not null,
+  last_synced_at timestamptz,
+  -- The rows that came from there, so that a full sync knows which of them have gone.
+  row_ids uuid[] not null default '{}',
+  created_by uuid default auth.uid() references auth.users (id) on delete set null,
+  created_at timestamptz not null default now()
+);
+select app.protect_on_page('public.notion_database_links', 'database_id');

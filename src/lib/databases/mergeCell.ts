@@ -1,5 +1,18 @@
-export const sameCell = (a: unknown, b: unknown): boolean =>
-  a === b || JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
+import { isObject } from '#lib/read.ts'
+
+/** Whether two stored cells say the same. The database keeps the keys of objects in an order of its own. */
+export function sameCell(a: unknown, b: unknown): boolean {
+  if (a === b || (isMissing(a) && isMissing(b))) return true
+  if (Array.isArray(a) && Array.isArray(b)) {
+    return a.length === b.length && a.every((item, index) => sameCell(item, b[index]))
+  }
+  if (!isObject(a) || !isObject(b)) return false
+  return [...new Set([...Object.keys(a), ...Object.keys(b)])].every((key) =>
+    sameCell(a[key], b[key]),
+  )
+}
+
+const isMissing = (cell: unknown) => cell === null || cell === undefined
 
 const isList = (cell: unknown): cell is unknown[] | null => cell === null || Array.isArray(cell)
 
