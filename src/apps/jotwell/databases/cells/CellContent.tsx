@@ -1,4 +1,4 @@
-import { Calculator, Check, CircleAlert, ExternalLink, Paperclip, Sigma } from 'lucide-react'
+import { CircleAlert, Sigma } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { formulaResult, formulaResultText } from '#lib/databases/formulas.ts'
@@ -14,8 +14,10 @@ import { type FormulaValue, isFormulaError } from '#lib/formula/values.ts'
 import { clamp } from '#lib/number.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
 import { TagChip } from '../../pages/tags/TagChip.tsx'
+import { RowTick } from '../table/RowTick.tsx'
 import { linkOf } from './linkOf.ts'
 import { Stars } from './Stars.tsx'
+import './cells.css'
 
 interface CellContentProps {
   property: DatabaseProperty
@@ -55,14 +57,8 @@ export function CellContent({ property, value, linked }: CellContentProps) {
 }
 
 const Tick = ({ isOn }: { isOn: boolean }) => (
-  <span
-    data-box
-    className={cn(
-      'mx-auto flex size-4 items-center justify-center rounded-sm border',
-      isOn ? 'border-primary-fill bg-primary-fill text-white' : 'border-input bg-field',
-    )}
-  >
-    {isOn && <Check aria-hidden strokeWidth={3} className="size-3" />}
+  <span data-box className="mx-auto">
+    <RowTick isOn={isOn} />
   </span>
 )
 
@@ -81,7 +77,7 @@ const Chips = ({
 )
 
 function Files({ files }: { files: readonly unknown[] }) {
-  const clip = <Paperclip aria-hidden className="size-3 shrink-0 text-muted-foreground" />
+  const clip = <span className="cell-clip size-3 shrink-0 text-muted-foreground" />
   if (files.length === 0) return clip
   return (
     <span className="flex min-w-0 gap-1 overflow-hidden">
@@ -121,7 +117,9 @@ function FormulaCell({ property, value }: { property: DatabaseProperty; value: F
   }
   return (
     <span title={formula} className="flex min-w-0 flex-1 items-center gap-1.5">
-      <Calculator aria-hidden className="size-3 shrink-0 text-muted-foreground/60" />
+      <span aria-hidden className="shrink-0 text-muted-foreground/70 italic">
+        ƒ
+      </span>
       <span className={cn(figures, result.type === 'number' && inColumn)}>
         {formulaResultText(result)}
       </span>
@@ -194,7 +192,7 @@ function Written({ property, value, linked }: CellContentProps): ReactNode {
           aria-label="Open link"
           className="ml-auto hidden shrink-0 rounded-sm p-1 text-muted-foreground hover:bg-accent group-hover/row:block"
         >
-          <ExternalLink aria-hidden className="size-3.5" />
+          <span className="cell-leave block size-3.5" />
         </a>
       )}
     </>

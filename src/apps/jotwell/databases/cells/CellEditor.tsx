@@ -9,7 +9,7 @@ import { useOnLeave } from '../useOnLeave.ts'
 import { CellContent } from './CellContent.tsx'
 import { CellPanel, opensPanel } from './CellPanel.tsx'
 import { fieldOf, isComputed, plainText, ratingByKey, startsValue } from './editing.ts'
-import { pressedStar, Stars } from './Stars.tsx'
+import { previewStars, Stars, starAt, starsText } from './Stars.tsx'
 
 export interface CellEditorProps {
   property: PropertyRecord
@@ -61,8 +61,10 @@ function RatingCell({ property, value, onChange, className }: CellEditorProps) {
       data-editable
       aria-label={property.name}
       aria-valuenow={typeof value === 'number' ? value : 0}
-      onClick={({ target }) => {
-        const star = pressedStar(target)
+      aria-valuetext={starsText(typeof value === 'number' ? value : 0)}
+      onMouseMove={previewStars}
+      onClick={(event) => {
+        const star = starAt(event)
         if (star) rate(star)
       }}
       onKeyDown={(event) => {

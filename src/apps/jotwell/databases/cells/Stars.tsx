@@ -1,34 +1,39 @@
-import { Star } from 'lucide-react'
-import { cn } from '#core/ui/cn.ts'
+import type { CSSProperties, MouseEvent } from 'react'
 import { type DatabaseProperty, optionOf } from '#lib/databases/model.ts'
 import { clamp } from '#lib/number.ts'
 import { readNumber } from '#lib/read.ts'
+import './cells.css'
+
+const starWidth = 16
 
 export const maxRatingOf = (property: DatabaseProperty): number =>
   clamp(readNumber(optionOf(property, 'maxRating'), 5), 1, 10)
 
-/** The star that was pressed, counted from 1. */
-export const pressedStar = (target: EventTarget): number | undefined =>
-  Number((target as Element).closest?.('[data-star]')?.getAttribute('data-star')) || undefined
+export const starsText = (count: number) => (count === 1 ? '1 star' : `${count} stars`)
 
-/** Where it can be changed, the stars up to the pointer are filled: see `data-editable` around it. */
+/** The star under the pointer, counted from 1. */
+export function starAt({ target, clientX }: MouseEvent): number | undefined {
+  const stars = (target as Element).closest?.('[data-stars]')
+  if (!stars) return undefined
+  const { left, width } = stars.getBoundingClientRect()
+  return clamp(Math.ceil((clientX - left) / starWidth), 1, Math.round(width / starWidth))
+}
+
+/** Fills the stars up to the pointer for as long as it is over them. */
+export function previewStars(event: MouseEvent): void {
+  const star = starAt(event)
+  const stars = (event.target as Element).closest<HTMLElement>('[data-stars]')
+  if (!star || !stars) return
+  stars.style.setProperty('--pointed', `${star * starWidth}px`)
+  stars.title = starsText(star)
+}
+
+/** One element for all stars, of which a long table shows thousands. */
 export function Stars({ property, value }: { property: DatabaseProperty; value: unknown }) {
-  const filled = typeof value === 'number' ? value : 0
-  return (
-    <span className="group/stars flex">
-      {Array.from({ length: maxRatingOf(property) }, (_, index) => (
-        <Star
-          // biome-ignore lint/suspicious/noArrayIndexKey: a star is its number.
-          key={index}
-          role="img"
-          data-star={index + 1}
-          aria-label={index === 0 ? '1 star' : `${index + 1} stars`}
-          className={cn(
-            'size-4 pr-0.5 in-data-editable:group-hover/stars:fill-warning in-data-editable:group-hover/stars:text-warning in-data-editable:[:hover~&]:fill-transparent! in-data-editable:[:hover~&]:text-border!',
-            index < filled ? 'fill-warning text-warning' : 'text-border group-hover/row:text-input',
-          )}
-        />
-      ))}
-    </span>
-  )
+  const filled = clamp(typeof value === 'number' ? value : 0, 0, maxRatingOf(property))
+  const style = {
+    width: maxRatingOf(property) * starWidth,
+    '--filled': `${filled * starWidth}px`,
+  } as CSSProperties
+  return <span data-stars style={style} className="cell-stars h-4 shrink-0" />
 }

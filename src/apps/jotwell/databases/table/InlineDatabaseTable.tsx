@@ -23,7 +23,7 @@ import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
 import { clamp, sum } from '#lib/number.ts'
 import { CellPanel, opensPanel } from '../cells/CellPanel.tsx'
 import { fieldOf, isComputed, plainText, ratingByKey, startsValue } from '../cells/editing.ts'
-import { pressedStar } from '../cells/Stars.tsx'
+import { previewStars, starAt } from '../cells/Stars.tsx'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
 import type { Cells } from '../unsavedCells.ts'
 import type { InlineDatabase } from '../useInlineDatabase.ts'
@@ -32,11 +32,13 @@ import { copyCells, pasteCells, readTabs, withNames } from './clipboard.ts'
 import { FooterCalcRow } from './FooterCalcRow.tsx'
 import { addWidth, leadWidth, rowHeight, widthOf } from './layout.ts'
 import { PropertyDialog } from './PropertyDialog.tsx'
+import { RowHandles } from './RowHandles.tsx'
 import { RowMenu } from './RowMenu.tsx'
 import { TableHeader, type ViewControl } from './TableHeader.tsx'
 import { TableNotices } from './TableNotices.tsx'
 import { TableRows } from './TableRows.tsx'
 import { blankRow, destinationOf, type Place, useCellGrid } from './useCellGrid.ts'
+import { useColumnsInView } from './useColumnsInView.ts'
 import { useDragPlace } from './useDragPlace.ts'
 
 interface InlineDatabaseTableProps {
@@ -76,6 +78,8 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
 
   const widths = properties.map(widthOf)
   const leftOf = (column: number) => leadWidth + sum(widths.slice(0, column))
+  const edges = [...widths.keys(), widths.length].map(leftOf)
+  const [firstColumn, endColumn] = useColumnsInView(scroller, edges)
   const width = leftOf(widths.length) + addWidth
   const property = active && properties[active.column]
   const row = active && rows[active.row]
@@ -232,6 +236,10 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
       if (before) writeCells(before)
       return
     }
+    if (key === ' ' && shiftKey && row) {
+      handled()
+      return toggleRow(row.id, false)
+    }
     if (withCommand || event.altKey) return
     const isOpenedBySpace = property && (property.type === 'checkbox' || opensPanel(property.type))
     if (key === 'Enter' || key === 'F2' || (key === ' ' && isOpenedBySpace)) {
@@ -322,7 +330,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     if (canEdit && held && pressed.type === 'checkbox' && target.closest('[data-box]')) {
       change(new Map([[held.id, { [pressed.id]: cellOf(held, pressed.id) !== true }]]))
     } else if (wasActive && pressed.type === 'rating') {
-      const star = pressedStar(target)
+      const star = starAt(event)
       if (star && canEdit) rate(star)
     } else if (wasActive && pressed.type !== 'checkbox') edit()
   }
@@ -473,7 +481,10 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
           <div
             ref={body}
             onMouseDown={press}
-            onMouseMove={drag}
+            onMouseMove={(event) => {
+              drag(event)
+              previewStars(event)
+            }}
             onPointerDown={takeGrip}
             onClick={openMenu}
             onContextMenu={openMenu}
@@ -486,6 +497,15 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
               linked={linked}
               selected={selection.selected}
               scroller={scroller}
+              first={firstColumn}
+              end={endColumn}
+              left={edges[firstColumn] ?? leadWidth}
+            />
+            <RowHandles
+              body={body}
+              rows={rows}
+              selected={selection.selected}
+              activeRow={active?.row}
               canEdit={canEdit}
               onOpen={onOpenRow}
               onToggle={toggleRow}
