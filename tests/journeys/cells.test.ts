@@ -66,12 +66,10 @@ it('fills a cell of every type, finds them all again, and reads a link from its 
   made.push(property(suppliers, made.length, ['Ages', 'rollup', rollup]))
   await db.from('database_properties').insert([...made, name, age])
   await db.rpc('add_back_relation', { p_property_id: relationPropertyId })
-  await db
-    .from('database_rows')
-    .insert([
-      { database_id: suppliers, data: {} },
-      { database_id: people, data: { [name.id]: 'Ben Okoro', [age.id]: 41 } },
-    ])
+  await db.from('database_rows').insert([
+    { database_id: suppliers, data: {} },
+    { database_id: people, data: { [name.id]: 'Ben Okoro', [age.id]: 41 } },
+  ])
   const nodes = [suppliers, people].map((databaseId) => ({
     type: 'inlineDatabase',
     attrs: { databaseId },
