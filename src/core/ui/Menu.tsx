@@ -47,10 +47,10 @@ interface MenuAtProps {
   open: boolean
   /** The element or place that it opens beside. */
   anchor: Element | { getBoundingClientRect: () => DOMRect }
+  align?: 'start' | 'end'
   onClose: () => void
   /** Where the focus returns to. */
   returnFocus: RefObject<HTMLElement | null>
-  align?: 'start' | 'end'
   children: ReactNode
 }
 
@@ -58,9 +58,9 @@ interface MenuAtProps {
 export function MenuAt({
   open,
   anchor,
+  align = 'end',
   onClose,
   returnFocus,
-  align = 'end',
   children,
 }: MenuAtProps) {
   /** A chosen command may have opened a dialog, which has the focus by the time the menu is gone. */
