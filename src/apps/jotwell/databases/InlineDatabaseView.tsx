@@ -5,7 +5,8 @@ import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { readText } from '#lib/read.ts'
 import { useJotwell } from '../pages/useJotwell.ts'
-import { RowDetailModal } from './RowDetailModal.tsx'
+import { NotionControls } from './notion/NotionControls.tsx'
+import { RowDetailModal } from './row/RowDetailModal.tsx'
 import { useInlineDatabase } from './useInlineDatabase.ts'
 import { useTableView } from './view/useTableView.ts'
 import { ViewTools } from './view/ViewTools.tsx'
@@ -102,6 +103,7 @@ function LoadedDatabase({ databaseId, isEditable }: { databaseId: string; isEdit
           search={search}
           onSearch={setSearch}
         />
+        <NotionControls databaseId={databaseId} canEdit={mayWrite} synced={table.reload} />
       </header>
       <ShownView
         key={view.id}
