@@ -1,6 +1,6 @@
 import { type NodeViewProps, NodeViewWrapper } from '@tiptap/react'
 import { TableProperties } from 'lucide-react'
-import { type SyntheticEvent, useState } from 'react'
+import { useState } from 'react'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { readText } from '#lib/read.ts'
@@ -36,8 +36,6 @@ const Missing = () => (
   </p>
 )
 
-const keepInside = (event: SyntheticEvent) => event.stopPropagation()
-
 function LoadedDatabase({ databaseId, isEditable }: { databaseId: string; isEditable: boolean }) {
   const table = useInlineDatabase(databaseId)
   const { canEdit } = useJotwell()
@@ -59,14 +57,12 @@ function LoadedDatabase({ databaseId, isEditable }: { databaseId: string; isEdit
   // What is added goes below the last row, so that one has to be known.
   const mayWrite = mayStore && table.isComplete
   return (
-    // What is pressed in here isn't for the text around it, which would select the table as a whole.
     <section
       aria-label={database.name}
       // A press beside its controls would give the focus, and the next keys, to the text.
       tabIndex={-1}
       className="outline-none"
-      onKeyDown={keepInside}
-      onMouseDown={keepInside}
+      // The text around it would take the whole table along.
       onDragStart={(event) => event.preventDefault()}
     >
       <input

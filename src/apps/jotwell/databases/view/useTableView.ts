@@ -5,6 +5,7 @@ import { write } from '#core/data/write.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { viewRows } from '#lib/databases/viewRows.ts'
 import { readText } from '#lib/read.ts'
+import { movedBefore } from '../movedBefore.ts'
 import type { RowRecord } from '../tableRecords.ts'
 import type { Cells } from '../unsavedCells.ts'
 import type { InlineDatabase } from '../useInlineDatabase.ts'
@@ -151,6 +152,13 @@ export function useTableView(databaseId: string, table: InlineDatabase, canStore
       const added = addRows(cells)
       setMade((before) => new Set([...before, ...added.map(({ id }) => id)]))
       return added
+    },
+    // Once a view has an order of its own, a column that is dragged moves in that.
+    moveProperty(propertyId: string, beforeId: string | null) {
+      if (propertyOrder.length === 0) return table.moveProperty(propertyId, beforeId)
+      const all = orderProperties(columns, propertyOrder)
+      const order = movedBefore(all, new Set([propertyId]), beforeId)
+      if (order) changeView(view.id, { propertyOrder: order })
     },
   }
   return {

@@ -100,12 +100,19 @@ export const readView = (record: ViewRecord): DatabaseView => ({
   coverPropertyId: record.cover_property_id,
 })
 
-/** What a new view begins with: a timeline whose bars have an end, where there is a second date. */
-export const startingSettings = (
+/**
+ * What a new view begins with. It keeps the columns that it found, whatever order they get later, and the
+ * bars of a timeline have an end where there is a second date.
+ */
+export function startingSettings(
   type: ViewType,
   properties: readonly PropertyRecord[],
-): Partial<DatabaseView> =>
-  type === 'timeline' ? { endDatePropertyId: dateProperties(properties)[1]?.id ?? null } : {}
+): Partial<DatabaseView> {
+  const [start = null, end = null] = dateProperties(properties).map(({ id }) => id)
+  if (type === 'board') return { groupByPropertyId: selectProperties(properties)[0]?.id ?? null }
+  if (type === 'calendar') return { datePropertyId: start }
+  return type === 'timeline' ? { startDatePropertyId: start, endDatePropertyId: end } : {}
+}
 
 /** "Board", or "Board 2" where there is one already. */
 export function freeName(name: string, views: readonly Pick<DatabaseView, 'name'>[]): string {
