@@ -1,0 +1,67 @@
+import { createElement, type ReactNode } from 'react'
+import { type Components, Streamdown } from 'streamdown/core'
+import { cn } from '#core/ui/cn.ts'
+import { safeLink } from '#lib/richText/safeLink.ts'
+import 'streamdown/styles.css'
+import '../richText/richText.css'
+
+interface AnswerTextProps {
+  /** Markdown, which may end anywhere. */
+  text: string
+  isStreaming?: boolean
+  className?: string
+}
+
+type Props = Record<string, unknown>
+
+/** An element as the page's own texts have it, without the renderer's classes. */
+const plain =
+  (tag: string) =>
+  ({ node: _, className: __, ...props }: Props) =>
+    createElement(tag, props)
+
+const tags =
+  'p ul ol li pre code h1 h2 h3 h4 h5 h6 strong em del blockquote hr thead tbody tr th td'.split(
+    ' ',
+  )
+
+const components: Components = {
+  ...Object.fromEntries(tags.map((tag) => [tag, plain(tag)])),
+  inlineCode: plain('code'),
+  table: ({ children }: Props) => (
+    <div className="tableWrapper">
+      <table>{children as ReactNode}</table>
+    </div>
+  ),
+  a: ({ href, children }: Props) => {
+    const address = safeLink(href)
+    return address ? (
+      <a href={address} target="_blank" rel="noopener noreferrer nofollow">
+        {children as ReactNode}
+      </a>
+    ) : (
+      (children as ReactNode)
+    )
+  },
+  // Never loaded: its address could carry what the model has read to whoever owns it.
+  img: ({ alt }: Props) => (
+    <span className="text-muted-foreground">[{String(alt || 'picture')}]</span>
+  ),
+}
+
+/** What a model writes, also while it is still writing. It looks like the page's own texts. */
+export const AnswerText = ({ text, isStreaming = false, className }: AnswerTextProps) => (
+  <div className={cn('rich-text', className)}>
+    <Streamdown
+      mode={isStreaming ? 'streaming' : 'static'}
+      isAnimating={isStreaming}
+      animated={isStreaming}
+      dir="auto"
+      controls={false}
+      components={components}
+      className="contents"
+    >
+      {text}
+    </Streamdown>
+  </div>
+)
