@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { Assistant, AssistantButton } from './ai/Assistant.tsx'
 import { NewPageButton } from './pages/NewPageButton.tsx'
 import { PageTree } from './pages/PageTree.tsx'
 import { sendDrafts } from './pages/pageText.ts'
@@ -25,6 +26,8 @@ export default function JotwellApp() {
       groups={views}
       top={<NewPageButton icon={Plus} />}
       tree={<PageTree />}
+      buttons={<AssistantButton />}
+      aside={<Assistant />}
     />
   )
 }

@@ -12,7 +12,8 @@ interface AnswerTextProps {
   className?: string
 }
 
-type Props = Record<string, unknown>
+/** What the renderer gives to an element, as far as one is asked for here. */
+type Props = Partial<Record<'node' | 'className' | 'children' | 'href' | 'alt', unknown>>
 
 /** An element as the page's own texts have it, without the renderer's classes. */
 const plain =

@@ -2,6 +2,7 @@ import { ReactNodeViewRenderer } from '@tiptap/react'
 import { AtSign, FileSymlink, Lightbulb, TableProperties } from 'lucide-react'
 import type { TextAction, TextKit } from '#core/richText/kit.ts'
 import { storedNode, storedNodes } from '#core/richText/storedNodes.ts'
+import { askAi } from '../ai/actions/askAiAction.ts'
 import { InlineDatabaseView } from '../databases/InlineDatabaseView.tsx'
 import { PageLinkView, PageMentionView } from './PageLinkViews.tsx'
 
@@ -65,5 +66,6 @@ const seen = new Set(views.map(({ name }) => name))
 /** What pages can hold beyond any other text. */
 export const notesKit: TextKit = {
   nodes: [...storedNodes.filter(({ name }) => !seen.has(name)), ...views],
-  slashItems: [callout, database, pageLink, pageMention],
+  slashItems: [callout, database, pageLink, pageMention, askAi],
+  bubbleItems: [[askAi]],
 }
