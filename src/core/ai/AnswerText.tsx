@@ -52,17 +52,15 @@ const components: Components = {
 
 /** What a model writes, also while it is still writing. It looks like the page's own texts. */
 export const AnswerText = ({ text, isStreaming = false, className }: AnswerTextProps) => (
-  <div className={cn('rich-text', className)}>
-    <Streamdown
-      mode={isStreaming ? 'streaming' : 'static'}
-      isAnimating={isStreaming}
-      animated={isStreaming}
-      dir="auto"
-      controls={false}
-      components={components}
-      className="contents"
-    >
-      {text}
-    </Streamdown>
-  </div>
+  <Streamdown
+    mode={isStreaming ? 'streaming' : 'static'}
+    isAnimating={isStreaming}
+    animated={isStreaming}
+    dir="auto"
+    controls={false}
+    components={components}
+    className={cn('rich-text', className)}
+  >
+    {text}
+  </Streamdown>
 )

@@ -111,7 +111,7 @@ function Workbench({
         />
       )}
       {editable && !groups && !hideBubbleToolbar && (
-        <BubbleMenu editor={editor} className={cn(popupClass, 'z-20 p-1')}>
+        <BubbleMenu editor={editor} pluginKey="bubbleMenu" className={cn(popupClass, 'z-20 p-1')}>
           <TextToolbar
             editor={editor}
             groups={[...bubbleToolbar, ...(kit?.bubbleItems ?? [])]}

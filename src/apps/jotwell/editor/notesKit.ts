@@ -1,3 +1,4 @@
+import { Selection } from '@tiptap/extensions'
 import { ReactNodeViewRenderer } from '@tiptap/react'
 import { AtSign, FileSymlink, Lightbulb, TableProperties } from 'lucide-react'
 import type { TextAction, TextKit } from '#core/richText/kit.ts'
@@ -63,9 +64,12 @@ const views = [
 ]
 const seen = new Set(views.map(({ name }) => name))
 
+/** What is marked stays marked while the assistant works on it. */
+const markedWhileAway = Selection.configure({ className: 'bg-primary/20' })
+
 /** What pages can hold beyond any other text. */
 export const notesKit: TextKit = {
-  nodes: [...storedNodes.filter(({ name }) => !seen.has(name)), ...views],
+  nodes: [...storedNodes.filter(({ name }) => !seen.has(name)), ...views, markedWhileAway],
   slashItems: [callout, database, pageLink, pageMention, askAi],
   bubbleItems: [[askAi]],
 }

@@ -15,7 +15,11 @@ interface AskAiProps {
 export function AskAi({ editor, pageId }: AskAiProps) {
   const [isOpen, setOpen] = useState(false)
   useEffect(() => {
-    const open = () => setOpen(true)
+    const open = () => {
+      setOpen(true)
+      // The bar beside the passage has done its part.
+      editor.view.dispatch(editor.state.tr.setMeta('bubbleMenu', 'hide'))
+    }
     editor.on('askAi', open)
     return () => {
       editor.off('askAi', open)

@@ -94,7 +94,7 @@ export default function AiChatSidebar({ workspaceId }: { workspaceId: string }) 
         </span>
       </ChatHeader>
       {shown && (
-        <div className="flex shrink-0 px-3 pt-3">
+        <div className="flex shrink-0 border-b px-3 py-2">
           <SegmentedControl
             label="What the chat belongs to"
             value={scope}

@@ -75,7 +75,7 @@ export function ChatComposer({
         event.preventDefault()
         void add([...event.dataTransfer.files])
       }}
-      className={cn(controlBoxClass, 'flex flex-col gap-1 p-1.5')}
+      className={cn(controlBoxClass, 'flex flex-col gap-1 p-1.5 has-data-disabled:opacity-100')}
     >
       {attachments.length > 0 && (
         <ul className="flex flex-wrap gap-1.5 p-1">

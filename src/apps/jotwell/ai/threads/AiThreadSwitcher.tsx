@@ -2,6 +2,7 @@ import { Dialog } from '@base-ui/react/dialog'
 import { useQuery } from '@tanstack/react-query'
 import { Command } from 'cmdk'
 import { FileText, Globe, History, Pin, Search } from 'lucide-react'
+import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { supabase } from '#core/data/client.ts'
 import { tableQuery } from '#core/data/queries.ts'
@@ -85,6 +86,9 @@ function ThreadSearch({ workspaceId, onDone }: { workspaceId: string; onDone: ()
   })
   const isPinned = ({ id }: SwitchedThread) => pins.includes(id)
   const pinned = threads.filter(isPinned)
+  // The list comes after the search is there, and begins with its first chat all the same.
+  const [chosen, setChosen] = useState<string>()
+  const first = pinned[0] ?? threads[0]
 
   const go = (address: string) => {
     onDone()
@@ -95,7 +99,7 @@ function ThreadSearch({ workspaceId, onDone }: { workspaceId: string; onDone: ()
     go(thread.pageId ? `/jotwell/${thread.pageId}` : '/jotwell')
   }
   return (
-    <Command label="Chats" loop>
+    <Command label="Chats" loop value={chosen ?? first?.id ?? ''} onValueChange={setChosen}>
       <div className="flex h-12 items-center gap-3 border-b px-4">
         <Search aria-hidden className="size-4 shrink-0 text-muted-foreground" />
         <Command.Input
