@@ -21,7 +21,7 @@ export interface Traveller {
  * Gives a file of journeys its browser. Whatever the page complains of fails the journey. One with settings
  * of its own names where its system answers.
  */
-export function openBrowser({ url } = inject('site')) {
+export function openBrowser({ url }: { url: string } = inject('site')) {
   let browser: Browser
   let complaints: string[] = []
 

@@ -2,7 +2,6 @@ import { createElement, type ReactNode } from 'react'
 import { type Components, Streamdown } from 'streamdown/core'
 import { cn } from '#core/ui/cn.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
-import 'streamdown/styles.css'
 import '../richText/richText.css'
 
 interface AnswerTextProps {
@@ -55,11 +54,11 @@ export const AnswerText = ({ text, isStreaming = false, className }: AnswerTextP
   <Streamdown
     mode={isStreaming ? 'streaming' : 'static'}
     isAnimating={isStreaming}
-    animated={isStreaming}
     dir="auto"
     controls={false}
     components={components}
-    className={cn('rich-text', className)}
+    // Each block fades in as it comes. Word by word, a long answer would stall the page.
+    className={cn('rich-text', isStreaming && '*:animate-appear', className)}
   >
     {text}
   </Streamdown>

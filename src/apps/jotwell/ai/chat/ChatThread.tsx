@@ -243,6 +243,7 @@ function MessageList({ isRunning, count, children }: MessageListProps) {
   const list = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   const isAtEnd = useRef(true)
+  const lastTop = useRef(0)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new message is followed wherever the list stood.
   useLayoutEffect(() => {
     isAtEnd.current = true
@@ -264,7 +265,10 @@ function MessageList({ isRunning, count, children }: MessageListProps) {
       aria-label="Messages"
       aria-busy={isRunning}
       onScroll={({ currentTarget: { scrollTop, scrollHeight, clientHeight } }) => {
-        isAtEnd.current = scrollHeight - scrollTop - clientHeight < 40
+        // Only its reader scrolls up; what has grown meanwhile says nothing.
+        if (scrollTop < lastTop.current) isAtEnd.current = false
+        if (scrollHeight - scrollTop - clientHeight < 40) isAtEnd.current = true
+        lastTop.current = scrollTop
       }}
       className="min-h-0 flex-1 overflow-y-auto px-3 py-4"
     >
