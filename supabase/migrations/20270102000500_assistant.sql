@@ -207,6 +207,80 @@ begin
 end $$;
 select app.offer('public.branch_ai_conversation(uuid)', 'authenticated');
 
+-- ---------------------------------------------------------------- chats shared by link
+
+create table public.ai_conversation_links (
+  id uuid primary key default gen_random_uuid(),
+  conversation_id uuid not null references public.ai_conversations (id) on delete cascade,
+  -- The link's secret. It stays readable to the one who may copy the link.
+  token text not null unique default replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', ''),
+  expires_at timestamptz,
+  is_active boolean not null default true,
+  created_by uuid default auth.uid() references auth.users (id) on delete set null,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
+);
+create unique index one_link_per_chat on public.ai_conversation_links (conversation_id) where is_active;
+create index on public.ai_conversation_links (conversation_id);
+select app.touches('public.ai_conversation_links');
+select app.lock_table('public.ai_conversation_links');
+-- What a chat says may come from pages, which only their editors show to people outside.
+create policy own on public.ai_conversation_links to authenticated
+  using (conversation_id in (select id from public.ai_conversations
+    where workspace_id = any ((select app.my_workspaces('editor'))::uuid[])))
+  with check (conversation_id in (select id from public.ai_conversations
+    where workspace_id = any ((select app.my_workspaces('editor'))::uuid[])));
+select app.open_outside('public.ai_conversation_links', 'chat');
+
+-- Who has read a shared chat on which day, by a digest that tells nobody's address.
+create table public.ai_link_views (
+  link_id uuid not null references public.ai_conversation_links (id) on delete cascade,
+  day date not null default (now() at time zone 'UTC')::date,
+  viewer text not null,
+  views integer not null default 1,
+  last_at timestamptz not null default now(),
+  primary key (link_id, day, viewer)
+);
+select app.lock_table('public.ai_link_views');
+select app.only_read('public.ai_link_views');
+create policy own on public.ai_link_views for select to authenticated
+  using (link_id in (select id from public.ai_conversation_links));
+
+-- A shared chat for a visitor, who is counted. Nothing once its owner may no longer read it themselves, or
+-- show it to others.
+create function public.read_shared_chat(p_link_id uuid, p_viewer text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v_chat public.ai_conversations;
+begin
+  select c.* into v_chat from public.ai_conversation_links l
+  join public.ai_conversations c on c.id = l.conversation_id
+  join public.workspace_members m on m.workspace_id = c.workspace_id and m.user_id = c.user_id
+  left join public.pages p on p.id = c.page_id
+  where l.id = p_link_id and app.role_rank(m.role) >= app.role_rank('editor')
+    and (p.private_to is null or p.private_to = c.user_id) and p.deleted_at is null;
+  if not found then return null; end if;
+  insert into public.ai_link_views as v (link_id, viewer) values (p_link_id, p_viewer)
+  on conflict (link_id, day, viewer) do update set views = v.views + 1, last_at = now();
+  return jsonb_build_object('title', v_chat.title, 'messages', (
+    select coalesce(jsonb_agg(jsonb_build_object('id', m.id, 'role', m.role, 'text', m.text) order by m.position), '[]')
+    from public.ai_messages m where m.conversation_id = v_chat.id and m.text <> ''
+  ));
+end $$;
+select app.offer('public.read_shared_chat(uuid, text)', 'service_role');
+
+create function public.get_chat_share_figures(p_link_id uuid) returns jsonb
+language sql stable set search_path = '' as $$
+  select jsonb_build_object(
+    'daily', coalesce((select jsonb_object_agg(day, views) from (
+      select day, sum(views) as views from public.ai_link_views
+      where link_id = p_link_id and day > (now() at time zone 'UTC')::date - 30 group by day) d), '{}'),
+    'totalViews', coalesce(sum(views), 0),
+    'uniqueViewers', count(distinct viewer) filter (where last_at > now() - interval '24 hours'),
+    'lastViewedAt', max(last_at))
+  from public.ai_link_views where link_id = p_link_id
+$$;
+select app.offer('public.get_chat_share_figures(uuid)', 'authenticated');
+
 -- ---------------------------------------------------------------- personas and saved prompts
 
 create table public.jotwell_ai_personas (

@@ -135,3 +135,31 @@ it('keeps a stopped answer as far as it came, and counts just that', async () =>
   expect(output_tokens).toBe(Math.ceil(text.length / 4))
   expect(cost_usd).toBeCloseTo((input_tokens! + 10 * output_tokens!) / 1_000_000, 8)
 })
+
+it('opens a chat by its link for as long as its owner may show the page', async () => {
+  const pageId = await page(ann, 'Roadmap')
+  const chat = await ask(ben, { pageId, text: 'What is planned?' })
+  await linesOf(chat.response)
+  const link = { conversation_id: chat.conversationId }
+  expect((await ann.client.from('ai_conversation_links').insert(link)).error?.code).toBe('42501')
+  const { data } = await ben.client.from('ai_conversation_links').insert(link).select().single()
+  const read = async (sender: string) => {
+    const response = await backend.app.request('/functions/v1/jotwell-shared-chat', {
+      method: 'POST',
+      body: JSON.stringify({ token: data!.token }),
+      headers: { 'content-type': 'application/json', 'x-forwarded-for': sender },
+    })
+    return { status: response.status, chat: await response.json() }
+  }
+  expect(await read('1.1.1.1')).toMatchObject({
+    status: 200,
+    chat: { title: 'What is planned?', messages: [{ role: 'user' }, { text: 'Yes.' }] },
+  })
+  await read('1.1.1.1')
+  const figures = await ben.client.rpc('get_chat_share_figures', { p_link_id: data!.id })
+  expect(figures.data).toMatchObject({ totalViews: 2, uniqueViewers: 1 })
+  expect(Object.values((figures.data as { daily: object }).daily)).toEqual([2])
+
+  await ann.client.from('pages').update({ space: 'private' }).eq('id', pageId)
+  expect((await read('1.1.1.1')).status).toBe(404)
+})

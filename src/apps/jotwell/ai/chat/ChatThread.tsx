@@ -217,6 +217,9 @@ export function ChatThread({
           <PromptPicker
             open={isPicking}
             onOpenChange={(next) => {
+              // Whoever wanted nothing but a slash goes on writing.
+              if (!next && slashAt.current !== undefined)
+                setTimeout(() => field.current?.focus(), 50)
               if (!next) slashAt.current = undefined
               setPicking(next)
             }}

@@ -59,7 +59,11 @@ export function PromptPicker({
           />
           <Command.List className="max-h-64 overflow-y-auto">
             <Command.Empty className="px-2 py-3 text-muted-foreground">
-              {isLoading ? 'Loading prompts…' : 'No prompt is called that.'}
+              {isLoading
+                ? 'Loading prompts…'
+                : data.length === 0
+                  ? 'Prompts that you keep are offered here.'
+                  : 'No prompt is called that.'}
             </Command.Empty>
             {data.map((prompt) => (
               <Command.Item

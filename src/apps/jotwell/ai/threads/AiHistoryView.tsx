@@ -7,6 +7,7 @@ import {
   Pencil,
   Pin,
   PinOff,
+  Share2,
   Trash2,
 } from 'lucide-react'
 import { useState } from 'react'
@@ -33,6 +34,7 @@ import {
   titleOf,
 } from '../chat/conversations.ts'
 import { togglePin, usePins } from '../chat/pins.ts'
+import { ChatShareDialog } from '../sharing/ChatShareDialog.tsx'
 
 /** All chats of a workspace. */
 export default function AiHistoryView() {
@@ -41,11 +43,12 @@ export default function AiHistoryView() {
 }
 
 function History({ workspaceId }: { workspaceId: string }) {
-  const { open, tree } = useJotwell()
+  const { open, tree, canEdit } = useJotwell()
   const pins = usePins(workspaceId)
   const [kept, setKept] = useState<'current' | 'archived'>('current')
   const [search, setSearch] = useState('')
   const [renamed, setRenamed] = useState<AiConversation>()
+  const [shared, setShared] = useState<AiConversation>()
   const current = useQuery(recentThreads({ workspaceId }, 1000))
   const archived = useQuery({ ...archivedThreads(workspaceId), enabled: kept === 'archived' })
 
@@ -117,6 +120,7 @@ function History({ workspaceId }: { workspaceId: string }) {
                     thread={thread}
                     isPinned={pins.includes(thread.id)}
                     onRename={() => setRenamed(thread)}
+                    onShare={canEdit ? () => setShared(thread) : undefined}
                   />
                 </li>
               ))}
@@ -128,6 +132,12 @@ function History({ workspaceId }: { workspaceId: string }) {
         }}
       </QueryView>
       {renamed && <RenameDialog thread={renamed} onClose={() => setRenamed(undefined)} />}
+      {shared && (
+        <ChatShareDialog
+          thread={{ id: shared.id, title: titleOf(shared) }}
+          onClose={() => setShared(undefined)}
+        />
+      )}
     </div>
   )
 }
@@ -136,9 +146,11 @@ interface ThreadMenuProps {
   thread: AiConversation
   isPinned: boolean
   onRename: () => void
+  /** Nothing for those who show no pages to people outside. */
+  onShare?: () => void
 }
 
-function ThreadMenu({ thread, isPinned, onRename }: ThreadMenuProps) {
+function ThreadMenu({ thread, isPinned, onRename, onShare }: ThreadMenuProps) {
   const remove = async () => {
     const yes = await confirm({
       title: 'Delete this chat?',
@@ -164,6 +176,11 @@ function ThreadMenu({ thread, isPinned, onRename }: ThreadMenuProps) {
           <MenuItem icon={Pencil} onClick={onRename}>
             Rename…
           </MenuItem>
+          {onShare && (
+            <MenuItem icon={Share2} onClick={onShare}>
+              Share…
+            </MenuItem>
+          )}
         </>
       )}
       <MenuItem
