@@ -4,6 +4,7 @@ import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { Assistant, AssistantButton } from './ai/Assistant.tsx'
+import { keepChatsOf } from './ai/chat/keepChatsOf.ts'
 import { NewPageButton } from './pages/NewPageButton.tsx'
 import { PageTree } from './pages/PageTree.tsx'
 import { sendDrafts } from './pages/pageText.ts'
@@ -16,6 +17,7 @@ export default function JotwellApp() {
   const { user } = useAuth()
   const workspaceId = currentWorkspace?.id
   const userId = user?.id
+  keepChatsOf(userId)
   useLivePages(workspaceId)
   useEffect(() => {
     if (workspaceId && userId) sendDrafts(workspaceId, userId)

@@ -20,7 +20,6 @@ import { docText } from '#lib/richText/docText.ts'
 import { flushPage, liveDocumentOf } from '../../pages/liveDocument.ts'
 import { useOpenEditor } from '../../pages/openEditor.ts'
 import { AiErrorBanner } from '../AiErrorBanner.tsx'
-import type { ChatAttachment } from '../attachments/chatAttachments.ts'
 import { createPageFromAi } from '../changes/createPageFromAi.ts'
 import { insertBelow } from '../changes/insertAnswer.ts'
 import { replaceText } from '../changes/replaceText.ts'
@@ -35,7 +34,7 @@ import { useAiSpend } from '../usage/useAiSpend.ts'
 import { AiChatMessage } from './AiChatMessage.tsx'
 import { ChatComposer } from './ChatComposer.tsx'
 import { branchThread } from './conversations.ts'
-import { ask, retry, stop } from './exchanges.ts'
+import { ask, drafts, retry, stop } from './exchanges.ts'
 import type { ToolHandlers } from './ToolCallCard.tsx'
 import { useChat } from './useChat.ts'
 
@@ -51,9 +50,6 @@ interface ChatThreadProps {
   onOpenThread: (thread: { id: string; pageId: string | null }) => void
   className?: string
 }
-
-/** Unsent words by the id of their chat: they are there again when the chat is. */
-const drafts = new Map<string, { text: string; attachments: readonly ChatAttachment[] }>()
 
 /** A chat with its messages, and the place to go on with it. Another one needs another `key`. */
 export function ChatThread({

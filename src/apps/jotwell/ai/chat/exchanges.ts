@@ -39,6 +39,9 @@ const stops = new Map<string, AbortController>()
 const listeners = new Set<() => void>()
 const none: readonly Exchange[] = []
 
+/** Unsent words by the id of their chat: they are there again when the chat is. */
+export const drafts = new Map<string, { text: string; attachments: readonly ChatAttachment[] }>()
+
 function set(threadId: string, exchanges: readonly Exchange[]) {
   threads.set(threadId, exchanges)
   for (const listener of listeners) listener()
@@ -105,6 +108,12 @@ export async function ask(threadId: string, question: Question): Promise<void> {
     if (stops.get(threadId) === stopping) stops.delete(threadId)
   }
   void refreshTables(['ai_conversations', 'ai_messages'])
+}
+
+export function forgetExchanges(): void {
+  for (const threadId of stops.keys()) stop(threadId)
+  threads.clear()
+  drafts.clear()
 }
 
 /** Ends an answer where it is. What is written stays. */

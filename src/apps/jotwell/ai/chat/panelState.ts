@@ -58,6 +58,10 @@ export function threadAt(placeId: string): string {
 export const beginThread = (placeId: string) =>
   change({ threadAt: { ...state.threadAt, [placeId]: crypto.randomUUID() } })
 
+export function forgetThreads(): void {
+  state = { ...state, threadAt: {} }
+}
+
 /** Shows a chat in the panel, as soon as its page is open. */
 export function openThread(
   thread: { id: string; pageId: string | null },

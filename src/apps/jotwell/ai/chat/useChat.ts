@@ -41,13 +41,16 @@ const messageOf = (row: StoredMessage): ChatMessage => ({
 
 const messagesOf = (exchange: Exchange): ChatMessage[] => {
   const { question, answer, isRunning, isStopped = false } = exchange
+  const asked: ChatMessage = {
+    messageId: exchange.questionId,
+    role: 'user',
+    text: question.text,
+    files: question.attachments.map(({ name }) => name),
+  }
+  // Refused before the first word; the reason stands below.
+  if (exchange.error && answer.parts.length === 0) return [asked]
   return [
-    {
-      messageId: exchange.questionId,
-      role: 'user',
-      text: question.text,
-      files: question.attachments.map(({ name }) => name),
-    },
+    asked,
     {
       messageId: exchange.answerId,
       role: 'assistant',
