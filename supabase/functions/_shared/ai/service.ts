@@ -39,7 +39,7 @@ export interface Call {
 
 const longestAnswer = 16_000
 
-/** Tokens of a text as they are at the most: only Latin letters share one. */
+/** About how many tokens a text has: only Latin letters share one. */
 export const tokensIn = (text: string): number => {
   const others = text.match(/[^\0-\u024f]/g)?.length ?? 0
   return Math.ceil((text.length - others) / 4) + others
@@ -77,7 +77,8 @@ export async function callService(
 
   const tools = more.tools ? tokensIn(JSON.stringify(more.tools)) : 0
   const sent = messages.reduce((sum, message) => sum + tokensOf(message), tools)
-  const most = { input_tokens: sent, output_tokens: longest }
+  // Figures and code have fewer letters to a token than prose.
+  const most = { input_tokens: sent * 2, output_tokens: longest }
   const settle = await beginCall(host, payer, model, most, more.stream === true)
   try {
     const response = await send(host, { model: model.name, messages, ...more }, longest, signal)

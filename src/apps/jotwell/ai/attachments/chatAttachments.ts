@@ -138,6 +138,11 @@ export async function readPdfAttachment(file: File): Promise<PdfAttachment | Ref
   }
 }
 
+/** Lets go of a picture that is no longer shown. */
+export function releaseAttachment(file: ChatAttachment): void {
+  if (file.kind === 'image') URL.revokeObjectURL(file.previewUrl)
+}
+
 /** Adds attachments as far as a message may carry them, with a reason for each that stays out. */
 export function mergeAttachments(
   present: readonly ChatAttachment[],

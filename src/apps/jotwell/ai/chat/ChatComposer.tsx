@@ -8,6 +8,7 @@ import {
   mergeAttachments,
   readImageAttachment,
   readPdfAttachment,
+  releaseAttachment,
 } from '../attachments/chatAttachments.ts'
 
 interface ChatComposerProps {
@@ -54,7 +55,7 @@ export function ChatComposer({
     )
     const good = read.filter((file) => 'kind' in file)
     const { merged, rejected } = mergeAttachments(attachments, good)
-    for (const file of good) if (!merged.includes(file)) release(file)
+    for (const file of good) if (!merged.includes(file)) releaseAttachment(file)
     setRefused([...read.flatMap((file) => ('error' in file ? [file.error] : [])), ...rejected])
     onAttachmentsChange(merged)
   }
@@ -98,7 +99,7 @@ export function ChatComposer({
                 label={`Remove ${file.name}`}
                 className="size-6"
                 onClick={() => {
-                  release(file)
+                  releaseAttachment(file)
                   onAttachmentsChange(attachments.filter((other) => other !== file))
                 }}
               />
@@ -175,8 +176,4 @@ export function ChatComposer({
       />
     </div>
   )
-}
-
-function release(file: ChatAttachment) {
-  if (file.kind === 'image') URL.revokeObjectURL(file.previewUrl)
 }

@@ -1,12 +1,4 @@
-import {
-  type ReactNode,
-  useCallback,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiReady } from '#core/ai/useAiReady.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
@@ -20,9 +12,7 @@ import { docText } from '#lib/richText/docText.ts'
 import { flushPage, liveDocumentOf } from '../../pages/liveDocument.ts'
 import { useOpenEditor } from '../../pages/openEditor.ts'
 import { AiErrorBanner } from '../AiErrorBanner.tsx'
-import { createPageFromAi } from '../changes/createPageFromAi.ts'
 import { insertBelow } from '../changes/insertAnswer.ts'
-import { replaceText } from '../changes/replaceText.ts'
 import { expandPromptVariables } from '../prompts/expandPromptVariables.ts'
 import { insertPrompt } from '../prompts/insertPrompt.ts'
 import { PersonaMenu } from '../prompts/PersonaMenu.tsx'
@@ -35,8 +25,9 @@ import { AiChatMessage } from './AiChatMessage.tsx'
 import { ChatComposer } from './ChatComposer.tsx'
 import { branchThread } from './conversations.ts'
 import { ask, drafts, retry, stop } from './exchanges.ts'
-import type { ToolHandlers } from './ToolCallCard.tsx'
+import { MessageList } from './MessageList.tsx'
 import { useChat } from './useChat.ts'
+import { useToolHandlers } from './useToolHandlers.ts'
 
 interface ChatThreadProps {
   threadId: string
@@ -147,26 +138,7 @@ export function ChatThread({
     },
     [onOpenThread, page?.id],
   )
-  const toolHandlers = useMemo<ToolHandlers>(
-    () => ({
-      onCreatePage: canEdit
-        ? ({ title, markdown, isBelowOpenPage }) =>
-            createPageFromAi(workspaceId, {
-              title,
-              markdown,
-              parentId: isBelowOpenPage ? pageId : null,
-            })
-        : undefined,
-      onChangeText:
-        editor &&
-        ((original, proposed) => {
-          const isDone = replaceText(editor, original, proposed)
-          if (!isDone) toast.error('This passage isn’t on the page as it was')
-          return isDone
-        }),
-    }),
-    [canEdit, editor, pageId, workspaceId],
-  )
+  const toolHandlers = useToolHandlers({ workspaceId, pageId, canEdit, editor })
 
   return (
     <div className={cn('flex min-h-0 flex-1 flex-col', className)}>
@@ -226,53 +198,6 @@ export function ChatThread({
           <PersonaMenu list={personas} persona={persona} onChoose={setPersonaId} />
         </ChatComposer>
         <AiSpendMeter usage={spend.data} loading={spend.loading && !spend.data} />
-      </div>
-    </div>
-  )
-}
-
-interface MessageListProps {
-  isRunning: boolean
-  count: number
-  children: ReactNode
-}
-
-/** Keeps the end in view while an answer grows, unless its reader has scrolled up. */
-function MessageList({ isRunning, count, children }: MessageListProps) {
-  const list = useRef<HTMLDivElement>(null)
-  const content = useRef<HTMLDivElement>(null)
-  const isAtEnd = useRef(true)
-  const lastTop = useRef(0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new message is followed wherever the list stood.
-  useLayoutEffect(() => {
-    isAtEnd.current = true
-    list.current?.scrollTo({ top: list.current.scrollHeight })
-  }, [count])
-  useEffect(() => {
-    const box = list.current
-    if (!box || !content.current) return
-    const growth = new ResizeObserver(() => {
-      if (isAtEnd.current) box.scrollTo({ top: box.scrollHeight })
-    })
-    growth.observe(content.current)
-    return () => growth.disconnect()
-  }, [])
-  return (
-    <div
-      ref={list}
-      role="log"
-      aria-label="Messages"
-      aria-busy={isRunning}
-      onScroll={({ currentTarget: { scrollTop, scrollHeight, clientHeight } }) => {
-        // Only its reader scrolls up; what has grown meanwhile says nothing.
-        if (scrollTop < lastTop.current) isAtEnd.current = false
-        if (scrollHeight - scrollTop - clientHeight < 40) isAtEnd.current = true
-        lastTop.current = scrollTop
-      }}
-      className="min-h-0 flex-1 overflow-y-auto px-3 py-4"
-    >
-      <div ref={content} className="mx-auto flex max-w-3xl flex-col gap-4">
-        {children}
       </div>
     </div>
   )

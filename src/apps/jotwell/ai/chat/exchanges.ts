@@ -3,7 +3,7 @@ import { type Answer, noAnswer, readAnswer } from '#core/ai/readAnswer.ts'
 import { openFunction } from '#core/data/functions.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { type AiErrorInfo, classifyAiFailure } from '../aiErrors.ts'
-import type { ChatAttachment } from '../attachments/chatAttachments.ts'
+import { type ChatAttachment, releaseAttachment } from '../attachments/chatAttachments.ts'
 import { recordAiTelemetry } from './telemetry.ts'
 
 /** What is asked, with all that goes along. */
@@ -63,6 +63,15 @@ const subscribe = (listener: () => void) => {
 export const useExchanges = (threadId: string): readonly Exchange[] =>
   useSyncExternalStore(subscribe, () => threads.get(threadId) ?? none)
 
+/** What was answered is not sent again: of its pictures only the names are needed. */
+function sent(question: Question): Question {
+  question.attachments.forEach(releaseAttachment)
+  const attachments = question.attachments.map((file) =>
+    file.kind === 'image' ? { ...file, base64: '' } : file,
+  )
+  return { ...question, attachments }
+}
+
 /** Asks on in a chat. Another question waits until the answer is there, or was stopped. */
 export async function ask(threadId: string, question: Question): Promise<void> {
   if (stops.has(threadId)) return
@@ -97,7 +106,7 @@ export async function ask(threadId: string, question: Question): Promise<void> {
       const totalMs = Math.round(performance.now() - start)
       recordAiTelemetry({ model, firstMs, totalMs, outputTokens })
     }
-    change(threadId, answerId, { isRunning: false })
+    change(threadId, answerId, { isRunning: false, question: sent(question) })
   } catch (thrown) {
     const error = await classifyAiFailure(thrown)
     const isStopped = stopping.signal.aborted
