@@ -2,6 +2,7 @@ import { createElement, type ReactNode } from 'react'
 import { type Components, Streamdown } from 'streamdown/core'
 import { cn } from '#core/ui/cn.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
+import { AnswerCode } from './AnswerCode.tsx'
 import '../richText/richText.css'
 
 interface AnswerTextProps {
@@ -21,13 +22,12 @@ const plain =
     createElement(tag, props)
 
 const tags =
-  'p ul ol li pre code h1 h2 h3 h4 h5 h6 strong em del blockquote hr thead tbody tr th td'.split(
-    ' ',
-  )
+  'p ul ol li code h1 h2 h3 h4 h5 h6 strong em del blockquote hr thead tbody tr th td'.split(' ')
 
 const components: Components = {
   ...Object.fromEntries(tags.map((tag) => [tag, plain(tag)])),
   inlineCode: plain('code'),
+  pre: AnswerCode,
   table: ({ children }: Props) => (
     <div className="tableWrapper">
       <table>{children as ReactNode}</table>
