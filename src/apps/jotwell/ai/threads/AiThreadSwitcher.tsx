@@ -99,7 +99,12 @@ function ThreadSearch({ workspaceId, onDone }: { workspaceId: string; onDone: ()
     go(thread.pageId ? `/jotwell/${thread.pageId}` : '/jotwell')
   }
   return (
-    <Command label="Chats" loop value={chosen ?? first?.id ?? ''} onValueChange={setChosen}>
+    <Command
+      label="Chats"
+      loop
+      value={chosen ?? first?.id ?? ''}
+      onValueChange={(next) => isLoading || setChosen(next)}
+    >
       <div className="flex h-12 items-center gap-3 border-b px-4">
         <Search aria-hidden className="size-4 shrink-0 text-muted-foreground" />
         <Command.Input
