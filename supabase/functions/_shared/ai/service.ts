@@ -94,30 +94,36 @@ export async function callService(
   }
 }
 
-/**
- * The names under which services take the longest answer. A model that can't write so much anyway may
- * refuse both, and its own bound then holds.
- */
-const lengthNames = ['max_tokens', 'max_completion_tokens', undefined]
+/** What not every service knows or takes, and what can be done without. */
+const optional = ['max_tokens', 'max_completion_tokens', 'tools', 'stream_options']
 
+/**
+ * Sends a question, and again without what the service refuses by its name. A model that refuses the length
+ * can't write as much anyway, and its own bound holds.
+ */
 async function send(host: FunctionHost, body: object, longest: number, signal: AbortSignal) {
   const key = host.env('AI_API_KEY')
   const address = `${host.env('AI_BASE_URL')?.replace(/\/$/, '')}/chat/completions`
-  for (const name of lengthNames) {
+  const asked = new Map<string, unknown>([...Object.entries(body), ['max_tokens', longest]])
+  for (;;) {
     const response = await host.fetch(address, {
       method: 'POST',
       headers: {
         'content-type': 'application/json',
         ...(key && { authorization: `Bearer ${key}` }),
       },
-      body: JSON.stringify({ ...body, ...(name && { [name]: longest }) }),
+      body: JSON.stringify(Object.fromEntries(asked)),
       signal,
     })
-    if (response.status !== 400 || !name) return response
-    const text = await response.clone().text()
-    if (!/max_(completion_)?tokens/.test(text)) return response
+    if (response.status !== 400) return response
+    const reason = await response.clone().text()
+    const refused = optional.find((name) => asked.has(name) && reason.includes(name))
+    if (!refused) return response
+    asked.delete(refused)
+    if (refused === 'max_tokens' && reason.includes('max_completion_tokens')) {
+      asked.set('max_completion_tokens', longest)
+    }
   }
-  throw new Error('No way to name the length of an answer was left.')
 }
 
 interface BrokenCall {

@@ -9,7 +9,7 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { readText } from '#lib/read.ts'
 import { docText } from '#lib/richText/docText.ts'
-import { flushPage, liveDocumentOf } from '../../pages/liveDocument.ts'
+import { liveDocumentOf } from '../../pages/liveDocument.ts'
 import { useOpenEditor } from '../../pages/openEditor.ts'
 import { AiErrorBanner } from '../AiErrorBanner.tsx'
 import { insertBelow } from '../changes/insertAnswer.ts'
@@ -80,7 +80,7 @@ export function ChatThread({
     const { from = 0, to = 0 } = openEditor?.editor.state.selection ?? {}
     return openEditor?.editor.state.doc.textBetween(from, to, '\n') ?? ''
   }
-  const send = async () => {
+  const send = () => {
     const question = {
       workspaceId,
       scope: page ? ('page' as const) : ('workspace' as const),
@@ -93,9 +93,7 @@ export function ChatThread({
     }
     setText('')
     setAttachments([])
-    // The assistant reads what is stored.
-    if (pageId) await flushPage(pageId)
-    await ask(threadId, question)
+    void ask(threadId, question)
   }
 
   const [isPicking, setPicking] = useState(false)

@@ -2,6 +2,7 @@ import { useSyncExternalStore } from 'react'
 import { type Answer, noAnswer, readAnswer } from '#core/ai/readAnswer.ts'
 import { openFunction } from '#core/data/functions.ts'
 import { refreshTables } from '#core/data/queries.ts'
+import { flushPage } from '../../pages/liveDocument.ts'
 import { type AiErrorInfo, classifyAiFailure } from '../aiErrors.ts'
 import { type ChatAttachment, releaseAttachment } from '../attachments/chatAttachments.ts'
 import { recordAiTelemetry } from './telemetry.ts'
@@ -89,6 +90,8 @@ export async function ask(threadId: string, question: Question): Promise<void> {
   const start = performance.now()
   let firstMs: number | undefined
   try {
+    // The assistant reads what is stored.
+    if (question.pageId) await flushPage(question.pageId)
     const body = {
       ...question,
       conversationId: threadId,
