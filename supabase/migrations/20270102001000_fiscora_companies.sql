@@ -493,3 +493,31 @@ end $$;
 select app.offer('public.ledgra_switch_modules(uuid, text, jsonb, text, boolean)', 'authenticated');
 
 select app.announce('public.ledgra_companies', 'public.ledgra_module_prefs');
+
+-- ---------------------------------------------------------------- files
+
+-- Files of the finance apps whose path names a company are for those who may see it, the others for whoever
+-- sees any company of the workspace.
+create function app.may_use_finance_files(p_paths text[]) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path
+    where split_part(path, '/', 2) = 'fiscora' and not exists (
+      select from public.ledgra_companies c
+      where c.workspace_id::text = split_part(path, '/', 1)
+        and c.id = any ((select app.my_finance_companies())::uuid[])
+        and (c.id::text = any (string_to_array(path, '/')) or not exists (
+          select from public.ledgra_companies named
+          where named.workspace_id = c.workspace_id and named.id::text = any (string_to_array(path, '/'))))
+    )
+  )
+$$;
+
+alter function public.may_use_files(text[], boolean) set schema app;
+alter function app.may_use_files(text[], boolean) rename to may_use_equity_files;
+revoke all on function app.may_use_equity_files(text[], boolean) from public, anon, authenticated, service_role;
+create function public.may_use_files(p_paths text[], p_write boolean default false) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select app.may_use_equity_files(p_paths, p_write) and app.may_use_finance_files(p_paths)
+$$;
+select app.offer('public.may_use_files(text[], boolean)', 'authenticated');
