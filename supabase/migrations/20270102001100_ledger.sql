@@ -795,7 +795,7 @@ returns setof public.ledgra_journal_entries language plpgsql security definer se
 declare v_id uuid;
 begin
   perform app.require_finance(p_company_id, case when p_post then 'accounting.post' else 'accounting.edit' end);
-  v_id := app.post_entry(p_company_id, p_entry - 'created_by', p_lines, p_post);
+  v_id := app.post_entry(p_company_id, '{"source_type": "manual"}' || p_entry - 'created_by', p_lines, p_post);
   return query select * from public.ledgra_journal_entries where id = v_id;
 end $$;
 select app.offer('public.ledgra_post_entry(uuid, jsonb, jsonb, boolean)', 'authenticated');

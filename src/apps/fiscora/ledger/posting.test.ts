@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Json } from '#lib/database.generated.ts'
+import { accountTemplates } from '#lib/ledger/accountTemplates.ts'
+import { defaultAccountSlots } from '#lib/ledger/defaultAccounts.ts'
 import {
   openTestBackend,
   type TestBackend,
@@ -229,6 +231,32 @@ it('closes a period to everyone but those whom a soft policy lets through, and s
   })
   expect(error).toBeNull()
   expect(await sql('select from ledgra_journal_lines where company_id = $1', [company])).toEqual([])
+})
+
+it('finds the default accounts in every starter chart, and those that a company chose', async () => {
+  const [{ codes }] = (await sql<{ codes: Record<string, string> }>(
+    'select app.default_account_codes() as codes',
+  )) as [{ codes: Record<string, string> }]
+  for (const { key, code } of defaultAccountSlots) expect(codes[key], key).toBe(code)
+  for (const { key, accounts: chart } of accountTemplates) {
+    const missing = Object.values(codes).filter((code) => !chart.some((each) => each.code === code))
+    expect(missing, key).toEqual([])
+  }
+  const accountFor = async (purpose: string) =>
+    (
+      await sql<{ id: string }>('select app.default_account($1, $2) as id', [companyId, purpose])
+    )[0]!.id
+  expect(await accountFor('sales')).toBe(accounts['4000'])
+  await owner.client.rpc('ledgra_merge_settings', {
+    p_company_id: companyId,
+    p_patch: {
+      default_accounts: { sales: accounts['1200']! },
+      accounting_policy: { rounding_account: '6000' },
+    },
+  })
+  expect(await accountFor('sales')).toBe(accounts['1200'])
+  expect(await accountFor('rounding')).toBe(accounts['6000'])
+  expect(await accountFor('inventory')).toBeNull()
 })
 
 it('sums any days by account, month and dimension as the lines do', async () => {
