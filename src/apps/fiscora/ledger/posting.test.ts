@@ -233,6 +233,18 @@ it('closes a period to everyone but those whom a soft policy lets through, and s
   expect(await sql('select from ledgra_journal_lines where company_id = $1', [company])).toEqual([])
 })
 
+it('lets a company go with all its records', async () => {
+  // Its accounts go before the lines of its documents, unless the check waits for both.
+  const held = await sql<{ key: string }>(`
+    select k.conname as key from pg_constraint k
+    where k.contype = 'f' and k.confdeltype in ('a', 'r') and not k.condeferred and k.conrelid <> k.confrelid
+      and k.confrelid in (select conrelid from pg_constraint where contype = 'f' and confrelid = 'ledgra_companies'::regclass)
+      and k.conrelid::regclass::text like 'ledgra%' and k.conrelid not in (
+        select conrelid from pg_constraint
+        where contype = 'f' and confrelid = 'ledgra_companies'::regclass and confdeltype = 'c')`)
+  expect(held, 'Declare these foreign keys "deferrable initially deferred".').toEqual([])
+})
+
 it('finds the default accounts in every starter chart, and those that a company chose', async () => {
   const [{ codes }] = (await sql<{ codes: Record<string, string> }>(
     'select app.default_account_codes() as codes',

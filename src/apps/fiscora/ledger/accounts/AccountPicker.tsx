@@ -30,7 +30,9 @@ export function AccountPickerItem({ account, selected, onSelect }: AccountPicker
     >
       <Check aria-hidden className={cn('text-primary', !selected && 'invisible')} />
       <Icon aria-hidden className={iconColor} />
-      <span className="w-12 shrink-0 font-mono text-muted-foreground text-xs">{account.code}</span>
+      <span className="w-12 shrink-0 text-muted-foreground text-xs tabular-nums">
+        {account.code}
+      </span>
       <span className="min-w-0 flex-1 truncate">{account.name}</span>
       <span className="pl-4 text-muted-foreground text-xs">
         {capitalize(subTypeLabel(account.sub_type))}

@@ -34,7 +34,7 @@ export function AccountRow({ account, balance, canMove, onOpen, commands }: Acco
         droppable.isOver && !draggable.isDragging && 'bg-primary-tint',
       )}
     >
-      <span className="w-14 shrink-0 pl-1 font-mono text-muted-foreground text-xs">{code}</span>
+      <span className="w-14 shrink-0 pl-1 text-muted-foreground text-xs tabular-nums">{code}</span>
       <button
         type="button"
         disabled={!onOpen}

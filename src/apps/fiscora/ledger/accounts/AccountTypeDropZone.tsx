@@ -49,7 +49,7 @@ export function AccountTypeDropZone({
       </span>
       <span className="font-semibold text-xs uppercase tracking-wide">{label}</span>
       <span className="text-muted-foreground text-xs">({count})</span>
-      <span className={cn('ml-auto pr-10 font-semibold tabular-nums', iconColor)}>
+      <span className={cn('ml-auto pr-[2.375rem] font-semibold tabular-nums', iconColor)}>
         {totalLabel}
       </span>
     </button>

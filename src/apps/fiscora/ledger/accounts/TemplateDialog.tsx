@@ -66,7 +66,7 @@ export function TemplateDialog({ onClose }: { onClose: () => void }) {
           <ul className="max-h-64 divide-y overflow-y-auto rounded-lg border">
             {plan.matched.map(({ account, existingName, resolution }) => (
               <li key={account.code} className="flex h-11 items-center gap-3 px-3">
-                <span className="w-12 shrink-0 font-mono text-muted-foreground text-xs">
+                <span className="w-12 shrink-0 text-muted-foreground text-xs tabular-nums">
                   {account.code}
                 </span>
                 <span className="min-w-0 flex-1 truncate">

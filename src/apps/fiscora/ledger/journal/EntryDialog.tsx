@@ -107,7 +107,7 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
                     {rows.map((line) => (
                       <tr key={line.id}>
                         <td>
-                          <span className="mr-2 font-mono text-muted-foreground text-xs">
+                          <span className="mr-2 text-muted-foreground text-xs tabular-nums">
                             {line.account_code}
                           </span>
                           {line.account_name}

@@ -124,21 +124,20 @@ function Editor({
   }, [lines.length])
 
   const save = async (post: boolean) => {
-    const issues = [
-      ...validateJournalEntry(filled),
-      ...(post
-        ? preflightJournalPosting({
+    const typed = validateJournalEntry(filled)
+    const issues =
+      typed.length > 0 || !post
+        ? typed
+        : preflightJournalPosting({
             entry: { currency, exchange_rate: Number(head.rate) },
             lines: filled,
             accountsById: new Map(accounts.map((account) => [account.id, account])),
             companyBaseCurrency: formats.currency,
           })
-        : []),
-    ]
-    const told = new Map(issues.map(({ code, lineIndex, message }) => [code + lineIndex, message]))
-    if (!head.description.trim()) told.set('description', 'Say what the entry is for.')
-    setMistakes([...told.values()])
-    if (told.size > 0 || !companyId) return
+    const found = issues.map(({ message }) => message)
+    if (!head.description.trim()) found.unshift('Say what the entry is for.')
+    setMistakes(found)
+    if (found.length > 0 || !companyId) return
     const draft = {
       ...(entry && { id: entry.id }),
       date: head.date,

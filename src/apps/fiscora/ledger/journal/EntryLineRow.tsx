@@ -88,9 +88,9 @@ function AmountCell({ label, value, onType, onLeave, onNext }: AmountCellProps) 
   return (
     <NumericInput
       aria-label={label}
-      value={toNumber(typed) === value ? typed : value ? String(value) : ''}
+      value={toNumber(typed) === value ? typed : value ? value.toFixed(2) : ''}
       step="0.01"
-      className="text-right"
+      className="[&_input]:text-right"
       onChange={(text) => {
         setTyped(text)
         onType(toNumber(text))
