@@ -71,7 +71,8 @@ async function readRole(companyId: string): Promise<FinanceRoleName> {
   }
 }
 
-const roleIn = (companyId: string | null) =>
+/** The user's role in a company, with all that it allows. */
+export const roleIn = (companyId: string | null) =>
   tableQuery({
     key: ['fiscora-role', companyId],
     tables: ['ledgra_members', 'ledgra_roles', 'workspace_members'],

@@ -10,12 +10,14 @@ import { CapabilityGate } from '../access/CapabilityGate.tsx'
 import type { FinanceCompany } from '../frame/companies.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useCompanies } from '../frame/useCompanies.ts'
+import { useWorkspaceForCompanies } from '../frame/useWorkspaceForCompanies.ts'
 import { DeleteCompanyDialog } from './DeleteCompanyDialog.tsx'
 
 /** The user's companies: open another one, add one, end the one that is open. */
 export default function CompaniesPanel() {
   const { companies, activeCompany } = useCompanies()
   const { setCompanyId, setShowOnboarding } = useCompanyContext()
+  const canAdd = useWorkspaceForCompanies() !== undefined
   const [deleting, setDeleting] = useState<FinanceCompany>()
 
   return (
@@ -50,9 +52,11 @@ export default function CompaniesPanel() {
           </div>
         ))}
       </SettingList>
-      <Button variant="outline" className="mt-4" onClick={() => setShowOnboarding(true)}>
-        <Plus aria-hidden /> Add company
-      </Button>
+      {canAdd && (
+        <Button variant="outline" className="mt-4" onClick={() => setShowOnboarding(true)}>
+          <Plus aria-hidden /> Add company
+        </Button>
+      )}
       {deleting && (
         <DeleteCompanyDialog company={deleting} onClose={() => setDeleting(undefined)} />
       )}

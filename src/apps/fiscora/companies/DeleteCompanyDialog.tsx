@@ -20,6 +20,7 @@ export function DeleteCompanyDialog({ company, onClose }: DeleteCompanyDialogPro
       title={`Delete ${company.name}?`}
       description="Its accounts, entries, documents and history go with it, for everyone and for good."
       submitLabel="Delete company"
+      destructive
       canSubmit={typed.trim() === company.name.trim()}
       onSubmit={() => deleteCompany.mutateAsync({ id: company.id, name: typed })}
       onClose={onClose}

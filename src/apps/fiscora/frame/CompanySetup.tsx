@@ -4,20 +4,18 @@ import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { WindowFrame } from '#core/frame/WindowFrame.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Form } from '#core/ui/Form.tsx'
-import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { reaches } from '#core/workspaces/workspaces.ts'
 import { FinanceStatePanel } from '../kit/states.tsx'
 import { CompanyFields, emptyCompany } from './CompanyFields.tsx'
 import { useCompanyContext } from './FinanceAppState.tsx'
 import { useCompanies } from './useCompanies.ts'
+import { useWorkspaceForCompanies } from './useWorkspaceForCompanies.ts'
 
 /** In place of the app, for whoever has no company yet or adds another one. */
 export function CompanySetup() {
   const { companies, createCompany } = useCompanies()
   const { setShowOnboarding, setActiveSection } = useCompanyContext()
-  const { currentWorkspace, workspaces } = useWorkspace()
   const [values, setValues] = useState(emptyCompany)
-  const workspace = [currentWorkspace, ...workspaces].find((each) => reaches(each?.role, 'editor'))
+  const workspace = useWorkspaceForCompanies()
 
   const submit = async () => {
     const name = values.name.trim()

@@ -5,12 +5,14 @@ import { DropdownMenu, MenuChoice, MenuItem } from '#core/ui/Menu.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { useCompanyContext } from './FinanceAppState.tsx'
 import { useCompanies } from './useCompanies.ts'
+import { useWorkspaceForCompanies } from './useWorkspaceForCompanies.ts'
 
 /** Whose books are open, and the way to another company. */
 export function CompanySwitcher() {
   const { companies, activeCompany } = useCompanies()
   const { activeSection, setActiveSection, setCompanyId, setShowOnboarding } = useCompanyContext()
   const { workspaces } = useWorkspace()
+  const canAdd = useWorkspaceForCompanies() !== undefined
   if (!activeCompany) return null
   const workspace = workspaces.find(({ id }) => id === activeCompany.workspace_id)
 
@@ -56,14 +58,16 @@ export function CompanySwitcher() {
           ),
         }))}
       />
-      <MenuItem
-        icon={Plus}
-        onClick={async () => {
-          if (await confirmLeave()) setShowOnboarding(true)
-        }}
-      >
-        Add company…
-      </MenuItem>
+      {canAdd && (
+        <MenuItem
+          icon={Plus}
+          onClick={async () => {
+            if (await confirmLeave()) setShowOnboarding(true)
+          }}
+        >
+          Add company…
+        </MenuItem>
+      )}
     </DropdownMenu>
   )
 }

@@ -4,6 +4,7 @@ import { useLiveRows } from '#core/data/liveRows.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { SearchButton } from '#core/frame/SearchButton.tsx'
 import { WindowFrame } from '#core/frame/WindowFrame.tsx'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import { MonthFirstContext } from '#core/ui/dayText.ts'
 import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
@@ -22,6 +23,7 @@ import { CompanySetup } from './CompanySetup.tsx'
 import { CompanySwitcher } from './CompanySwitcher.tsx'
 import { useCompanyContext } from './FinanceAppState.tsx'
 import { useFinanceFormats } from './formats.ts'
+import { readAhead } from './readAhead.ts'
 import { sectionGroups } from './sectionGroups.ts'
 import { useCompanies } from './useCompanies.ts'
 
@@ -36,7 +38,9 @@ const settings = {
 /** Opens on the user's company; whoever has none sets one up. */
 export function FinanceAppRoot() {
   const { activeCompany, query } = useCompanies()
-  const { showOnboarding } = useCompanyContext()
+  const { showOnboarding, activeSection } = useCompanyContext()
+  const { user } = useAuth()
+  useState(() => readAhead(user?.id, activeSection))
   const role = useFinanceRole()
   const appearance = useAppearance(activeCompany)
   useListDensity()

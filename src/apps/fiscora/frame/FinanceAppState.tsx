@@ -38,7 +38,8 @@ export const useCompanyContext = (): FinanceAppState =>
 
 const rememberedKey = (userId: string | undefined) => `fiscora-active-company:${userId}`
 
-function rememberedCompany(userId: string | undefined): string | null {
+/** The company that this device opened last for a user. */
+export function rememberedCompany(userId: string | undefined): string | null {
   try {
     return localStorage.getItem(rememberedKey(userId))
   } catch {

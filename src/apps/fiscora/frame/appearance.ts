@@ -67,7 +67,7 @@ function hslOf(hex: string): string {
 
 /** The accent, as light or dark as text needs it to be read on the theme's surfaces. */
 const readable = (hex: string, onLight: string, onDark: string) =>
-  `light-dark(oklch(from ${hex} ${onLight} c h), oklch(from ${hex} ${onDark} c h))`
+  `light-dark(oklch(from ${hex} ${onLight} min(c, 0.12) h), oklch(from ${hex} ${onDark} min(c, 0.15) h))`
 
 function stylesOf({ accent, font_scale }: Appearance): Record<string, string> {
   const tone = readable(accent, 'min(l, 0.48)', 'max(l, 0.74)')

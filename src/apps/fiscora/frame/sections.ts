@@ -8,6 +8,8 @@ export interface ListedSection extends Place {
   /** The heading under which the sidebar has it; empty for the one without. */
   group: string
   view: AppView
+  /** Brings the code of its first screen ahead of time. */
+  preload: () => void
   module: FinanceModule
 }
 
@@ -27,12 +29,15 @@ export function listSection(section: FinanceSection): ListedSection {
   if (!label || !icon || !area) {
     throw new Error(`Say the label, icon and area of the finance section "${section.key}".`)
   }
+  const screen = load && lazyView(load)
+  const parts = tabs?.map(({ load: part, ...tab }) => ({ ...tab, screen: lazyView(part) }))
   return {
     key,
     label,
     icon,
     area,
     group,
+    preload: () => (screen ?? parts?.[0]?.screen)?.preload(),
     view: {
       key,
       label,
@@ -42,8 +47,8 @@ export function listSection(section: FinanceSection): ListedSection {
       isFull,
       ownsTitle,
       isUnlisted,
-      screen: load && lazyView(load),
-      tabs: tabs?.map((tab) => ({ key: tab.key, label: tab.label, screen: lazyView(tab.load) })),
+      screen,
+      tabs: parts,
     },
     module: {
       id: key,

@@ -76,13 +76,13 @@ function ModuleRow({ module, prefs }: { module: FinanceModule; prefs: Prefs }) {
   const { id, label, maturity, tier } = module
   const known = maturities[maturity]
   return (
-    <div className="flex items-center gap-3">
+    <div className="flex min-h-13 items-center gap-3">
       <div className="flex min-w-0 flex-1 items-center gap-2">
         <span className="truncate font-medium">{label}</span>
         <Tooltip content={known.description}>
           {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what the word means has to be reachable by keyboard. */}
           <span tabIndex={0} className="rounded-sm">
-            <Badge tone={maturity === 'complete' ? 'success' : 'warning'}>{known.label}</Badge>
+            <Badge tone={maturity === 'complete' ? 'outline' : 'warning'}>{known.label}</Badge>
           </span>
         </Tooltip>
         <span className="text-muted-foreground text-xs">{tiers[tier]}</span>

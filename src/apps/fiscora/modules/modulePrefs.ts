@@ -66,12 +66,15 @@ export function useModulePrefs() {
         changes: ['ledgra_module_prefs', 'ledgra_audit_log'],
         expect: {
           key: modulePrefsOf(userId, companyId).queryKey,
-          update: (cached) =>
-            cached && {
-              ...(cached as ModulePrefs),
-              enabled: { ...readObject((cached as ModulePrefs).enabled), ...enabled },
-              developer_mode: more.developerMode ?? (cached as ModulePrefs).developer_mode,
-            },
+          update: (cached) => {
+            const before = (cached ?? {}) as Partial<ModulePrefs>
+            const kept = action === 'reset_to_defaults' ? {} : readObject(before.enabled)
+            return {
+              ...before,
+              enabled: { ...kept, ...enabled },
+              developer_mode: more.developerMode ?? before.developer_mode ?? false,
+            }
+          },
         },
       })
 
