@@ -675,6 +675,9 @@ declare
 begin
   perform app.require_keys(p_entry, '{id,date,description,entry_number,reference,notes,source_type,source_id,source_step,'
     'currency,exchange_rate,overrides_lock,created_by}');
+  if v.source_type = 'reversal' then
+    raise exception 'An entry is taken back by reversing it.' using errcode = '22023';
+  end if;
   perform app.lock_books(p_company_id);
   if p_post and v.source_id is not null then
     v_id := app.entry_of(p_company_id, v.source_type, v.source_id, coalesce(v.source_step, ''));
@@ -786,6 +789,8 @@ begin
   from public.ledgra_journal_lines where journal_entry_id = p_entry_id order by position;
   update public.ledgra_journal_entries set is_posted = true where id = v_id;
   update public.ledgra_journal_entries set reversal_id = v_id where id = p_entry_id;
+  perform app.log_finance(v_old.company_id, 'journal_entry', p_entry_id::text, 'reversed',
+    jsonb_strip_nulls(jsonb_build_object('number', v_old.entry_number, 'reason', nullif(trim(p_reason), ''))));
   return v_id;
 end $$;
 

@@ -102,7 +102,7 @@ export function AccountDialog({ account, start, onClose }: AccountDialogProps) {
         />
       </Field>
       <Field label="Code" name="code" optional>
-        <Input value={values.code} className="font-mono" onValueChange={(code) => set({ code })} />
+        <Input value={values.code} onValueChange={(code) => set({ code })} />
       </Field>
       <Field label="Part of">
         <Combobox

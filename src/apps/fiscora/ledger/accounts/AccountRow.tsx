@@ -11,13 +11,21 @@ import { type AccountNode, subTypeLabel } from '#lib/ledger/accounts.ts'
 interface AccountRowProps {
   account: AccountNode
   balance: string
+  isEmpty: boolean
   canMove: boolean
   onOpen?: () => void
   commands: Command[]
 }
 
 /** An account in its tree. Dropped on another one of its type, it moves below that. */
-export function AccountRow({ account, balance, canMove, onOpen, commands }: AccountRowProps) {
+export function AccountRow({
+  account,
+  balance,
+  isEmpty,
+  canMove,
+  onOpen,
+  commands,
+}: AccountRowProps) {
   const { id, code, name, sub_type, is_active, depth } = account
   const draggable = useDraggable({ id, disabled: !canMove })
   const droppable = useDroppable({ id, disabled: !canMove, data: { kind: 'account' } })
@@ -48,7 +56,11 @@ export function AccountRow({ account, balance, canMove, onOpen, commands }: Acco
       <span className="w-44 shrink-0 truncate text-muted-foreground max-[56rem]:hidden">
         {subTypeLabel(sub_type)}
       </span>
-      <span className="w-36 shrink-0 text-right tabular-nums">{balance}</span>
+      <span
+        className={cn('w-36 shrink-0 text-right tabular-nums', isEmpty && 'text-muted-foreground')}
+      >
+        {balance}
+      </span>
       <span className="w-8 shrink-0">
         {commands.length > 0 && (
           <DropdownMenu

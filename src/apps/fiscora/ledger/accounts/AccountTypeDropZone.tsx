@@ -16,7 +16,7 @@ interface AccountTypeDropZoneProps {
 /** The heading of a type's accounts. One that is dropped here moves to the top of its type. */
 export function AccountTypeDropZone({
   type,
-  look: { label, icon: Icon, iconColor, tileColor },
+  look: { label, icon: Icon, iconColor, textColor, tileColor },
   count,
   isExpanded,
   onToggle,
@@ -49,7 +49,7 @@ export function AccountTypeDropZone({
       </span>
       <span className="font-semibold text-xs uppercase tracking-wide">{label}</span>
       <span className="text-muted-foreground text-xs">({count})</span>
-      <span className={cn('ml-auto pr-[2.375rem] font-semibold tabular-nums', iconColor)}>
+      <span className={cn('ml-auto pr-[2.375rem] font-semibold tabular-nums', textColor)}>
         {totalLabel}
       </span>
     </button>

@@ -220,6 +220,7 @@ export default function ChartOfAccounts() {
                           key={account.id}
                           account={account}
                           balance={money(balanceOf(account))}
+                          isEmpty={balanceOf(account) === 0}
                           canMove={canEdit}
                           onOpen={canEdit ? () => setEdited(account) : undefined}
                           commands={canEdit ? commandsOf(account) : []}

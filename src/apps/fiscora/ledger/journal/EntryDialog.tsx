@@ -10,7 +10,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { EntryAttachments } from './EntryAttachments.tsx'
 import { EntryStatus } from './EntryStatus.tsx'
-import { type JournalEntry, linesOf } from './entries.ts'
+import { entryOf, type JournalEntry, linesOf } from './entries.ts'
 import { ReverseDialog } from './ReverseDialog.tsx'
 import { sourceLabel } from './sourceLabel.ts'
 import { useEntryPlace } from './useEntryPlace.ts'
@@ -27,6 +27,7 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
   const isReversal = entry.source_type === 'reversal'
   /** The entry that this one takes back, or that takes this one back. */
   const other = isReversal ? entry.source_id : entry.reversal_id
+  const otherNumber = useQuery(entryOf(other)).data?.entry_number
 
   const reverse: Command = {
     id: `journal.reverse.${entry.id}`,
@@ -83,7 +84,7 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
                   onClick={() => open(other)}
                   className="text-primary hover:underline"
                 >
-                  {isReversal ? entry.reference : 'its reversal'}
+                  {otherNumber ?? '…'}
                 </button>
               </dd>
             </div>

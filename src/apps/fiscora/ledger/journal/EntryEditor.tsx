@@ -22,7 +22,7 @@ import {
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
-import { useLeaveGuard } from '../../kit/leaving.ts'
+import { useLeaveGuard, useSettingsDirty } from '../../kit/leaving.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { useDirtySnapshot } from '../../kit/useDirtySnapshot.ts'
 import { useChartOfAccounts } from '../accounts/useChartOfAccounts.ts'
@@ -97,10 +97,15 @@ function Editor({
   )
   const [mistakes, setMistakes] = useState<string[]>([])
   const [hasNotes, setHasNotes] = useState(Boolean(entry?.notes))
-  const isSaved = useRef(false)
   const table = useRef<HTMLDivElement>(null)
   const isDirty = useDirtySnapshot({ head, lines }, entry?.id ?? 'new')
-  useLeaveGuard('journal-entry', isDirty && !isSaved.current)
+  const { setDirty } = useSettingsDirty()
+  useLeaveGuard('journal-entry', isDirty)
+  /** Leaves after saving, when there is nothing to ask about any more. */
+  const finish = () => {
+    setDirty('journal-entry', false)
+    onClose()
+  }
   const lock = useActivePeriodLock(head.date)
 
   const currency = head.currency.trim().toUpperCase() || formats.currency
@@ -150,12 +155,11 @@ function Editor({
       post,
     }
     try {
-      const saved = await postAsking(companyId, head.date, confirm, (overrides_lock) =>
+      const saved = await postAsking(companyId, confirm, (overrides_lock) =>
         createJournalEntry(companyId, { ...draft, overrides_lock }),
       )
       if (!saved) return
-      isSaved.current = true
-      onClose()
+      finish()
     } catch (error) {
       setMistakes([friendlyErrorMessage(error)])
     }
@@ -182,8 +186,7 @@ function Editor({
       const agreed = await confirm({ title: 'Delete this draft?', confirmLabel: 'Delete' })
       if (!agreed || !entry) return
       await deleteJournalEntry(entry.id)
-      isSaved.current = true
-      onClose()
+      finish()
     },
   }
   useCommands([post, keep])

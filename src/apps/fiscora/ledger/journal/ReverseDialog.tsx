@@ -17,7 +17,7 @@ export function ReverseDialog({ entry, onClose }: { entry: JournalEntry; onClose
   const submit = async () => {
     if (!date) return { date: 'Choose a date.' }
     try {
-      const done = await postAsking(entry.company_id, date, confirm, (overridesLock) =>
+      const done = await postAsking(entry.company_id, confirm, (overridesLock) =>
         reverseJournalEntry({ entryId: entry.id, reversalDate: date, reason, overridesLock }),
       )
       if (!done) return { date: 'Choose a date in an open period.' }

@@ -34,9 +34,11 @@ const changes = [
   'ledgra_audit_log',
 ] as const
 
-/** As PostgREST takes a text inside a group of conditions. */
-const containing = (text: string) =>
-  `"%${text.replace(/[\\"%_]/g, '\\$&').replace(/\\/g, '\\\\')}%"`
+/** A text to look for, as it stands inside a group of conditions. */
+function containing(text: string): string {
+  const pattern = `%${text.replace(/[\\%_]/g, '\\$&')}%`
+  return `"${pattern.replace(/[\\"]/g, '\\$&')}"`
+}
 
 /** The newest entries that fit, by date. */
 export const entriesOf = (companyId: string | null, filter: EntryFilter) =>

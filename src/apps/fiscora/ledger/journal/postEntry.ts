@@ -1,4 +1,3 @@
-import type { Day } from '#lib/day.ts'
 import { mayOverrideLock } from '../periods/periodLocks.ts'
 
 type Ask = (question: {
@@ -13,7 +12,6 @@ type Ask = (question: {
  */
 export async function postAsking<T>(
   companyId: string,
-  date: Day,
   confirm: Ask,
   post: (overridesLock: boolean) => Promise<T>,
 ): Promise<T | undefined> {
@@ -24,7 +22,8 @@ export async function postAsking<T>(
     if (!isClosed || !(await mayOverrideLock(companyId))) throw error
     const agreed = await confirm({
       title: 'Post into a closed period?',
-      description: `The books are closed on ${date}. Your role may post all the same, and the audit trail will say so.`,
+      description:
+        'This date is closed. Your role may post there all the same, and the audit trail will say so.',
       confirmLabel: 'Post anyway',
     })
     return agreed ? post(true) : undefined

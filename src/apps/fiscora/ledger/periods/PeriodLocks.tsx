@@ -53,14 +53,14 @@ export default function PeriodLocks() {
       {
         id: 'through',
         header: 'Closed through',
-        width: 150,
+        width: 140,
         sort: (lock) => lock.lock_through_date,
         cell: (lock) => day(lock.lock_through_date),
       },
       {
         id: 'status',
         header: 'Status',
-        width: 120,
+        width: 110,
         cell: (lock) =>
           lock.is_active ? (
             <StatusBadge tone="success">Closed</StatusBadge>
@@ -69,18 +69,18 @@ export default function PeriodLocks() {
           ),
       },
       { id: 'reason', header: 'Reason', cell: (lock) => lock.reason },
-      { id: 'notes', header: 'Notes', cell: (lock) => lock.notes },
+      { id: 'notes', header: 'Notes', hidden: true, cell: (lock) => lock.notes },
       {
         id: 'locked',
         header: 'Locked',
-        width: 180,
+        width: 170,
         sort: (lock) => lock.locked_at,
         cell: (lock) => new Date(lock.locked_at).toLocaleString(),
       },
       {
         id: 'unlocked',
         header: 'Unlocked',
-        width: 180,
+        width: 170,
         cell: (lock) => lock.unlocked_at && new Date(lock.unlocked_at).toLocaleString(),
       },
     ],
@@ -146,7 +146,7 @@ function ClosingDialog({ onClose }: { onClose: () => void }) {
     <FormDialog
       title="Close a period"
       description="This day and all before it are closed to postings."
-      submitLabel="Close"
+      submitLabel="Close the books"
       size="sm"
       onSubmit={submit}
       onClose={onClose}
