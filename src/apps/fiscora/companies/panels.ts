@@ -9,6 +9,7 @@ export default [
     icon: Building2,
     description: 'Whose books you keep here, and which of them is open.',
     keywords: ['switch', 'add', 'delete', 'entity', 'subsidiary'],
+    for: 'everyone',
     load: () => import('./CompaniesPanel.tsx'),
   },
 ] satisfies FinancePanel[]

@@ -27,7 +27,8 @@ import { readAhead } from './readAhead.ts'
 import { sectionGroups } from './sectionGroups.ts'
 import { useCompanies } from './useCompanies.ts'
 
-const liveTables = ['ledgra_companies'] as const
+const liveCompanies = ['ledgra_companies'] as const
+const livePreferences = ['ledgra_module_prefs'] as const
 
 const settings = {
   groups: settingsGroups,
@@ -45,7 +46,8 @@ export function FinanceAppRoot() {
   const appearance = useAppearance(activeCompany)
   useListDensity()
   useSettingsFragment()
-  useLiveRows('fiscora-companies-', liveTables, 'workspace_id', activeCompany?.workspace_id)
+  useLiveRows('fiscora-companies-', liveCompanies, 'workspace_id', activeCompany?.workspace_id)
+  useLiveRows('fiscora-preferences-', livePreferences, 'user_id', user?.id)
 
   // What was read once stays on screen while it can't be read again.
   const failed = !query.data ? query : !role.capabilities ? role : undefined

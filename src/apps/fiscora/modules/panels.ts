@@ -9,6 +9,7 @@ export default [
     icon: Blocks,
     description: 'What you see of the app in this company. Others choose for themselves.',
     keywords: ['features', 'enable', 'hide', 'sections', 'developer'],
+    for: 'everyone',
     load: () => import('./ModulesPanel.tsx'),
   },
 ] satisfies FinancePanel[]

@@ -16,7 +16,7 @@ export const settingsGroups = [
 /** A page of the settings, as the `panels.ts` of a folder lists it. */
 export interface FinancePanel extends Omit<SettingsPanel, 'screen' | 'role' | 'right' | 'group'> {
   group: (typeof settingsGroups)[number]['key']
-  /** Who finds it; "settings.view" unless said otherwise. */
-  for?: Capability
+  /** Who finds it; "settings.view" unless said otherwise. What is a person's own is for everyone. */
+  for?: Capability | 'everyone'
   load: () => Promise<{ default: ComponentType }>
 }

@@ -17,7 +17,7 @@ export const settingsPanels: readonly SettingsPanel[] = Object.values(
   .flat()
   .map(({ load, for: right = 'settings.view', ...panel }) => ({
     ...panel,
-    right,
+    right: right === 'everyone' ? undefined : right,
     screen: lazyView(load),
   }))
   .sort((a, b) => groupRank(a.group) - groupRank(b.group) || rank(a.key) - rank(b.key))
