@@ -9,7 +9,7 @@ import { toNumber } from '#lib/number.ts'
 import { AccountPicker } from '../accounts/AccountPicker.tsx'
 
 export const lineGrid =
-  'grid grid-cols-[1.5rem_minmax(10rem,3fr)_minmax(6rem,2fr)_9rem_9rem_2rem] items-center gap-2 px-2'
+  'grid grid-cols-[1.5rem_minmax(9rem,3fr)_minmax(5rem,2fr)_minmax(7rem,9rem)_minmax(7rem,9rem)_2rem] items-center gap-2 px-2'
 
 interface EntryLineRowProps {
   line: FormLine
