@@ -88,7 +88,7 @@ it('posts an entry from the keyboard, takes it back once, and asks before a clos
     p_lines: lines,
     p_post: false,
   })
-  await page.goto(`${url}/fiscora/journal-entries?entry=${draft.data![0]!.id}`)
+  await page.goto(`${url}/fiscora/journal-entries/${draft.data![0]!.id}`)
   await page.getByText(/The books are closed through/).waitFor()
   await page.getByRole('button', { name: 'Post', exact: true }).click()
   await page.getByRole('button', { name: 'Post anyway' }).click()

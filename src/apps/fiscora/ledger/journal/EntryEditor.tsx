@@ -3,6 +3,7 @@ import { ArrowLeft, Plus, Trash2 } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
@@ -108,7 +109,7 @@ function Editor({
   }
   const lock = useActivePeriodLock(head.date)
 
-  const currency = head.currency.trim().toUpperCase() || formats.currency
+  const currency = head.currency || formats.currency
   const isForeign = currency !== formats.currency
   const filled = lines.filter((line) => !isBlank(line))
   const { totalDebits, totalCredits, difference, balanced } = journalTotals(lines)
@@ -219,15 +220,9 @@ function Editor({
           <Input value={head.reference} onValueChange={(reference) => set({ reference })} />
         </Field>
         <Field label="Currency">
-          <Input
-            value={head.currency}
-            placeholder={formats.currency}
-            maxLength={3}
-            className="uppercase placeholder:normal-case"
-            onValueChange={(next) => set({ currency: next.toUpperCase() })}
-          />
+          <CurrencyPicker value={currency} onChange={(next) => set({ currency: next })} />
         </Field>
-        {isForeign && currency.length === 3 && (
+        {isForeign && (
           <Field label={`${currency} for one ${formats.currency}`} className="col-start-4">
             <NumericInput
               value={head.rate}

@@ -1,12 +1,12 @@
-import { useCallback } from 'react'
-import { useSearchParams } from 'react-router'
+import { useFrame } from '#core/frame/useFrame.ts'
+
+const section = 'journal-entries'
 
 /** Where an entry is shown, for every figure that is traced to it. */
-export const entryAddress = (id: string): string => `/fiscora/journal-entries?entry=${id}`
+export const entryAddress = (id: string): string => `/fiscora/${section}/${id}`
 
 /** The entry that the address names: an id, or "new" for one that is being written. */
 export function useEntryPlace(): [string | null, (id: string | null) => void] {
-  const [params, setParams] = useSearchParams()
-  const open = useCallback((id: string | null) => setParams(id ? { entry: id } : {}), [setParams])
-  return [params.get('entry'), open]
+  const { detail, open } = useFrame()
+  return [detail || null, (id) => open(id ? `${section}/${id}` : section)]
 }
