@@ -84,6 +84,7 @@ create table public.ledgra_tax_rates (
   created_by uuid default auth.uid() references auth.users (id) on delete set null,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
+  unique (id, company_id),
   foreign key (output_account_id, company_id) references public.ledgra_accounts (id, company_id),
   foreign key (input_account_id, company_id) references public.ledgra_accounts (id, company_id)
 );
@@ -150,7 +151,7 @@ create table public.ledgra_journal_lines (
   class_id uuid,
   cost_center_id uuid,
   location_id uuid,
-  tax_rate_id uuid references public.ledgra_tax_rates (id),
+  tax_rate_id uuid,
   tax_amount numeric,
   currency text,
   exchange_rate numeric,
@@ -158,7 +159,8 @@ create table public.ledgra_journal_lines (
   constraint one_side check (least(debit, credit) = 0 and least(base_debit, base_credit) = 0),
   foreign key (journal_entry_id, company_id)
     references public.ledgra_journal_entries (id, company_id) on delete cascade,
-  foreign key (account_id, company_id) references public.ledgra_accounts (id, company_id)
+  foreign key (account_id, company_id) references public.ledgra_accounts (id, company_id),
+  foreign key (tax_rate_id, company_id) references public.ledgra_tax_rates (id, company_id)
 );
 create index on public.ledgra_journal_lines (journal_entry_id, position);
 create index on public.ledgra_journal_lines (account_id);

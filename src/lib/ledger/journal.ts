@@ -189,17 +189,6 @@ export interface FormLine extends JournalAmounts {
   location_id?: string | null
 }
 
-export type LineDetails = Pick<
-  FormLine,
-  'description' | 'project_id' | 'class_id' | 'cost_center_id' | 'location_id'
->
-
-export const updateLineDetails = (
-  lines: readonly FormLine[],
-  key: string,
-  changes: Partial<LineDetails>,
-): FormLine[] => lines.map((line) => (line._key === key ? { ...line, ...changes } : line))
-
 /**
  * Sets a value of a line. An amount empties the other side, and goes over to the only line that has none
  * yet, so that a plain entry is balanced after its first amount.

@@ -233,6 +233,58 @@ it('closes a period to everyone but those whom a soft policy lets through, and s
   expect(await sql('select from ledgra_journal_lines where company_id = $1', [company])).toEqual([])
 })
 
+it('keeps accounts that are needed, and all of them while the chart is locked', async () => {
+  const chart = (who = bookkeeper) => who.client.from('ledgra_accounts')
+  const base = { company_id: companyId, account_type: 'asset' }
+  const { data } = await chart()
+    .insert([
+      { ...base, name: 'Till', is_system: true },
+      { ...base, name: 'Parent', is_system: false },
+    ])
+    .select()
+  const [system, parent] = data!.map(({ id }) => id) as [string, string]
+  const { data: child } = await chart()
+    .insert({ ...base, name: 'Child', parent_account_id: parent })
+    .select()
+    .single()
+  await post({}, sale())
+
+  const refusal = async (change: PromiseLike<{ error: { message: string } | null }>) =>
+    (await change).error?.message
+  expect(await refusal(chart().delete().eq('id', system))).toMatch('archive instead')
+  expect(await refusal(chart().delete().eq('id', parent))).toMatch('Move or delete child')
+  expect(await refusal(chart().delete().eq('id', accounts['4000']!))).toMatch(/used by \d+ journal/)
+  expect(await refusal(chart().update({ parent_account_id: child!.id }).eq('id', parent))).toMatch(
+    'descendant',
+  )
+  expect(
+    await refusal(chart().update({ account_type: 'expense' }).eq('id', accounts['4000']!)),
+  ).toMatch('posted to')
+  expect(await refusal(chart().insert({ ...base, name: 'Twin', code: ' 1100 ' }))).toMatch('unique')
+
+  const lock = (who: TestUser, p_locked: boolean) =>
+    who.client.rpc('ledgra_set_coa_lock', { p_company_id: companyId, p_locked, p_reason: 'Audit' })
+  expect(await refusal(lock(bookkeeper, true))).toMatch("doesn't allow")
+  expect(await refusal(lock(owner, true))).toBeUndefined()
+  expect(await refusal(chart(owner).update({ name: 'New' }).eq('id', parent))).toMatch('is locked')
+  await post({}, sale())
+  await lock(owner, false)
+})
+
+it('begins numbers anew without repeating one, and passes over those that are taken', async () => {
+  const next = async () =>
+    (await sql<{ n: string }>(`select app.next_number($1, 'journal', 'JE') as n`, [companyId]))[0]!
+      .n
+  const set = (columns: string) =>
+    sql(`update ledgra_number_sequences set ${columns} where company_id = $1`, [companyId])
+  await post({ entry_number: 'JE-5001' }, sale())
+  await set('next_number = 5001')
+  expect(await next()).toBe('JE-5002')
+  await set(`reset_cadence = 'monthly', counts_from = '2020-01-01', next_number = 70`)
+  const month = new Date().toISOString().slice(0, 7)
+  expect([await next(), await next()]).toEqual([`JE-${month}-0001`, `JE-${month}-0002`])
+})
+
 it('lets a company go with all its records', async () => {
   // Its accounts go before the lines of its documents, unless the check waits for both.
   const held = await sql<{ key: string }>(`
