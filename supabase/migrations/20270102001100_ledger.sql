@@ -743,11 +743,12 @@ begin
   end if;
 
   -- Each converted amount can be half a cent off; what that leaves over is booked, never dropped.
-  if v.currency is not null and v_rest <> 0 and abs(v_rest) <= v_lines * 0.5 * 10 ^ -app.booked_digits(v_base) then
+  if p_post and v.currency is not null and v_rest <> 0 and abs(v_rest) <= v_lines * 0.5 * 10 ^ -app.booked_digits(v_base) then
     insert into public.ledgra_journal_lines (journal_entry_id, company_id, position, account_id, base_debit, base_credit, description)
     values (v_id, p_company_id, jsonb_array_length(p_lines) + 1, app.default_account(p_company_id, 'rounding'),
       greatest(-v_rest, 0), greatest(v_rest, 0), 'Rounding');
   end if;
+  -- Posting asks for the rest: the balance, the accounts and the period.
   if p_post then update public.ledgra_journal_entries set is_posted = true where id = v_id; end if;
   return v_id;
 end $$;

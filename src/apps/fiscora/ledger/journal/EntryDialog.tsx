@@ -6,6 +6,7 @@ import type { Command } from '#core/ui/commands.ts'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { journalTotals } from '#lib/ledger/journal.ts'
+import { sum } from '#lib/number.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { EntryAttachments } from './EntryAttachments.tsx'
@@ -24,6 +25,11 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
   const [isReversing, setIsReversing] = useState(false)
   const [, open] = useEntryPlace()
   const money = (amount: number) => (amount ? formats.money(amount, entry.currency) : '')
+  /** Below a foreign amount, what it is in the books. */
+  const inBooks = (amount: number) =>
+    entry.currency && amount > 0 ? (
+      <div className="text-muted-foreground text-xs">{formats.money(amount)}</div>
+    ) : null
   const isReversal = entry.source_type === 'reversal'
   /** The entry that this one takes back, or that takes this one back. */
   const other = isReversal ? entry.source_id : entry.reversal_id
@@ -114,16 +120,28 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
                           {line.account_name}
                         </td>
                         <td className="text-muted-foreground">{line.description}</td>
-                        <td className="text-right tabular-nums">{money(line.debit)}</td>
-                        <td className="text-right tabular-nums">{money(line.credit)}</td>
+                        <td className="text-right tabular-nums">
+                          {money(line.debit)}
+                          {inBooks(line.base_debit)}
+                        </td>
+                        <td className="text-right tabular-nums">
+                          {money(line.credit)}
+                          {inBooks(line.base_credit)}
+                        </td>
                       </tr>
                     ))}
                   </tbody>
                   <tfoot>
                     <tr className="border-t font-semibold">
                       <td colSpan={2}>Total</td>
-                      <td className="text-right tabular-nums">{money(totalDebits)}</td>
-                      <td className="text-right tabular-nums">{money(totalCredits)}</td>
+                      <td className="text-right tabular-nums">
+                        {money(totalDebits)}
+                        {inBooks(sum(rows.map((line) => line.base_debit)))}
+                      </td>
+                      <td className="text-right tabular-nums">
+                        {money(totalCredits)}
+                        {inBooks(sum(rows.map((line) => line.base_credit)))}
+                      </td>
                     </tr>
                   </tfoot>
                 </table>

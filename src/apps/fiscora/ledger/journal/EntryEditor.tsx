@@ -124,7 +124,8 @@ function Editor({
   const count = useRef(lines.length)
   useEffect(() => {
     if (lines.length > count.current) {
-      table.current?.querySelector<HTMLElement>('[data-line]:last-of-type input')?.focus()
+      const rows = table.current?.querySelectorAll('[data-line]') ?? []
+      rows[rows.length - 1]?.querySelector('input')?.focus()
     }
     count.current = lines.length
   }, [lines.length])
@@ -220,10 +221,21 @@ function Editor({
           <Input value={head.reference} onValueChange={(reference) => set({ reference })} />
         </Field>
         <Field label="Currency">
-          <CurrencyPicker value={currency} onChange={(next) => set({ currency: next })} />
+          <CurrencyPicker
+            // The code says enough here.
+            variant="adornment"
+            value={currency}
+            onChange={(next) => set({ currency: next })}
+            className="h-8 w-full border border-input bg-field font-normal"
+          />
         </Field>
         {isForeign && (
-          <Field label={`${currency} for one ${formats.currency}`} className="col-start-4">
+          <p className="col-span-3 self-end pb-1.5 text-right text-muted-foreground">
+            The books keep these amounts in {formats.currency}, at this rate:
+          </p>
+        )}
+        {isForeign && (
+          <Field label={`${currency} for one ${formats.currency}`}>
             <NumericInput
               value={head.rate}
               step="0.0001"
@@ -281,18 +293,20 @@ function Editor({
         ))}
         <div className={cn(lineGrid, 'sticky bottom-0 h-11 border-t bg-card')}>
           <span />
-          <Button variant="ghost" size="sm" className="justify-self-start" onClick={addLine}>
-            <Plus aria-hidden /> Add line
-          </Button>
-          <span role="status" className="text-right font-medium">
-            {difference !== 0 && (
-              <span className="text-destructive">
-                {formats.money(Math.abs(difference), currency)}{' '}
-                {difference > 0 ? 'to credit' : 'to debit'}
-              </span>
-            )}
-            {difference === 0 && totalDebits > 0 && <span className="text-success">Balanced</span>}
-          </span>
+          <div className="col-span-2 flex items-center justify-between gap-2">
+            <Button variant="ghost" size="sm" onClick={addLine}>
+              <Plus aria-hidden /> Add line
+            </Button>
+            <span role="status" className="font-medium">
+              {difference !== 0 && (
+                <span className="text-destructive">
+                  {formats.money(Math.abs(difference), currency)}{' '}
+                  {difference > 0 ? 'to credit' : 'to debit'}
+                </span>
+              )}
+              {balanced && totalDebits > 0 && <span className="text-success">Balanced</span>}
+            </span>
+          </div>
           <span className="pr-2.5 text-right font-semibold tabular-nums">
             {formats.money(totalDebits, currency)}
           </span>

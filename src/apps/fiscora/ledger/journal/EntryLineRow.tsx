@@ -5,7 +5,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import type { LedgerAccount } from '#lib/ledger/accounts.ts'
 import type { FormLine } from '#lib/ledger/journal.ts'
-import { toNumber } from '#lib/number.ts'
+import { roundTo, toNumber } from '#lib/number.ts'
 import { AccountPicker } from '../accounts/AccountPicker.tsx'
 
 export const lineGrid =
@@ -41,7 +41,7 @@ export function EntryLineRow({
       onType={(value) =>
         onChange(value > 0 ? { debit: 0, credit: 0, [side]: value } : { [side]: value })
       }
-      onLeave={() => line[side] > 0 && onAmount(side, line[side])}
+      onLeave={(value) => value > 0 && onAmount(side, value)}
       onNext={side === 'credit' ? onNext : undefined}
     />
   )
@@ -78,13 +78,18 @@ interface AmountCellProps {
   label: string
   value: number
   onType: (amount: number) => void
-  onLeave: () => void
+  /** Given the amount in whole cents. */
+  onLeave: (amount: number) => void
   onNext?: () => void
 }
 
 function AmountCell({ label, value, onType, onLeave, onNext }: AmountCellProps) {
   // "0." is on its way to an amount, which the number alone would lose.
   const [typed, setTyped] = useState('')
+  const leave = () => {
+    setTyped('')
+    onLeave(roundTo(value, 2))
+  }
   return (
     <NumericInput
       aria-label={label}
@@ -95,11 +100,11 @@ function AmountCell({ label, value, onType, onLeave, onNext }: AmountCellProps) 
         setTyped(text)
         onType(toNumber(text))
       }}
-      onLeave={onLeave}
+      onLeave={leave}
       onKeyDown={(event) => {
         if (event.key !== 'Tab' || event.shiftKey || !onNext) return
         event.preventDefault()
-        onLeave()
+        leave()
         onNext()
       }}
     />
