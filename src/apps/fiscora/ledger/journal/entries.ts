@@ -115,8 +115,6 @@ export const linesOf = (entryId: string | null) =>
     },
   })
 
-export const loadJournalLines = (entryId: string) => queryClient.fetchQuery(linesOf(entryId))
-
 export interface EntryDraft {
   /** Of a draft that is saved again. */
   id?: string
