@@ -5,6 +5,7 @@ import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { Assistant, AssistantButton } from './ai/Assistant.tsx'
 import { keepChatsOf } from './ai/chat/keepChatsOf.ts'
+import { sendUnsavedCells } from './databases/unsavedCells.ts'
 import { NewPageButton } from './pages/NewPageButton.tsx'
 import { PageTree } from './pages/PageTree.tsx'
 import { sendDrafts } from './pages/pageText.ts'
@@ -23,6 +24,9 @@ export default function JotwellApp() {
   useEffect(() => {
     if (workspaceId && userId) sendDrafts(workspaceId, userId)
   }, [workspaceId, userId])
+  useEffect(() => {
+    if (userId) sendUnsavedCells(userId)
+  }, [userId])
   return (
     <AppFrame
       app="jotwell"

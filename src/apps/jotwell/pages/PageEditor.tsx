@@ -5,6 +5,7 @@ import { usePresence } from '#core/talk/presence.ts'
 import { ViewerAvatarStack } from '#core/talk/ViewerAvatarStack.tsx'
 import { useCommands } from '#core/ui/commands.ts'
 import { AskAi } from '../ai/actions/AskAi.tsx'
+import { RowPageProperties } from '../databases/row/RowPageProperties.tsx'
 import { CommentsPanel } from './comments/CommentsPanel.tsx'
 import { offerEditor } from './openEditor.ts'
 import { PageBar } from './PageBar.tsx'
@@ -85,6 +86,7 @@ export function PageEditor({ page, text, userId }: PageEditorProps) {
       </PageBar>
       <PageHeader page={page} meta={meta} isEditable={isEditable} onDone={enterText} />
       <PageColumn>
+        {page.is_database_row && <RowPageProperties pageId={page.id} canEdit={isEditable} />}
         <PageText
           page={page}
           pages={tree.pages}
