@@ -11,10 +11,9 @@ import {
 import { PopoverAt } from '#core/ui/Popover.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { RowSelection } from '#core/views/useRowSelection.ts'
-import { fillCells } from '#lib/databases/fillCells.ts'
 import { type Cells, cellOf, isEmptyCell, optionOf, rowPlaces } from '#lib/databases/model.ts'
-import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
-import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
+import { readCell } from '#lib/databases/propertyTypes.ts'
+import type { RowRecord } from '#lib/databases/sheetChange.ts'
 import { clamp } from '#lib/number.ts'
 import { sheetParts } from '../workbook/sheetParts.ts'
 import { isFrozenColumn } from '../workbook/useFrozenColumns.ts'
@@ -23,6 +22,8 @@ import { CellContextMenu, type CellMenuAt } from './CellContextMenu.tsx'
 import { ColumnMenu } from './ColumnMenu.tsx'
 import { type Block, blockOf, type CellPlace, destinationOf } from './cellMoves.ts'
 import { cellTypeOf } from './cellTypes.ts'
+import { fillBlock, isComputed, plainText, repeatEdge } from './fillBlock.ts'
+import { followPointer } from './followPointer.ts'
 import { type GridModel, type GridView, headerHeight, openGrid } from './gridView.ts'
 import { type Copied, copyBlock, planPaste } from './planPaste.ts'
 import { useCommentedCells } from './useCommentedCells.ts'
@@ -35,12 +36,6 @@ interface Place {
   rowId: string | undefined
   propertyId: string
 }
-
-const isComputed = ({ type }: PropertyRecord) => type === 'formula' || type === 'rollup'
-
-/** What a cell's field begins with: a number without units or grouping. */
-const plainText = (property: PropertyRecord, value: unknown) =>
-  typeof value === 'number' ? String(value) : cellText(property, value)
 
 interface SheetGridProps {
   selection: RowSelection
@@ -157,6 +152,10 @@ export function SheetGrid({ selection }: SheetGridProps) {
     latest.current.placeField()
   })
 
+  const { setSelectedCount } = view
+  const selectedCount = block ? (block.bottom - block.top + 1) * (block.right - block.left + 1) : 0
+  useEffect(() => setSelectedCount(selectedCount), [setSelectedCount, selectedCount])
+
   const focus = () => field.current?.focus({ preventScroll: true })
   const placeAt = ({ row: at, column }: CellPlace): Place => ({
     rowId: rows[clamp(at, 0, rows.length)]?.id,
@@ -267,76 +266,8 @@ export function SheetGrid({ selection }: SheetGridProps) {
     void data.writeCells(cells, 'Clear cells')
   }
 
-  /** Fills the cells of a target with what goes on from a source at one of its sides. */
-  const fill = (source: Block, target: Block) => {
-    const cells = new Map<string, Cells>()
-    const write = (at: RowRecord | undefined, to: PropertyRecord | undefined, next: unknown) => {
-      if (at && to && !isComputed(to))
-        cells.set(at.id, { ...cells.get(at.id), [to.id]: next ?? null })
-    }
-    const list = (from: number, to: number) =>
-      Array.from({ length: to - from + 1 }, (_, n) => from + n)
-    const isDown = target.left === source.left && target.right === source.right
-    if (isDown) {
-      const isUp = target.top < source.top
-      for (const column of list(source.left, source.right)) {
-        const from = list(source.top, source.bottom)
-        const to = isUp
-          ? list(target.top, source.top - 1).reverse()
-          : list(source.bottom + 1, target.bottom)
-        const held = (isUp ? from.reverse() : from).map((at) =>
-          cellOf(rows[at]!, columns[column]!.id),
-        )
-        const next = fillCells(held, to.length, isUp)
-        for (const [n, at] of to.entries()) write(rows[at], columns[column], next[n])
-      }
-    } else {
-      for (const at of list(source.top, source.bottom)) {
-        const held = rows[at]
-        const from = columns[target.left < source.left ? source.left : source.right]
-        const to =
-          target.left < source.left
-            ? list(target.left, source.left - 1)
-            : list(source.right + 1, target.right)
-        if (!held || !from) continue
-        for (const column of to) {
-          const into = columns[column]!
-          const same =
-            into.type === from.type && !['select', 'multiselect', 'relation'].includes(into.type)
-          const cell = cellOf(held, from.id)
-          const next = same ? cell : readCell(into, plainText(from, cell))
-          if (next !== undefined) write(held, into, next)
-        }
-      }
-    }
-    void data.writeCells(cells, 'Fill cells')
-    selectBlock(target)
-  }
-  const fillFromEdge = (isDown: boolean) => {
-    if (!block || !canEdit) return
-    const isOne = isDown ? block.top === block.bottom : block.left === block.right
-    // One row or column alone takes what stands before it.
-    const target = isOne
-      ? { ...block, ...(isDown ? { top: block.top - 1 } : { left: block.left - 1 }) }
-      : block
-    if (target.top < 0 || target.left < 0) return
-    const source = isDown ? { ...target, bottom: target.top } : { ...target, right: target.left }
-    const cells = new Map<string, Cells>()
-    for (let at = target.top; at <= Math.min(target.bottom, rows.length - 1); at += 1) {
-      for (let column = target.left; column <= target.right; column += 1) {
-        const into = columns[column]!
-        const from = columns[isDown ? column : source.left]!
-        const held = rows[isDown ? source.top : at]!
-        const isSource = isDown ? at === source.top : column === source.left
-        if (isSource || isComputed(into)) continue
-        const cell = cellOf(held, from.id)
-        const next = isDown ? cell : readCell(into, plainText(from, cell))
-        if (next !== undefined) {
-          cells.set(rows[at]!.id, { ...cells.get(rows[at]!.id), [into.id]: next ?? null })
-        }
-      }
-    }
-    void data.writeCells(cells, 'Fill cells')
+  const repeat = (way: 'down' | 'right') => {
+    if (block && canEdit) void data.writeCells(repeatEdge(block, way, rows, columns), 'Fill cells')
   }
 
   const copiedText = () => {
@@ -400,18 +331,12 @@ export function SheetGrid({ selection }: SheetGridProps) {
     block ? rows.slice(block.top, block.bottom + 1).map(({ id }) => id) : []
   const deleteRows = (ids: readonly string[]) => {
     if (!ids.length || !canEdit) return
-    const next = rows[Math.min((active?.row ?? 0) + 0, rows.length - 1 - ids.length)]
+    const next = rows[Math.min(active?.row ?? 0, rows.length - 1)]
     void data.deleteRows(ids)
     selection.clearSelection()
     const gone = new Set(ids)
     const stays = next && !gone.has(next.id) ? next : rows.find(({ id }) => !gone.has(id))
     if (stays && places) select({ ...places.active, rowId: stays.id })
-    toast.success(
-      ids.length === 1 ? 'Row deleted' : `${ids.length.toLocaleString('en')} rows deleted`,
-      {
-        action: { label: 'Undo', onClick: () => void history.undo() },
-      },
-    )
   }
   const insertRow = (side: 'above' | 'below', rowId = row?.id) => {
     if (!canEdit) return
@@ -443,10 +368,10 @@ export function SheetGrid({ selection }: SheetGridProps) {
         void history.redo()
         return true
       case 'd':
-        fillFromEdge(true)
+        repeat('down')
         return true
       case 'r':
-        fillFromEdge(false)
+        repeat('right')
         return true
       case ' ':
         if (block && rows.length) selectBlock({ ...block, top: 0, bottom: rows.length - 1 })
@@ -610,96 +535,16 @@ export function SheetGrid({ selection }: SheetGridProps) {
     }
   }
 
-  const pressCell = (event: MouseEvent) => {
-    const at = grid.current?.placeOf(event.target)
-    if (!at || event.button !== 0) return
-    event.preventDefault()
-    finish()
-    focus()
-    const held = rows[at.row]
-    if (at.isNumber) {
-      if (!held) {
-        if (canEdit) insertRow('below', undefined)
-        return
-      }
-      dragRows(event, held.id)
-      return
-    }
-    const box = grid.current?.elementAt(at)?.getBoundingClientRect()
-    const isCorner =
-      canEdit &&
-      block &&
-      at.row === block.bottom &&
-      at.column === block.right &&
-      box &&
-      event.clientX > box.right - 9 &&
-      event.clientY > box.bottom - 9
-    if (isCorner) return dragCorner(block)
-    const wasActive = active?.row === at.row && active.column === at.column && !event.shiftKey
-    select(placeAt(at), event.shiftKey)
-    const pressed = columns[at.column]
-    if (pressed && held && canEdit && !event.shiftKey) {
-      const drawing = { value: cellOf(held, pressed.id), property: pressed, row: held, linked }
-      const { byPress, Panel } = cellTypeOf(pressed)
-      const next =
-        (wasActive || pressed.type === 'checkbox') && byPress?.(event.nativeEvent, drawing)
-      if (
-        (next !== undefined && next !== false) ||
-        (byPress && typeof next === 'boolean' && pressed.type === 'checkbox')
-      ) {
-        void data.onUpdateCellValue(held.id, pressed.id, next)
-        return
-      }
-      if (wasActive && Panel) return edit()
-    }
-    followPointer((to) => {
-      setPlaces(
-        (before) =>
-          before && { ...before, end: placeAt({ ...to, row: Math.min(to.row, rows.length - 1) }) },
-      )
-    })
-  }
-
-  /** Tells the cell under the pointer until it is let go, and scrolls at the edges. */
-  const followPointer = (onPlace: (at: CellPlace) => void, onDrop?: () => void) => {
-    let at: CellPlace | undefined
-    let point = { x: 0, y: 0 }
-    const look = () => {
-      const frame = host.current!.getBoundingClientRect()
-      const inside = document.elementFromPoint(
-        clamp(point.x, frame.left + 54, frame.right - 20),
-        clamp(point.y, frame.top + headerHeight + 2, frame.bottom - 20),
-      )
-      const next = grid.current?.placeOf(inside)
-      if (next && (next.row !== at?.row || next.column !== at.column)) {
-        at = next
-        onPlace(next)
-      }
-      const isBelow = point.y > frame.bottom - 16
-      const isAbove = point.y < frame.top + headerHeight
-      if (at && (isBelow || isAbove))
-        grid.current?.reveal({ ...at, row: clamp(at.row + (isBelow ? 2 : -2), 0, rows.length) })
-    }
-    const follow = (event: PointerEvent) => {
-      point = { x: event.clientX, y: event.clientY }
-      look()
-    }
-    const timer = setInterval(() => point.x && look(), 60)
-    const stop = () => {
-      clearInterval(timer)
-      window.removeEventListener('pointermove', follow)
-      onDrop?.()
-    }
-    window.addEventListener('pointermove', follow)
-    window.addEventListener('pointerup', stop, { once: true })
+  const follow = (onPlace: (at: CellPlace) => void, onDrop?: () => void) => {
+    if (host.current && grid.current) followPointer(host.current, grid.current, onPlace, onDrop)
   }
   const dragCorner = (source: Block) => {
     let target = source
-    followPointer(
+    follow(
       ({ row: at, column }) => {
-        const down = Math.max(source.top - at, at - source.bottom, 0)
-        const across = Math.max(source.left - column, column - source.right, 0)
         const last = Math.min(at, rows.length - 1)
+        const down = Math.max(source.top - last, last - source.bottom, 0)
+        const across = Math.max(source.left - column, column - source.right, 0)
         target =
           down >= across
             ? { ...source, top: Math.min(source.top, last), bottom: Math.max(source.bottom, last) }
@@ -712,35 +557,67 @@ export function SheetGrid({ selection }: SheetGridProps) {
       },
       () => {
         setFilling(undefined)
-        if (target !== source) fill(source, target)
+        if (target === source) return
+        void data.writeCells(fillBlock(source, target, rows, columns), 'Fill cells')
+        selectBlock(target)
       },
     )
   }
-  /** A press on a row's number selects it; dragged, it takes the row elsewhere. */
-  const dragRows = (event: MouseEvent, rowId: string) => {
-    const { shiftKey } = event
-    let to: number | undefined
-    followPointer(
+  /** A press on a row's number selects the row; dragged, it takes it elsewhere. */
+  const dragRows = (rowId: string, shiftKey: boolean) => {
+    const from = rowPlaces(rows).get(rowId) ?? 0
+    const canMove = canEdit && !view.sort
+    let to = from
+    follow(
       ({ row: at }) => {
-        if (rows[at]?.id === rowId && to === undefined) return
-        to = at
-        if (canEdit && !view.sort) host.current!.dataset.dropping = ''
-        const from = rowPlaces(rows).get(rowId) ?? 0
-        setFilling({ top: at, bottom: at, left: 0, right: columns.length - 1 })
-        to = at > from ? at + 1 : at
+        to = Math.min(at, rows.length - 1)
+        if (canMove) setFilling({ top: to, bottom: to, left: 0, right: columns.length - 1 })
       },
       () => {
         setFilling(undefined)
-        if (to === undefined) {
-          selection.handleSelect(
-            rowId,
-            rows.map(({ id }) => id),
-            { shiftKey },
-          )
-        } else if (canEdit && !view.sort)
-          data.moveRows(new Set(selectedRows(rowId)), rows[to]?.id ?? null)
+        if (to === from) {
+          const ids = rows.map(({ id }) => id)
+          selection.handleSelect(rowId, ids, { shiftKey })
+        } else if (canMove) {
+          const before = rows[to > from ? to + 1 : to]?.id ?? null
+          data.moveRows(new Set(selectedRows(rowId)), before)
+        }
       },
     )
+  }
+
+  const isOnCorner = ({ clientX, clientY }: MouseEvent, at: CellPlace) => {
+    const box = grid.current?.elementAt(at)?.getBoundingClientRect()
+    const isLast = at.row === block?.bottom && at.column === block.right
+    return canEdit && isLast && box && clientX > box.right - 9 && clientY > box.bottom - 9
+  }
+  const pressCell = (event: MouseEvent) => {
+    const at = grid.current?.placeOf(event.target)
+    if (!at || event.button !== 0) return
+    event.preventDefault()
+    finish()
+    focus()
+    const held = rows[at.row]
+    if (at.isNumber) {
+      if (held) dragRows(held.id, event.shiftKey)
+      else if (canEdit) insertRow('below', undefined)
+      return
+    }
+    if (block && isOnCorner(event, at)) return dragCorner(block)
+    const wasActive = active?.row === at.row && active.column === at.column && !event.shiftKey
+    select(placeAt(at), event.shiftKey)
+    const pressed = columns[at.column]
+    if (pressed && held && canEdit && !event.shiftKey) {
+      const { byPress, Panel: Choice } = cellTypeOf(pressed)
+      const drawing = { value: cellOf(held, pressed.id), property: pressed, row: held, linked }
+      const next = byPress?.(event.nativeEvent, drawing)
+      if (next !== undefined) return void data.onUpdateCellValue(held.id, pressed.id, next)
+      if (wasActive && Choice) return edit()
+    }
+    follow((to) => {
+      const last = placeAt({ ...to, row: Math.min(to.row, rows.length - 1) })
+      setPlaces((before) => before && { ...before, end: last })
+    })
   }
 
   const Panel = property && cellTypeOf(property).Panel

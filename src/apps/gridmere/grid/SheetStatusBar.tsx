@@ -17,7 +17,7 @@ interface SheetStatusBarProps {
 /** How many rows and cells, what is wrong, and how dense the grid is. */
 export function SheetStatusBar({ summary, validationErrorCount = 0 }: SheetStatusBarProps) {
   const { data, view } = useSheet()
-  const { viewMode, setViewMode, selectedCells, filteredRows } = view
+  const { viewMode, setViewMode, selectedCount, filteredRows } = view
   const isFiltered = filteredRows.length < data.rows.length
   return (
     <div className="flex h-8 shrink-0 items-center gap-2 border-t px-3 text-muted-foreground text-xs">
@@ -25,8 +25,8 @@ export function SheetStatusBar({ summary, validationErrorCount = 0 }: SheetStatu
         {counted(filteredRows.length, 'row')}
         {isFiltered && ` of ${data.rows.length.toLocaleString()}`}
       </span>
-      {selectedCells.size > 0 && (
-        <span className="tabular-nums">• {counted(selectedCells.size, 'cell')} selected</span>
+      {selectedCount > 0 && (
+        <span className="tabular-nums">• {counted(selectedCount, 'cell')} selected</span>
       )}
       {validationErrorCount > 0 && (
         <span className="flex items-center gap-1 text-destructive">

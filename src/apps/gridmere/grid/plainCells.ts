@@ -55,7 +55,12 @@ export const plainCells: readonly CellType[] = [
       write(cell, value === true ? '✓' : '', value === true ? 'is-box is-ticked' : 'is-box')
     },
     byKey: (key, { value }) => (key === 'Enter' || key === ' ' ? value !== true : undefined),
-    byPress: (_, { value }) => value !== true,
+    // A press beside the box only selects the cell.
+    byPress({ target, clientX }, { value }) {
+      const box = (target as Element).closest('.ag-cell')?.getBoundingClientRect()
+      const isOnBox = box && Math.abs(clientX - (box.left + box.right) / 2) < 12
+      return isOnBox ? value !== true : undefined
+    },
   },
   {
     types: ['select', 'multiselect'],

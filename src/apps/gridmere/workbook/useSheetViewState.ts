@@ -37,6 +37,7 @@ export function useSheetViewState({ properties, rows, linked, trackCell }: ViewS
   const [chosenType, setChosenType] = useState<string>()
   const [specific, setSpecific] = useState<ViewSpecificConfig>({})
   const [selectedCells, setSelectedCells] = useState(noCells)
+  const [selectedCount, setSelectedCount] = useState(0)
   const [activeCellRef, setActiveCellRef] = useState('A1')
   const [formulaValue, setFormulaValue] = useState('')
   const [activeCell, setActiveCell] = useState<ActiveCell>()
@@ -105,6 +106,7 @@ export function useSheetViewState({ properties, rows, linked, trackCell }: ViewS
       activeViewId,
       activeViewType,
       selectedCells,
+      selectedCount,
       activeCellRef,
       activeCell,
       formulaValue,
@@ -114,6 +116,8 @@ export function useSheetViewState({ properties, rows, linked, trackCell }: ViewS
       setFilters,
       setViewMode,
       setFormulaValue,
+      /** Says how many cells a range in the grid holds. */
+      setSelectedCount,
       handleSelectView,
       handleCellSelect,
       updateViewSpecificConfig,
@@ -125,6 +129,7 @@ export function useSheetViewState({ properties, rows, linked, trackCell }: ViewS
       activeViewId,
       activeViewType,
       selectedCells,
+      selectedCount,
       activeCellRef,
       activeCell,
       formulaValue,
