@@ -25,7 +25,7 @@ interface CellContextMenuProps extends CellMenuAt {
   canEdit: boolean
   returnFocus: RefObject<HTMLElement | null>
   onClose: () => void
-  onOpenRowDetail: () => void
+  onOpenRowDetail?: () => void
   onCopyCell: () => void
   onCutCell: () => void
   onPasteCell: () => void
@@ -58,10 +58,14 @@ export function CellContextMenu({
       onClose={on.onClose}
       returnFocus={returnFocus}
     >
-      <MenuItem icon={PanelRight} shortcut="⌘Enter" onClick={on.onOpenRowDetail}>
-        Open row detail
-      </MenuItem>
-      <MenuSeparator />
+      {on.onOpenRowDetail && (
+        <>
+          <MenuItem icon={PanelRight} shortcut="⌘Enter" onClick={on.onOpenRowDetail}>
+            Open row detail
+          </MenuItem>
+          <MenuSeparator />
+        </>
+      )}
       {colId && (
         <>
           <MenuItem icon={Copy} shortcut="⌘C" onClick={on.onCopyCell}>

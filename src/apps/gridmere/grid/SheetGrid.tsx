@@ -704,7 +704,9 @@ export function SheetGrid({ selection }: SheetGridProps) {
           canEdit={canEdit}
           returnFocus={field}
           onClose={() => setMenu(undefined)}
-          onOpenRowDetail={() => sheet.openRowDetail(menu.rowId)}
+          onOpenRowDetail={
+            sheetParts.dialogs.has('rowDetail') ? () => sheet.openRowDetail(menu.rowId) : undefined
+          }
           onCopyCell={() => void writeClipboard(copiedText())}
           onCutCell={() => {
             void writeClipboard(copiedText())

@@ -1,3 +1,4 @@
+import { findInTexts } from '#core/patterns/findInTexts.ts'
 import { cellOf, isEmptyCell, type LinkedTables } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
@@ -17,22 +18,24 @@ export interface FindMatch {
   matchLength: number
 }
 
+export interface Searched {
+  rows: readonly RowRecord[]
+  properties: readonly PropertyRecord[]
+  linked: LinkedTables
+}
+
 /** Longer cells aren't searched by an expression, whose time grows faster than the text. */
 const longest = 50_000
-/** An expression that takes longer than this, in milliseconds, is given up: the page would stand still. */
-const patience = 1500
 
 /** The text of a cell that is searched. A number counts with all its digits, which its format may hide. */
-export const searchedText = (
+export function searchedText(
   property: PropertyRecord,
   value: unknown,
   linked: LinkedTables,
-): string =>
-  typeof value === 'number'
-    ? String(value)
-    : isEmptyCell(value)
-      ? ''
-      : cellText(property, value, linked)
+): string {
+  if (isEmptyCell(value)) return ''
+  return typeof value === 'number' ? String(value) : cellText(property, value, linked)
+}
 
 /** Nothing for an expression that isn't valid. */
 export function findPattern(query: string, options: FindOptions): RegExp | undefined {
@@ -47,38 +50,57 @@ export function findPattern(query: string, options: FindOptions): RegExp | undef
   }
 }
 
-export function findMatches(
-  rows: readonly RowRecord[],
-  properties: readonly PropertyRecord[],
-  linked: LinkedTables,
-  query: string,
-  options: FindOptions,
-): FindMatch[] {
-  const pattern = findPattern(query, options)
-  if (!pattern) return []
-  const matches: FindMatch[] = []
-  const searched = [...properties.entries()].filter(
+type SearchedCell = Omit<FindMatch, 'startIndex' | 'matchLength'> & { text: string }
+
+function* cellsOf({ rows, properties, linked }: Searched): Generator<SearchedCell> {
+  const columns = [...properties.entries()].filter(
     ([, { type }]) => type !== 'checkbox' && type !== 'attachment',
   )
-  const end = performance.now() + patience
   for (const [rowIndex, row] of rows.entries()) {
-    if (options.useRegex && performance.now() > end) break
-    for (const [colIndex, property] of searched) {
+    for (const [colIndex, property] of columns) {
       const text = searchedText(property, cellOf(row, property.id), linked)
-      if (!text || (options.useRegex && text.length > longest)) continue
-      for (const match of text.matchAll(pattern)) {
-        matches.push({
-          rowId: row.id,
-          colId: property.id,
-          rowIndex,
-          colIndex,
-          startIndex: match.index,
-          matchLength: match[0].length,
-        })
-      }
+      if (text) yield { rowId: row.id, colId: property.id, rowIndex, colIndex, text }
+    }
+  }
+}
+
+const matchIn = ({ text: _, ...cell }: SearchedCell, startIndex: number, matchLength: number) => ({
+  ...cell,
+  startIndex,
+  matchLength,
+})
+
+/** Every place where a text stands. */
+export function findMatches(searched: Searched, query: string, options: FindOptions): FindMatch[] {
+  const pattern = findPattern(query, { ...options, useRegex: false })!
+  const matches: FindMatch[] = []
+  for (const cell of cellsOf(searched)) {
+    for (const match of cell.text.matchAll(pattern)) {
+      matches.push(matchIn(cell, match.index, match[0].length))
     }
   }
   return matches
+}
+
+/** The same for an expression; nothing when it takes too long. */
+export async function findByExpression(
+  searched: Searched,
+  query: string,
+  options: FindOptions,
+  signal: AbortSignal,
+): Promise<FindMatch[] | undefined> {
+  const pattern = findPattern(query, options)
+  if (!pattern) return []
+  const cells = [...cellsOf(searched)].filter(({ text }) => text.length <= longest)
+  const found = await findInTexts(
+    pattern,
+    cells.map(({ text }) => text),
+    { signal },
+  )
+  if (!found) return undefined
+  return Array.from({ length: found.length / 3 }, (_, n) =>
+    matchIn(cells[found[n * 3]!]!, found[n * 3 + 1]!, found[n * 3 + 2]!),
+  )
 }
 
 /** The text with one match replaced, by exactly what was typed. */

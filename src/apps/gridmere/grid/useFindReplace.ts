@@ -1,10 +1,11 @@
-import { useDeferredValue, useMemo, useState } from 'react'
+import { useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { type Cells, cellOf, type LinkedTables } from '#lib/databases/model.ts'
 import { readCell } from '#lib/databases/propertyTypes.ts'
 import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
 import {
   type FindMatch,
   type FindOptions,
+  findByExpression,
   findMatches,
   replaceAllIn,
   replaceAt,
@@ -34,11 +35,23 @@ export function useFindReplace({ properties, rows, linked, writeCells }: FindInp
   // Typing goes first; a long table is searched right after it.
   const searched = useDeferredValue(query)
 
-  const matches = useMemo(
+  const texts = useMemo(
     () =>
-      isOpen && searched ? findMatches(rows, properties, linked, searched, options) : noMatches,
+      isOpen && searched && !options.useRegex
+        ? findMatches({ rows, properties, linked }, searched, options)
+        : noMatches,
     [isOpen, searched, rows, properties, linked, options],
   )
+  const [byExpression, setByExpression] = useState<FindMatch[] | undefined>(noMatches)
+  useEffect(() => {
+    if (!isOpen || !searched || !options.useRegex) return setByExpression(noMatches)
+    const ended = new AbortController()
+    findByExpression({ rows, properties, linked }, searched, options, ended.signal)
+      .then((found) => !ended.signal.aborted && setByExpression(found))
+      .catch((error) => console.error('Failed to search by an expression:', error))
+    return () => ended.abort()
+  }, [isOpen, searched, rows, properties, linked, options])
+  const matches = options.useRegex ? (byExpression ?? noMatches) : texts
   const matchedCells = useMemo(() => new Set(matches.map(keyOf)), [matches])
   const currentMatchIndex = Math.min(index, Math.max(matches.length - 1, 0))
   const current = matches[currentMatchIndex]
@@ -61,6 +74,8 @@ export function useFindReplace({ properties, rows, linked, writeCells }: FindInp
     options,
     currentMatchIndex,
     matches,
+    /** The expression would have kept the page waiting. */
+    isTooSlow: options.useRegex && byExpression === undefined,
     matchedCells,
     current,
     activeMatchKey: current && keyOf(current),

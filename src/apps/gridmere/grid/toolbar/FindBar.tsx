@@ -76,7 +76,9 @@ export function FindBar() {
         {find.query &&
           (find.matches.length
             ? `${(find.currentMatchIndex + 1).toLocaleString('en')} of ${find.matches.length.toLocaleString('en')}`
-            : 'No matches')}
+            : find.isTooSlow
+              ? 'This expression takes too long'
+              : 'No matches')}
       </span>
       <IconButton icon={ArrowUp} label="Previous match" size="icon-sm" onClick={find.goToPrev} />
       <IconButton icon={ArrowDown} label="Next match" size="icon-sm" onClick={find.goToNext} />

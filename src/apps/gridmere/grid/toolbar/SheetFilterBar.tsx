@@ -83,7 +83,7 @@ function FilterChip({ filter, property, onChange, onRemove }: FilterChipProps) {
   const isChoice = property?.type === 'select' || property?.type === 'multiselect'
   return (
     <li className="flex shrink-0 items-center gap-1 rounded-md border bg-card py-0.5 pr-0.5 pl-2">
-      <span className="max-w-32 truncate font-medium text-xs">{name}</span>
+      <span className="max-w-32 shrink-0 truncate font-medium text-xs">{name}</span>
       <Select
         size="sm"
         value={filter.operator}
