@@ -87,6 +87,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     rows,
     numberOf: ({ id }) => allPlaces.get(id) ?? 0,
     columns,
+    columnPlaces: useMemo(() => new Map(columns.map(({ id }, place) => [id, place])), [columns]),
     properties,
     linked,
     marks,
@@ -99,7 +100,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     others: useMemo(presence.getCellPresenceMap, []),
     found: findReplace.matchedCells,
     foundNow: findReplace.activeMatchKey,
-    hasComment: comments.hasComment,
+    commented: comments.cells,
     canEdit,
     rowHeight,
   }

@@ -35,8 +35,7 @@ type StoredRow = [
 
 /** Whether a later try may succeed. An answer without a code isn't the database's. */
 const isPassing = ({ kind, code }: BackendError) =>
-  ['network', 'server', 'throttled', 'unauthorized'].includes(kind) ||
-  (kind === 'unknown' && !code)
+  ['network', 'server', 'throttled', 'unauthorized'].includes(kind) || (kind === 'unknown' && !code)
 
 interface Sent {
   change: SheetChange
