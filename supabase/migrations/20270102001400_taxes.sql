@@ -73,6 +73,14 @@ begin
   if new.auto_post and auth.uid() is not null then perform app.require_finance(new.company_id, 'accounting.post'); end if;
   if tg_op = 'INSERT' or new.next_run_date <> old.next_run_date and new.generated_count = old.generated_count then
     new.anchor_day := extract(day from new.next_run_date);
+  elsif new.is_active and not old.is_active and new.next_run_date = (
+    select date from public.ledgra_journal_entries where id = new.last_journal_id
+  ) then
+    -- One that has ended names the day of its last entry, which is booked.
+    new.next_run_date := app.next_run_date(new.next_run_date, new.frequency, new.interval_count, new.anchor_day);
+  end if;
+  if new.is_active and (new.next_run_date > new.end_date or new.generated_count >= new.end_after_count) then
+    raise exception 'This schedule ends before its next entry. Give it a later end.' using errcode = '23514';
   end if;
   return new;
 end $$;
