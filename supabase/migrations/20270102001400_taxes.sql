@@ -427,7 +427,10 @@ $$;
 -- The rate that documents begin with: the company's currency in units of another one. Null where none is known.
 create or replace function app.exchange_rate(p_company_id uuid, p_currency text, p_date date) returns numeric
 language sql stable security definer set search_path = '' as $$
-  select rate from app.fx_rates_on(p_company_id, p_date) where currency = p_currency
+  select coalesce(
+    (select rate from app.fx_rates_on(p_company_id, p_date) where currency = p_currency),
+    (select case when jsonb_typeof(rate) = 'number' and rate::numeric > 0 then rate::numeric end
+      from (select settings #> array['fx', 'manual_rates', p_currency] as rate from public.ledgra_companies where id = p_company_id) c))
 $$;
 
 create function public.ledgra_exchange_rate(p_company_id uuid, p_currency text, p_date date) returns numeric

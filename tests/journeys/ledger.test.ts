@@ -94,3 +94,49 @@ it('posts an entry from the keyboard, takes it back once, and asks before a clos
   await page.getByRole('button', { name: 'Post anyway' }).click()
   await page.getByRole('row', { name: /JE-1003.*Late/ }).waitFor()
 })
+
+it('ties lines to a cost center, keeps them as a template, and has them booked every month', async () => {
+  const ann = await signUp('Ann Monthly')
+  const { db, company_id } = await openBooks(ann)
+  const { page } = ann
+  await page.goto(`${url}/fiscora/dimensions`)
+  await page.getByRole('button', { name: 'Add Cost Center' }).first().click()
+  await page.getByLabel('Code').fill('hq-1')
+  await page.getByLabel('Name').fill('Head office')
+  await page.getByRole('dialog').getByRole('button', { name: 'Add Cost Center' }).click()
+  await page.getByRole('row', { name: /HQ-1/ }).waitFor()
+
+  await page.goto(`${url}/fiscora/journal-entries/new`)
+  await page.getByLabel('Description').fill('Office rent')
+  for (const [line, account, side] of [
+    [1, '6200', 'Debit'],
+    [2, '1010', 'Credit'],
+  ] as const) {
+    await page.getByLabel(`Account of line ${line}`).fill(account)
+    await page.getByRole('option', { name: new RegExp(account) }).click()
+    await page.getByLabel(`${side} of line ${line}`).fill('900')
+  }
+  await page.getByRole('button', { name: 'Edit line details of line 1' }).click()
+  await page.getByLabel('Cost Center').click()
+  await page.getByRole('option', { name: 'HQ-1 · Head office' }).click()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Templates' }).click()
+  await page.getByRole('menuitem', { name: 'Save as a template…' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
+  await page.getByText('Template saved').waitFor()
+  await page.getByRole('button', { name: 'Post', exact: true }).click()
+  await page.getByRole('row', { name: /JE-1001/ }).click()
+  await page.getByText('HQ-1 · Head office').waitFor()
+
+  // What the template kept serves a schedule, which needs no open window.
+  const { data: template } = await db.from('ledgra_journal_templates').select().single()
+  const schedule = { company_id, name: 'Rent', next_run_date: '2026-01-31', end_after_count: 1 }
+  await db.from('ledgra_recurring_journals').insert({ ...schedule, lines: template!.lines })
+  await page.goto(`${url}/fiscora/recurring-journals/schedules`)
+  await page.getByRole('row', { name: /Rent.*Stopped.*1 of 1.*\$900/ }).waitFor()
+  const { data } = await db.rpc('ledgra_sums', { p_company_id: company_id, p_by: ['cost_center'] })
+  const rent = (data as { cost_center_id: string | null; debit: number }[]).filter(
+    (sum) => sum.cost_center_id,
+  )
+  expect(rent).toMatchObject([{ debit: 1800 }])
+})

@@ -150,7 +150,8 @@ export default function RecurringJournals() {
           className="shrink-0"
           title={`“${schedule.name}” of ${day(schedule.next_run_date)} isn't in the books`}
         >
-          {friendlyErrorMessage(schedule.last_error)} It is tried again every day.
+          <p>{friendlyErrorMessage(schedule.last_error)}</p>
+          <p>It is tried again every day.</p>
         </Notice>
       ))}
       <DataTable

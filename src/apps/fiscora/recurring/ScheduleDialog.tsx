@@ -146,7 +146,12 @@ export function ScheduleDialog({ schedule, onClose }: ScheduleDialogProps) {
           onChange={(count) => set({ end_after_count: count })}
         />
       </Field>
-      <EntryLines lines={lines} setLines={setLines} currency={currency} className="col-span-2" />
+      <EntryLines
+        lines={lines}
+        setLines={setLines}
+        currency={currency}
+        className="col-span-2 min-h-fit"
+      />
       <Checkbox
         label="Post by itself"
         description={

@@ -48,7 +48,12 @@ export function TemplateDialog({ template, onClose }: TemplateDialogProps) {
       <Field label="Description of its entries" optional>
         <Input value={description} onValueChange={setDescription} />
       </Field>
-      <EntryLines lines={lines} setLines={setLines} currency={currency} className="col-span-2" />
+      <EntryLines
+        lines={lines}
+        setLines={setLines}
+        currency={currency}
+        className="col-span-2 min-h-fit"
+      />
     </FormDialog>
   )
 }

@@ -33,10 +33,11 @@ function ratesRegister(chart: readonly LedgerAccount[]) {
         key: 'name',
         label: 'Name',
         required: true,
-        cell: ({ name, is_default }) => (
+        cell: ({ name, is_default, is_active }) => (
           <span className="flex items-center gap-2">
             <span className="truncate">{name}</span>
             {is_default && <Badge tone="primary">Default</Badge>}
+            {!is_active && <Badge>Inactive</Badge>}
           </span>
         ),
       },
@@ -45,7 +46,7 @@ function ratesRegister(chart: readonly LedgerAccount[]) {
         label: 'Rate (%)',
         kind: 'money',
         required: true,
-        width: 90,
+        width: 110,
         cell: ({ rate }) => `${rate}%`,
       },
       {
@@ -88,7 +89,13 @@ function ratesRegister(chart: readonly LedgerAccount[]) {
         list: false,
       },
       { key: 'is_default', label: 'Default for new lines', kind: 'flag', list: false },
-      { key: 'is_active', label: 'Offered for new lines', kind: 'flag', initial: true, width: 90 },
+      {
+        key: 'is_active',
+        label: 'Offered for new lines',
+        kind: 'flag',
+        initial: true,
+        list: false,
+      },
     ],
   })
 }

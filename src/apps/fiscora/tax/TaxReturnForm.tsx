@@ -63,7 +63,7 @@ export function TaxReturnForm({ onClose }: { onClose: () => void }) {
       </Field>
       <Notice className="col-span-2">
         Totals are computed from posted invoices (sent / paid / partial / overdue) issued within the
-        period.
+        period. Tax on purchases and corrections come from the books.
         {places.length > 0 && ' All of them count, whichever jurisdiction you choose.'}
       </Notice>
     </FormDialog>

@@ -47,7 +47,7 @@ export default function TaxReturns() {
     ): Column<TaxReturn> => ({
       id,
       header,
-      width: 130,
+      width: 122,
       align: 'right',
       sort: (row) => value(totalsOf(row)),
       cell: (row) => money(value(totalsOf(row))),
@@ -56,7 +56,7 @@ export default function TaxReturns() {
       {
         id: 'type',
         header: 'Return',
-        width: 100,
+        width: 90,
         cell: ({ return_type }) => (
           <span title={returnTypes[return_type]}>
             {return_type.replaceAll('_', ' ').toUpperCase()}
@@ -66,7 +66,7 @@ export default function TaxReturns() {
       {
         id: 'period',
         header: 'Period',
-        width: 190,
+        width: 180,
         sort: ({ period_end }) => period_end,
         cell: (row) => periodText(row.period_start, row.period_end),
       },
@@ -85,7 +85,7 @@ export default function TaxReturns() {
       {
         id: 'filing',
         header: 'Filing',
-        width: 130,
+        width: 110,
         cell: ({ filing_reference, filed_at }) =>
           filing_reference || (filed_at ? shortDay(filed_at.slice(0, 10)) : '—'),
       },
@@ -115,6 +115,16 @@ export default function TaxReturns() {
   }, [money, canPost])
 
   const commandsOf = ({ id, status }: TaxReturn): Command[] => [
+    ...(nextStatus[status] && canPost
+      ? [
+          {
+            id: `tax-return.move.${id}`,
+            label: `Mark ${nextStatus[status]}`,
+            icon: nextStatus[status] === 'filed' ? FileCheck2 : BanknoteArrowUp,
+            run: () => setOpenedId(id),
+          },
+        ]
+      : []),
     {
       id: `tax-return.remove.${id}`,
       label: 'Delete',

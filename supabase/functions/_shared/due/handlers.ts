@@ -1,6 +1,6 @@
 import type { FunctionHost } from '../host.ts'
-import { fiscoraHandlers } from './fiscora.ts'
 import { inksealHandlers } from './inkseal.ts'
+import { ledgerHandlers } from './ledger.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { suiteHandlers } from './suite.ts'
 
@@ -14,5 +14,5 @@ export const dueHandlers: DueHandlers = {
   ...suiteHandlers,
   ...sharewickHandlers,
   ...inksealHandlers,
-  ...fiscoraHandlers,
+  ...ledgerHandlers,
 }

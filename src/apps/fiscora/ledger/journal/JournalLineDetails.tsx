@@ -43,6 +43,7 @@ export function JournalLineDetails({
     <Popover
       title="Line details"
       align="end"
+      keepsFocus
       className="flex w-72 flex-col gap-3"
       trigger={
         <Button
@@ -100,7 +101,7 @@ function DimensionSelect({ label, value, options, onSelect, emptyHint }: Dimensi
       <Combobox
         disabled={shown.length === 0}
         placeholder={shown.length === 0 ? emptyHint : '— None —'}
-        value={value ?? ''}
+        value={shown.length === 0 ? null : (value ?? '')}
         options={[
           { value: '', text: '— None —' },
           ...shown.map((option) => ({ value: option.id, text: option.label })),

@@ -3,7 +3,7 @@ import { asService } from '../clients.ts'
 import { awaitExchangeRates, fetchExchangeRates } from '../finance/exchangeRates.ts'
 import type { DueHandlers } from './handlers.ts'
 
-export const fiscoraHandlers: DueHandlers = {
+export const ledgerHandlers: DueHandlers = {
   'fiscora-recurring-journal': async (payload, host) => {
     const p_id = readText(readObject(payload).schedule_id, '')
     const { error } = await asService(host).rpc('ledgra_run_due_journal', { p_id })
