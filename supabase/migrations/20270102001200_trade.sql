@@ -2344,6 +2344,28 @@ begin
 end $$;
 select app.offer('public.ledgra_add_landed_cost(uuid, jsonb)', 'authenticated');
 
+-- How many documents stand at each status, and what they come to, by currency. Those past their due date
+-- count as "overdue".
+create function public.ledgra_document_stats(p_company_id uuid, p_kind text) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_table constant text := (select table_name from app.numbered where sequence_type = p_kind);
+  v_is_due constant boolean := p_kind in ('invoice', 'bill');
+  v jsonb;
+begin
+  perform app.require_finance(p_company_id, area || '.view') from app.document_kinds where kind = p_kind and is_priced;
+  if not found then raise exception 'There are no documents called "%".', p_kind using errcode = '22023'; end if;
+  execute format('select coalesce(jsonb_agg(s), ''[]'') from (
+    select %s as status, currency, count(*) as count, sum(total) as total, %s as due
+    from public.%I where company_id = $1 group by 1, 2) s',
+    case when v_is_due then 'case when status = any (''{sent,viewed,partial,awaiting_payment}'') and due_date < $2 then ''overdue'' else status end'
+      else 'status' end,
+    case when v_is_due then 'sum(amount_due)' else '0' end, v_table)
+  into v using p_company_id, (now() at time zone 'utc')::date;
+  return v;
+end $$;
+select app.offer('public.ledgra_document_stats(uuid, text)', 'authenticated');
+
 -- ---------------------------------------------------------------- what the tables guard themselves
 
 -- What was posted or sent stays; a draft may be thrown away.

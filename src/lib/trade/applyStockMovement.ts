@@ -1,4 +1,4 @@
-import { dividedBy, exact, minus, plus, times, toDecimal } from '../fraction.ts'
+import { dividedBy, exact, plus, times, toDecimal } from '../fraction.ts'
 import { roundTo } from '../number.ts'
 
 /** What a warehouse holds of an item. */
@@ -47,7 +47,8 @@ const messages = {
   item_required: 'item_id is required',
   warehouse_required: 'warehouse_id is required',
   not_a_number: 'quantity_delta must be a finite number',
-  zero_quantity_without_revaluation: 'Movement with zero quantity must carry a non-zero value_delta',
+  zero_quantity_without_revaluation:
+    'Movement with zero quantity must carry a non-zero value_delta',
   revaluation_requires_positive_qty: 'Cannot revalue a balance with zero on hand',
   revaluation_would_make_negative_value: 'Revaluation would push inventory value below zero',
   negative_unit_cost: 'unit_cost must be ≥ 0',
@@ -56,11 +57,11 @@ const messages = {
 }
 
 export class StockRuleError extends Error {
-  constructor(
-    readonly code: keyof typeof messages,
-    message: string = messages[code],
-  ) {
+  readonly code: keyof typeof messages
+
+  constructor(code: keyof typeof messages, message: string = messages[code]) {
     super(message)
+    this.code = code
   }
 }
 
@@ -138,11 +139,5 @@ export function applyStockMovement(
   }
   const given = request.override_unit_cost
   const cost = given != null && given >= 0 ? roundQuantity(given) : average
-  const left = roundQuantity(toDecimalSigned(held, taken))
-  return result(-taken, cost, 0 - toDecimal(product(taken, cost), 2), left > 0 ? average : 0)
-}
-
-const toDecimalSigned = (a: number, b: number): number => {
-  const { over, under } = minus(exact(a), exact(b))
-  return Number(over) / Number(under)
+  return result(-taken, cost, 0 - toDecimal(product(taken, cost), 2), taken < held ? average : 0)
 }

@@ -185,9 +185,7 @@ export function validatePayment(
   const balance = total - amount_paid
   // Fractions of a cent are what floating point leaves over.
   if (amount - balance > tolerance + 1e-6) {
-    return refuse(
-      `Payment (${amount.toFixed(2)}) exceeds balance due (${balance.toFixed(2)})`,
-    )
+    return refuse(`Payment (${amount.toFixed(2)}) exceeds balance due (${balance.toFixed(2)})`)
   }
   return { ok: true }
 }

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { openTestCompany, type TestCompany } from './testCompany.ts'
+import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
 
 let c: TestCompany
 let customer: string
@@ -56,7 +56,14 @@ async function receive(quantity: number, unitCost: number) {
   const receipt = await c.save(
     'goods_receipt',
     { po_id: order.id, receipt_date: today },
-    [{ po_line_id: line!.id, item_id: item, ordered_quantity: quantity, received_quantity: quantity }],
+    [
+      {
+        po_line_id: line!.id,
+        item_id: item,
+        ordered_quantity: quantity,
+        received_quantity: quantity,
+      },
+    ],
     'posted',
   )
   return { order, line: line!.id, receipt }
@@ -64,7 +71,10 @@ async function receive(quantity: number, unitCost: number) {
 
 it('invoices: receivables against revenue by account and tax', async () => {
   const { id, status, total } = await invoice(
-    [sold(60, { account_id: c.accounts['4100'], tax_rate_id: tax }), sold(40, { tax_rate_id: tax })],
+    [
+      sold(60, { account_id: c.accounts['4100'], tax_rate_id: tax }),
+      sold(40, { tax_rate_id: tax }),
+    ],
     'sent',
   )
   expect([status, total]).toEqual(['sent', 115])
@@ -99,9 +109,15 @@ it('customer pays: the bank chosen, else clearing, against receivables', async (
 
 it('retainers and credit notes: received or opened, applied, refunded and taken back', async () => {
   const { id } = await invoice([sold(100)], 'sent')
-  const retainer = await c.save('retainer', { contact_id: customer, amount: 50 }, undefined, 'open', {
-    bank_account_id: bank,
-  })
+  const retainer = await c.save(
+    'retainer',
+    { contact_id: customer, amount: 50 },
+    undefined,
+    'open',
+    {
+      bank_account_id: bank,
+    },
+  )
   expect(await posted()).toEqual({ 1200: 100, 4000: -100, 1010: 50, 2400: -50 })
   const note = await c.save('credit_note', { contact_id: customer, total: 40 }, undefined, 'open')
   expect(await posted()).toEqual({ 1200: 100, 4000: -60, 1010: 50, 2400: -90 })
@@ -114,7 +130,12 @@ it('retainers and credit notes: received or opened, applied, refunded and taken 
   ).rejects.toThrow('Amount exceeds available credit ($15.00)')
   expect(
     await c.useCredit('credit_note', note.id, { bank_account_id: bank, amount: 15 }),
-  ).toMatchObject({ status: 'closed', amount_applied: 25, amount_refunded: 15, amount_remaining: 0 })
+  ).toMatchObject({
+    status: 'closed',
+    amount_applied: 25,
+    amount_refunded: 15,
+    amount_remaining: 0,
+  })
   expect(await posted()).toEqual({ 1200: 25, 4000: -60, 1010: 35 })
 
   const [use] = await c.sql<{ id: string }>(
@@ -173,7 +194,12 @@ it('goods received, billed at another price, and paid in a run', async () => {
 
 it('supplier credits: opened against purchases, applied to what we owe', async () => {
   const { id } = await bill([{ description: 'Paper', quantity: 1, unit_price: 80 }])
-  const credit = await c.save('vendor_credit', { contact_id: vendor, amount: 30 }, undefined, 'open')
+  const credit = await c.save(
+    'vendor_credit',
+    { contact_id: vendor, amount: 30 },
+    undefined,
+    'open',
+  )
   expect(await posted()).toEqual({ 5100: 50, 2000: -80, 1250: 30 })
   await c.useCredit('vendor_credit', credit.id, { bill_id: id, amount: 30 })
   expect(await posted()).toEqual({ 5100: 50, 2000: -50 })
@@ -185,12 +211,14 @@ it('landed cost: to the goods still there, and to cost of goods for those alread
   item = fresh
   const { receipt } = await receive(10, 4)
   item = old
-  await c.save(
-    'delivery_note',
-    { contact_id: customer },
-    [{ item_id: fresh, description: 'Floor lamp', quantity: 4 }],
-    'packed',
-  ).then(({ id }) => c.move('delivery_note', id, 'shipped'))
+  await c
+    .save(
+      'delivery_note',
+      { contact_id: customer },
+      [{ item_id: fresh, description: 'Floor lamp', quantity: 4 }],
+      'packed',
+    )
+    .then(({ id }) => c.move('delivery_note', id, 'shipped'))
   expect(await posted()).toEqual({ 1300: 24, 2050: -40, 5000: 16 })
   await c.call('ledgra_add_landed_cost', {
     p_company_id: c.companyId,

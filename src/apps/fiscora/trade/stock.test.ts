@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Json } from '#lib/database.generated.ts'
 import { applyStockMovement, type StockBalance } from '#lib/trade/applyStockMovement.ts'
 import { priceLine } from '#lib/trade/priceLines.ts'
-import { openTestCompany, type TestCompany } from './testCompany.ts'
+import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
 
 let c: TestCompany
 let warehouse: string
@@ -113,10 +113,10 @@ it('sells the last piece once, to whoever is first', async () => {
   await move(item, { quantity_delta: 1, unit_cost: 30 })
   const colleague = await c.backend.user('colleague')
   const { data: workspace } = await c.owner.client.from('workspaces').select('id').single()
-  await c.sql(`insert into workspace_members (workspace_id, user_id, role) values ($1, $2, 'editor')`, [
-    workspace!.id,
-    colleague.id,
-  ])
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role) values ($1, $2, 'editor')`,
+    [workspace!.id, colleague.id],
+  )
   const pack = async () =>
     (await c.save('delivery_note', {}, [{ item_id: item, quantity: 1 }], 'packed')).id
   const notes = [await pack(), await pack()]
@@ -129,9 +129,10 @@ it('sells the last piece once, to whoever is first', async () => {
     'Insufficient stock: requested 1, on hand 0',
   ])
   expect(await held(item)).toEqual({ quantity: 0, avg_cost: 0 })
-  const left = await c.sql(`select from ledgra_delivery_notes where id = any ($1) and status = 'packed'`, [
-    notes,
-  ])
+  const left = await c.sql(
+    `select from ledgra_delivery_notes where id = any ($1) and status = 'packed'`,
+    [notes],
+  )
   expect(left).toHaveLength(1)
 })
 

@@ -1,6 +1,6 @@
 import type { Json } from '#lib/database.generated.ts'
 import { accountTemplates } from '#lib/ledger/accountTemplates.ts'
-import { openTestBackend, type TestUser } from '../../../../tests/ground/backend.ts'
+import { openTestBackend, type TestUser } from './backend.ts'
 
 /** A company with a starter chart, and its trial balance as a person would write it down. */
 export async function openTestCompany(baseCurrency = 'USD') {
@@ -38,7 +38,13 @@ export async function openTestCompany(baseCurrency = 'USD') {
   }
 
   type Document = Record<string, unknown> & { id: string; status: string }
-  const called = <Answer>({ data, error }: { data: unknown; error: { message: string } | null }) => {
+  const called = <Answer>({
+    data,
+    error,
+  }: {
+    data: unknown
+    error: { message: string } | null
+  }) => {
     if (error) throw new Error(error.message)
     return data as Answer
   }
