@@ -1188,6 +1188,10 @@ begin
   end loop;
 end $$;
 
+-- What people note on a document whatever its status.
+grant update (template_id, footer) on public.ledgra_invoices to authenticated;
+grant update (promise_date, backorder_notes) on public.ledgra_sales_order_lines to authenticated;
+
 select app.announce('public.ledgra_contacts', 'public.ledgra_items', 'public.ledgra_invoices', 'public.ledgra_estimates',
   'public.ledgra_sales_orders', 'public.ledgra_bills', 'public.ledgra_purchase_orders', 'public.ledgra_stock_locations',
   'public.ledgra_bank_transactions', 'public.ledgra_expenses');

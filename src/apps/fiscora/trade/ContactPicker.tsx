@@ -14,6 +14,7 @@ interface ContactPickerProps {
   value: string | null
   onValueChange: (contact: FinanceContact | null) => void
   id?: string
+  autoFocus?: boolean
   'aria-label'?: string
 }
 

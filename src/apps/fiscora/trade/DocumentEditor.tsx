@@ -101,7 +101,7 @@ export function DocumentEditor<K extends DocumentKind>({
     }
   })
   const [lines, setLines] = useState(() =>
-    stored ? withEmptyLine(stored.lines.map(toEditorLine), null) : [emptyLine()],
+    stored ? withEmptyLine(stored.lines.map(toEditorLine)) : [emptyLine()],
   )
   const [term, setTerm] = useState(second.days)
   const [mistakes, setMistakes] = useState<string[]>([])
@@ -192,6 +192,7 @@ export function DocumentEditor<K extends DocumentKind>({
             kind={side === 'sales' ? 'customer' : 'vendor'}
             value={head.contact_id}
             onValueChange={pickContact}
+            autoFocus={!stored}
           />
         </Field>
         <Field label={firstColumn === 'order_date' ? 'Order date' : 'Issue date'}>

@@ -45,7 +45,7 @@ export function DocumentView({
   )
   const hasDiscounts = lines.some(({ discount_amount }) => discount_amount > 0)
   return (
-    <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto">
+    <div className="flex flex-col gap-4">
       <div className="flex shrink-0 items-center gap-2">
         <IconButton icon={ArrowLeft} label="Back to the list" onClick={onClose} />
         <h2 className="truncate font-semibold text-lg">{title}</h2>

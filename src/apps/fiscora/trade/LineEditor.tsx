@@ -68,11 +68,13 @@ export function LineEditor({
         })),
     [items, side, formats],
   )
+  const taxOf = ({ tax_rate_id }: EditorLine) => (tax_rate_id === undefined ? usual : tax_rate_id)
   const change = (key: string, changes: Partial<EditorLine>) =>
     onChange(
       withEmptyLine(
-        lines.map((line) => (line.key === key ? { ...line, ...changes } : line)),
-        usual,
+        lines.map((line) =>
+          line.key === key ? { ...line, tax_rate_id: taxOf(line), ...changes } : line,
+        ),
       ),
     )
   const pickItem = (key: string, id: string) => {
@@ -162,7 +164,7 @@ export function LineEditor({
                 <Select
                   aria-label={`Tax of line ${number}`}
                   options={taxOptions}
-                  value={line.tax_rate_id ?? noTax}
+                  value={taxOf(line) ?? noTax}
                   onValueChange={(id) =>
                     change(line.key, { tax_rate_id: id === noTax ? null : id, tax_amount: 0 })
                   }
@@ -187,7 +189,7 @@ export function LineEditor({
       <DocumentTotals
         {...totalsOf(lines, taxRates, digits)}
         currency={currency}
-        className="border-t p-3 pr-11.5"
+        className="border-t p-3 pr-13"
       />
     </div>
   )

@@ -23,6 +23,7 @@ interface SuggestInputProps {
   suggestions: readonly Suggestion[]
   placeholder?: string
   id?: string
+  autoFocus?: boolean
   className?: string
   'aria-label'?: string
 }
@@ -35,6 +36,7 @@ export function SuggestInput({
   suggestions,
   placeholder,
   id,
+  autoFocus,
   className,
   'aria-label': label,
 }: SuggestInputProps) {
@@ -56,6 +58,7 @@ export function SuggestInput({
     >
       <Autocomplete.Input
         id={id}
+        autoFocus={autoFocus}
         aria-label={label}
         placeholder={placeholder}
         onKeyDown={({ key, shiftKey }) => {

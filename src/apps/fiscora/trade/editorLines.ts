@@ -17,7 +17,8 @@ export interface EditorLine {
   unit_price: string
   discount_percent: string
   discount_amount: number
-  tax_rate_id: string | null
+  /** Undefined until someone types here: then it is the company's usual one. */
+  tax_rate_id: string | null | undefined
   tax_amount: number
   account_id: string | null
   project_id: string | null
@@ -25,7 +26,7 @@ export interface EditorLine {
   links?: Record<string, string | null>
 }
 
-export const emptyLine = (tax_rate_id: string | null = null): EditorLine => ({
+export const emptyLine = (): EditorLine => ({
   key: crypto.randomUUID(),
   item_id: null,
   description: '',
@@ -33,7 +34,7 @@ export const emptyLine = (tax_rate_id: string | null = null): EditorLine => ({
   unit_price: '',
   discount_percent: '',
   discount_amount: 0,
-  tax_rate_id,
+  tax_rate_id: undefined,
   tax_amount: 0,
   account_id: null,
   project_id: null,
@@ -68,9 +69,9 @@ export const isBlankLine = ({ description, item_id, unit_price, account_id }: Ed
   !description.trim() && !item_id && !toNumber(unit_price) && !account_id
 
 /** The lines with one that is empty below them, where typing goes on. */
-export const withEmptyLine = (lines: readonly EditorLine[], taxRateId: string | null) => {
+export const withEmptyLine = (lines: readonly EditorLine[]) => {
   const last = lines.at(-1)
-  return last && isBlankLine(last) ? [...lines] : [...lines, emptyLine(taxRateId)]
+  return last && isBlankLine(last) ? [...lines] : [...lines, emptyLine()]
 }
 
 export function priceEditorLine(

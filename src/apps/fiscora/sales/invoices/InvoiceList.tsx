@@ -114,6 +114,7 @@ export function InvoiceList({ onOpen }: { onOpen: (id: string) => void }) {
       <Figure
         label={label}
         value={formats.money(amounts.get(formats.currency) ?? 0)}
+        exact={[...amounts].map(([currency, amount]) => formats.money(amount, currency)).join(', ')}
         detail={[
           `${count} ${unit}`,
           ...others.map(([currency, amount]) => formats.money(amount, currency)),
