@@ -1,46 +1,12 @@
 import { expect, it } from 'vitest'
-import { accountTemplates } from '../../src/lib/ledger/accountTemplates.ts'
-import { clientOf, openBrowser, type Traveller } from '../ground/journey.ts'
+import { openBooks } from '../ground/financeBooks.ts'
+import { openBrowser } from '../ground/journey.ts'
 
 const { url, signUp } = openBrowser()
 
-/** A finance company with a starter chart, open in the suite's page. */
-async function openBooks(traveller: Traveller) {
-  const db = await clientOf(traveller)
-  const workspace = async () => (await db.from('workspaces').select('id').limit(1)).data?.[0]?.id
-  await expect.poll(workspace).toBeTruthy()
-  const workspace_id = (await workspace())!
-  const company = await db
-    .from('ledgra_companies')
-    .insert({ workspace_id, name: 'Harbor & Pine' })
-    .select()
-    .single()
-  const company_id = company.data!.id
-  const chart = accountTemplates[0]!.accounts.map(({ code, name, account_type, sub_type }) => ({
-    company_id,
-    code,
-    name,
-    account_type,
-    sub_type,
-  }))
-  expect((await db.from('ledgra_accounts').insert(chart)).error).toBeNull()
-  await traveller.page.addInitScript((id) => {
-    let settings = {}
-    Object.defineProperty(window, '__SHAREWICK__', {
-      get: () => settings,
-      set: (served) => {
-        settings = { ...served, target: 'orvane' }
-      },
-    })
-    localStorage.setItem('orvane-current-workspace-id', id)
-  }, workspace_id)
-  await traveller.page.goto(`${url}/fiscora/journal-entries`)
-  return { db, company_id }
-}
-
 it('posts an entry from the keyboard, takes it back once, and asks before a closed period', async () => {
   const ann = await signUp('Ann Ledger')
-  const { db, company_id } = await openBooks(ann)
+  const { db, company_id } = await openBooks(ann, `${url}/fiscora/journal-entries`)
   const { page } = ann
   const { keyboard } = page
   await page.getByText('No journal entries yet').waitFor()
