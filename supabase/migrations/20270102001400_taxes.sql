@@ -179,7 +179,7 @@ begin
   exception when check_violation or foreign_key_violation or invalid_text_representation or sqlstate 'PT409' then
     update public.ledgra_recurring_journals set last_error = sqlerrm where id = p_id;
     perform public.schedule_work('fiscora-recurring-journal',
-      jsonb_build_object('schedule_id', p_id, 'lane', v.company_id), now() + interval '1 day');
+      jsonb_build_object('schedule_id', p_id, 'lane', v.company_id), now() + interval '1 day', p_id || ' ' || current_date + 1);
   end;
 end $$;
 select app.offer('public.ledgra_run_due_journal(uuid)', 'service_role');
@@ -261,7 +261,7 @@ language sql stable security definer set search_path = '' as $$
     select a.id, bool_or(a.is_output) as is_output from (
       select output_account_id as id, true as is_output from public.ledgra_tax_rates where company_id = p_company_id
       union all select input_account_id, false from public.ledgra_tax_rates where company_id = p_company_id
-      union all select app.default_account(p_company_id, 'output_tax'), true
+      union all select app.posting_account(p_company_id, 'output_tax'), true
       union all select app.default_account(p_company_id, 'input_tax'), false
     ) a where a.id is not null group by a.id
   ), kinds as materialized (
@@ -327,6 +327,7 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v public.ledgra_tax_returns;
   v_totals jsonb;
+  v_lines jsonb;
   v_entry uuid;
 begin
   select * into v from public.ledgra_tax_returns where id = p_id;
@@ -349,17 +350,19 @@ begin
       where r.company_id = v.company_id and e.reversal_id is null
         and r.period_start <= v.period_end and r.period_end >= v.period_start
     ) then
-      v_entry := app.post_entry(v.company_id, jsonb_build_object(
-        'date', (now() at time zone 'utc')::date, 'source_type', 'tax_return', 'source_id', v.id, 'reference', nullif(trim(p_reference), ''),
-        'description', format('Tax return for %s to %s', v.period_start, v.period_end)
-      ), (
-        select coalesce(jsonb_agg(line), '[]') from app.booked_tax(v.company_id, v.period_start, v.period_end) t
-        cross join lateral (values
-          (jsonb_build_object('account_id', app.default_account(v.company_id, 'output_tax'), 'description', 'Tax on purchases set off',
-            case when t.amount > 0 then 'debit' else 'credit' end, abs(t.amount))),
-          (jsonb_build_object('account_id', t.account_id, 'description', 'Set off against tax on sales',
-            case when t.amount > 0 then 'credit' else 'debit' end, abs(t.amount)))) l (line)
-        where not t.is_output and t.amount <> 0));
+      select jsonb_agg(line) into v_lines from app.booked_tax(v.company_id, v.period_start, v.period_end) t
+      cross join lateral (values
+        (jsonb_build_object('account_id', app.posting_account(v.company_id, 'output_tax'), 'description', 'Tax on purchases set off',
+          case when t.amount > 0 then 'debit' else 'credit' end, abs(t.amount))),
+        (jsonb_build_object('account_id', t.account_id, 'description', 'Set off against tax on sales',
+          case when t.amount > 0 then 'credit' else 'debit' end, abs(t.amount)))) l (line)
+      where not t.is_output and t.amount <> 0;
+      if v_lines is not null then
+        v_entry := app.post_entry(v.company_id, jsonb_build_object(
+          'date', (now() at time zone 'utc')::date, 'source_type', 'tax_return', 'source_id', v.id,
+          'reference', nullif(trim(p_reference), ''),
+          'description', format('Tax return for %s to %s', v.period_start, v.period_end)), v_lines);
+      end if;
     end if;
   end if;
   return query update public.ledgra_tax_returns set
@@ -482,12 +485,12 @@ create function app.foreign_balances(p_company_id uuid, p_from date, p_to date)
 returns table (kind text, account_id uuid, contact_id uuid, currency text, amount numeric, booked numeric)
 language sql stable security definer set search_path = '' as $$
   with company as (select id, base_currency from public.ledgra_companies where id = p_company_id)
-  select 'invoices', app.default_account(c.id, 'receivables'), i.contact_id, i.currency, i.amount_due,
+  select 'invoices', app.posting_account(c.id, 'receivables'), i.contact_id, i.currency, i.amount_due,
     i.amount_due / coalesce(i.exchange_rate, 1)
   from company c join public.ledgra_invoices i on i.company_id = c.id
   where i.currency <> c.base_currency and i.issue_date between p_from and p_to and i.status in ('sent', 'viewed', 'partial', 'overdue')
   union all
-  select 'bills', app.default_account(c.id, 'payables'), b.contact_id, b.currency, -b.amount_due,
+  select 'bills', app.posting_account(c.id, 'payables'), b.contact_id, b.currency, -b.amount_due,
     -b.amount_due / coalesce(b.exchange_rate, 1)
   from company c join public.ledgra_bills b on b.company_id = c.id
   where b.currency <> c.base_currency and b.issue_date between p_from and p_to and b.status in ('awaiting_payment', 'partial', 'overdue')
@@ -578,7 +581,9 @@ begin
       'account_id', app.default_account(v.company_id, case when is_gain then 'unrealized_gain' else 'unrealized_loss' end),
       case when is_gain then 'credit' else 'debit' end, amount)) from results), '[]')
   into v_lines;
-  if v_lines <> '[]' then
+  if jsonb_path_exists(v_lines, '$[*] ? (@.account_id == null)') then
+    raise exception 'Set the accounts for exchange gains and losses in Multi-currency.' using errcode = '23514';
+  elsif v_lines <> '[]' then
     v_entry := app.post_entry(v.company_id, jsonb_build_object('date', v.day, 'source_type', 'fx_revaluation', 'source_id', v.id,
       'description', format('Open balances in other currencies at the rates of %s', v.day)), v_lines);
     perform app.reverse_entry(v_entry, v.day + 1, 'Exchange differences become real with the payment');

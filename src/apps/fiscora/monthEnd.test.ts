@@ -229,6 +229,15 @@ it('fills a tax return from the books, and files it once they agree', async () =
     .delete()
     .eq('id', computed.id)
   expect(error?.message).toBe('A return that was filed stays.')
+  // Without purchases there is nothing to set off.
+  const april = { company_id, period_start: '2026-04-01', period_end: '2026-04-30' }
+  const small = await get(
+    bookkeeper.client.from('ledgra_tax_returns').insert(april).select().single(),
+  )
+  const [filed] = await get(
+    bookkeeper.client.rpc('ledgra_move_tax_return', { p_id: small.id, p_status: 'filed' }),
+  )
+  expect(filed).toMatchObject({ status: 'filed', journal_entry_id: null, totals: { net_due: 200 } })
   // The same days for another authority set nothing off again.
   const second = await get(
     bookkeeper.client.from('ledgra_tax_returns').insert(quarter).select().single(),
@@ -298,4 +307,8 @@ it('revalues open foreign balances at the month’s end and takes that back the 
   await postIt(corrected.id)
   expect(await balances('2026-01-31')).toMatchObject({ '1020': 440, '1200': -240, '2000': 24 })
   expect(await balances('2026-02-01')).toEqual(before)
+
+  // The company can still go, with all of this.
+  const gone = { p_company_id: company_id, p_name: 'Northwind' }
+  expect((await owner.client.rpc('ledgra_delete_company', gone)).error).toBeNull()
 })
