@@ -63,9 +63,8 @@ it('posts an entry from the keyboard, takes it back once, and asks before a clos
 
 it('ties lines to a cost center, keeps them as a template, and has them booked every month', async () => {
   const ann = await signUp('Ann Monthly')
-  const { db, company_id } = await openBooks(ann)
+  const { db, company_id } = await openBooks(ann, `${url}/fiscora/dimensions`)
   const { page } = ann
-  await page.goto(`${url}/fiscora/dimensions`)
   await page.getByRole('button', { name: 'Add Cost Center' }).first().click()
   await page.getByLabel('Code').fill('hq-1')
   await page.getByLabel('Name').fill('Head office')

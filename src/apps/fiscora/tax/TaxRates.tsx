@@ -9,7 +9,8 @@ import type { LedgerAccount } from '#lib/ledger/accounts.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { accounts } from '../ledger/accounts/accounts.ts'
-import { taxRates, usualRates } from './taxRates.ts'
+import { taxRates } from '../trade/choices.ts'
+import { usualRates } from './usualRates.ts'
 
 const classes = { standard: 'Standard', reduced: 'Reduced', zero: 'Zero', exempt: 'Exempt' }
 const directions = { both: 'Both', sales: 'Sales only', purchases: 'Purchases only' }

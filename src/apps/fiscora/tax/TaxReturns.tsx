@@ -71,7 +71,7 @@ export default function TaxReturns() {
         cell: (row) => periodText(row.period_start, row.period_end),
       },
       figure('sales', 'Sales', ({ salesSubtotal }) => salesSubtotal),
-      figure('tax', 'Tax collected', ({ taxCollected }) => taxCollected),
+      { ...figure('tax', 'Tax collected', ({ taxCollected }) => taxCollected), width: 136 },
       figure('due', 'To pay', ({ netDue }) => netDue),
       {
         id: 'status',

@@ -5,6 +5,7 @@ import { readAll } from '#core/data/readAll.ts'
 import { dimensionLabel } from '#lib/ledger/dimensions.ts'
 import { type Dimension, useDimensionList } from '../../dimensions/dimensions.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { contacts } from '../../trade/choices.ts'
 
 export interface LineChoice {
   id: string
@@ -12,26 +13,6 @@ export interface LineChoice {
   /** False for one that stays on old lines and isn't offered for new ones. */
   isOffered: boolean
 }
-
-const contactsOf = (companyId: string | null) =>
-  tableQuery<LineChoice[]>({
-    key: ['fiscora-line-contacts', companyId],
-    tables: ['ledgra_contacts'],
-    enabled: companyId !== null,
-    read: async (signal) => {
-      const rows = await readAll((from, to) =>
-        supabase
-          .from('ledgra_contacts')
-          .select('id, name, is_active')
-          .eq('company_id', companyId!)
-          .order('name')
-          .order('id')
-          .range(from, to)
-          .abortSignal(signal),
-      )
-      return rows.map(({ id, name, is_active }) => ({ id, label: name, isOffered: is_active }))
-    },
-  })
 
 const projectsOf = (companyId: string | null) =>
   tableQuery<LineChoice[]>({
@@ -67,10 +48,11 @@ const choicesIn = (values: readonly Dimension[]): LineChoice[] =>
 /** What a journal line can be tied to, beside its account. */
 export function useLineChoices() {
   const { companyId } = useCompanyContext()
-  const contacts = useQuery(contactsOf(companyId)).data ?? []
   const projects = useQuery(projectsOf(companyId)).data ?? []
   return {
-    contact_id: contacts,
+    contact_id: contacts
+      .useList(companyId)
+      .rows.map(({ id, name, is_active }) => ({ id, label: name, isOffered: is_active })),
     project_id: projects,
     class_id: choicesIn(useDimensionList('ledgra_classes').data),
     cost_center_id: choicesIn(useDimensionList('ledgra_cost_centers').data),
