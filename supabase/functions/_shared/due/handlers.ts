@@ -12,7 +12,7 @@ export type DueHandlers = Record<string, DueHandler | undefined>
 /** What `schedule_work` can be asked for, by kind. Each app lists its own in a file of its name. */
 export const dueHandlers: DueHandlers = {
   ...suiteHandlers,
+  ...ledgerHandlers,
   ...sharewickHandlers,
   ...inksealHandlers,
-  ...ledgerHandlers,
 }
