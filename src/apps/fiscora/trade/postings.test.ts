@@ -242,11 +242,73 @@ it('paid at another rate than booked: the difference is a realised gain or loss'
   expect(await posted()).toEqual({ 4000: -125, 1010: 120.86, 7300: -2.53, 8300: 6.67 })
 })
 
+it('a foreign supplier: goods at the rate of their receipt, the bill and its payment at their own', async () => {
+  const order = await c.save(
+    'purchase_order',
+    { contact_id: vendor, order_date: today, currency: 'EUR', exchange_rate: 0.8 },
+    [{ description: 'Desk lamp', item_id: item, quantity: 10, unit_price: 8 }],
+    'sent',
+  )
+  const [line] = await c.sql<{ id: string }>(
+    'select id from ledgra_purchase_order_lines where po_id = $1',
+    [order.id],
+  )
+  await c.save(
+    'goods_receipt',
+    { po_id: order.id, receipt_date: today },
+    [{ po_line_id: line!.id, item_id: item, received_quantity: 10 }],
+    'posted',
+  )
+  expect(await posted()).toEqual({ 1300: 100, 2050: -100 })
+  const { id } = await bill(
+    [{ description: 'Desk lamp', po_line_id: line!.id, quantity: 10, unit_price: 8 }],
+    { currency: 'EUR', exchange_rate: 0.75 },
+  )
+  expect(await posted()).toEqual({ 1300: 100, 5200: 6.67, 2000: -106.67 })
+  const run = await c.save(
+    'payment_run',
+    { payment_date: today, bank_account_id: bank, currency: 'EUR', exchange_rate: 0.7 },
+    [{ bill_id: id, amount: 80 }],
+    'processed',
+  )
+  expect(run.journal_entry_id).toBeTruthy()
+  expect(await posted()).toEqual({ 1300: 100, 5200: 6.67, 1010: -114.29, 8300: 7.62 })
+})
+
+it('goods that come back are worth what they left at, and a receipt can be taken back', async () => {
+  const lamp = await c.add('ledgra_items', { name: 'Wall lamp', track_inventory: true })
+  const old = item
+  item = lamp
+  await receive(4, 10)
+  const note = await c.save(
+    'delivery_note',
+    { contact_id: customer },
+    [{ item_id: lamp, description: 'Wall lamp', quantity: 3 }],
+    'packed',
+  )
+  await c.move('delivery_note', note.id, 'shipped')
+  const { receipt } = await receive(4, 20)
+  expect(await posted()).toEqual({ 1300: 90, 2050: -120, 5000: 30 })
+  await c.save(
+    'sales_return',
+    { contact_id: customer },
+    [
+      { item_id: lamp, quantity: 1, unit_price: 30 },
+      { item_id: lamp, quantity: 1, unit_price: 30, restock: false },
+    ],
+    'received',
+  )
+  expect(await posted()).toEqual({ 1300: 100, 2050: -120, 5000: 20 })
+  await c.move('goods_receipt', receipt.id, 'cancelled')
+  expect(await posted()).toEqual({ 1300: 20, 2050: -40, 5000: 20 })
+  item = old
+})
+
 it('keeps the control accounts and the stock account at what the records say', async () => {
   const [books] = await c.sql(`select
     (select sum(outstanding_balance) from ledgra_contacts)::float as contacts,
     (select sum(amount_due / coalesce(exchange_rate, 1)) from ledgra_invoices where status <> 'draft')::float as receivable,
-    (select sum(amount_due) from ledgra_bills where status <> 'draft')::float as payable,
+    (select sum(amount_due / coalesce(exchange_rate, 1)) from ledgra_bills where status <> 'draft')::float as payable,
     (select sum(value) from ledgra_stock_locations)::float as stock,
     (select sum(value_delta) from ledgra_stock_movements)::float as moved,
     (select sum(quantity_on_hand * cost_price) from ledgra_items)::float as valued`)
