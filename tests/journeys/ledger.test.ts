@@ -93,6 +93,13 @@ it('ties lines to a cost center, keeps them as a template, and has them booked e
   await page.getByRole('row', { name: /JE-1001/ }).click()
   await page.getByText('HQ-1 · Head office').waitFor()
 
+  // A value that lines carry stays, and says why.
+  await page.goto(`${url}/fiscora/dimensions`)
+  await page.getByRole('row', { name: /HQ-1/ }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await page.getByRole('button', { name: 'Delete' }).click()
+  await page.getByText('Other records still use this one.').waitFor()
+
   // What the template kept serves a schedule, which needs no open window.
   const { data: template } = await db.from('ledgra_journal_templates').select().single()
   const schedule = { company_id, name: 'Rent', next_run_date: '2026-01-31', end_after_count: 1 }

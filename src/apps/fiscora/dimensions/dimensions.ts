@@ -4,6 +4,7 @@ import { defineRecords } from '#core/data/records.ts'
 import type { RegisterRecords } from '#core/registers/register.ts'
 import { normalizeCode, validateDimensionInput } from '#lib/ledger/dimensions.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { tellWhenUsed } from '../kit/tellWhenUsed.ts'
 
 /** Classes, cost centres and locations are alike. */
 export type Dimension = Row<'ledgra_classes'>
@@ -32,7 +33,7 @@ function defineDimension(table: DimensionTable) {
       ? records.update({ id, ...values })
       : records.add({ company_id: companyId, ...values }))
   }
-  return { ...records, upsert }
+  return { ...records, upsert, remove: tellWhenUsed(records.remove) }
 }
 
 const dimensions = {

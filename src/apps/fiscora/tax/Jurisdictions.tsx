@@ -5,6 +5,7 @@ import { defineRegister } from '#core/registers/register.ts'
 import { Input } from '#core/ui/Input.tsx'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { tellWhenUsed } from '../kit/tellWhenUsed.ts'
 import { jurisdictions } from './jurisdictions.ts'
 
 const register = defineRegister<Row<'ledgra_tax_jurisdictions'>>({
@@ -12,7 +13,7 @@ const register = defineRegister<Row<'ledgra_tax_jurisdictions'>>({
   noun: 'jurisdiction',
   icon: Landmark,
   hint: 'The tax schemes that the company is registered for.',
-  records: jurisdictions,
+  records: { ...jurisdictions, remove: tellWhenUsed(jurisdictions.remove) },
   removal: 'Its rules go with it.',
   fields: [
     { key: 'name', label: 'Name', required: true },

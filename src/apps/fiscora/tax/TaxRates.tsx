@@ -8,6 +8,7 @@ import { Button } from '#core/ui/Button.tsx'
 import type { LedgerAccount } from '#lib/ledger/accounts.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { tellWhenUsed } from '../kit/tellWhenUsed.ts'
 import { accounts } from '../ledger/accounts/accounts.ts'
 import { taxRates } from '../trade/choices.ts'
 import { usualRates } from './usualRates.ts'
@@ -27,7 +28,7 @@ function ratesRegister(chart: readonly LedgerAccount[]) {
     noun: 'rate',
     icon: Percent,
     hint: 'Documents choose among these rates.',
-    records: taxRates,
+    records: { ...taxRates, remove: tellWhenUsed(taxRates.remove) },
     removal: 'Only a rate that nothing uses can go. Deactivate the others.',
     fields: [
       {
