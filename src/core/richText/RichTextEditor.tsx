@@ -9,7 +9,7 @@ import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
 import { extensionsOf } from './extensions.ts'
 import { fitsSchema } from './fitsSchema.ts'
 import type { TextKit, ToolbarItem } from './kit.ts'
-import type { AddPicture } from './pictures.ts'
+import type { AddFile, AddPicture } from './pictures.ts'
 import { longText, type NodeViews, RichText } from './RichText.tsx'
 import { useReports } from './reports.ts'
 import { WritingArea } from './WritingArea.tsx'
@@ -39,6 +39,8 @@ export interface RichTextEditorProps {
   hideBubbleToolbar?: boolean
   /** Keeps a picture that was pasted, dropped or chosen. Texts without this take none. */
   addPicture?: AddPicture
+  /** Keeps any other file that was pasted or dropped. */
+  addFile?: AddFile
   /** Without a frame of its own, for a text that is the page. */
   isPage?: boolean
   className?: string

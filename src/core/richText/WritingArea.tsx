@@ -33,7 +33,7 @@ const bubbleToolbar = [[actions.heading1, actions.heading2, actions.heading3], m
 
 type Look = Pick<
   RichTextEditorProps,
-  'kit' | 'toolbar' | 'hideBubbleToolbar' | 'addPicture' | 'isPage' | 'className'
+  'kit' | 'toolbar' | 'hideBubbleToolbar' | 'addPicture' | 'addFile' | 'isPage' | 'className'
 >
 
 interface WritingAreaProps extends Look {
@@ -67,12 +67,13 @@ function Workbench({
   toolbar,
   hideBubbleToolbar,
   addPicture,
+  addFile,
   isPage,
   className,
 }: WorkbenchProps) {
   useEffect(() => {
-    editor.storage.pictures.add = addPicture
-  }, [editor, addPicture])
+    Object.assign(editor.storage.pictures, { add: addPicture, addFile })
+  }, [editor, addPicture, addFile])
 
   const [panel, setPanel] = useState<Panel>()
   const box = useRef<HTMLDivElement>(null)

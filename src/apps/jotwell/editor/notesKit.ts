@@ -1,8 +1,11 @@
 import { ReactNodeViewRenderer } from '@tiptap/react'
-import { AtSign, FileSymlink, Lightbulb, TableProperties } from 'lucide-react'
+import { AtSign, FileSymlink, Route, TableProperties } from 'lucide-react'
+import { blockItems, insertBlock } from '#core/richText/blocks/blockItems.ts'
+import { withBlocks } from '#core/richText/blocks/blockNodes.ts'
 import type { TextAction, TextKit } from '#core/richText/kit.ts'
 import { storedNode, storedNodes } from '#core/richText/storedNodes.ts'
 import { InlineDatabaseView } from '../databases/InlineDatabaseView.tsx'
+import { BreadcrumbView } from './PageBreadcrumb.tsx'
 import { PageLinkView, PageMentionView } from './PageLinkViews.tsx'
 
 declare module '@tiptap/core' {
@@ -14,14 +17,6 @@ declare module '@tiptap/core' {
   }
 }
 
-const callout: TextAction = {
-  label: 'Callout',
-  icon: Lightbulb,
-  words: 'note tip box highlight',
-  makes: 'callout',
-  run: (editor) => editor.chain().focus().setNode('callout').run(),
-  isActive: (editor) => editor.isActive('callout'),
-}
 const pageLink: TextAction = {
   label: 'Link to page',
   icon: FileSymlink,
@@ -45,12 +40,21 @@ const database: TextAction = {
   run: (editor) => editor.emit('addDatabase', undefined),
 }
 
+const breadcrumb: TextAction = {
+  label: 'Breadcrumb',
+  icon: Route,
+  words: 'path pages above',
+  makes: 'breadcrumb',
+  run: (editor) => insertBlock(editor, { type: 'breadcrumb' }),
+}
+
 /** The stored nodes that this app shows in its own way. */
 const views = [
   storedNode('pageLink').extend({ addNodeView: () => ReactNodeViewRenderer(PageLinkView) }),
   storedNode('pageMention').extend({
     addNodeView: () => ReactNodeViewRenderer(PageMentionView, { as: 'span' }),
   }),
+  storedNode('breadcrumb').extend({ addNodeView: () => ReactNodeViewRenderer(BreadcrumbView) }),
   storedNode('inlineDatabase').extend({
     // What is typed and chosen in the table is no business of the text around it.
     addNodeView: () =>
@@ -64,6 +68,6 @@ const seen = new Set(views.map(({ name }) => name))
 
 /** What pages can hold beyond any other text. */
 export const notesKit: TextKit = {
-  nodes: [...storedNodes.filter(({ name }) => !seen.has(name)), ...views],
-  slashItems: [callout, database, pageLink, pageMention],
+  nodes: [...withBlocks(storedNodes.filter(({ name }) => !seen.has(name))), ...views],
+  slashItems: [...blockItems, database, pageLink, pageMention, breadcrumb],
 }

@@ -2,9 +2,9 @@ import { type ReactElement, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
-import { pageEmojis } from './pageEmojis.ts'
+import { emojis } from './emojis.ts'
 
-interface PageIconPickerProps {
+interface IconPickerProps {
   icon: string | null
   onChange: (icon: string | null) => unknown
   trigger: ReactElement
@@ -16,12 +16,12 @@ const typedEmoji = (text: string) =>
     ? [...new Intl.Segmenter().segment(text)][0]?.segment
     : undefined
 
-export function PageIconPicker({ icon, onChange, trigger }: PageIconPickerProps) {
+export function IconPicker({ icon, onChange, trigger }: IconPickerProps) {
   const [open, setOpen] = useState(false)
   const [search, setSearch] = useState('')
   const sought = search.trim().toLowerCase()
   const own = typedEmoji(search.trim())
-  const found = own ? [[own, 'typed']] : pageEmojis.filter(([, words]) => words.includes(sought))
+  const found = own ? [[own, 'typed']] : emojis.filter(([, words]) => words.includes(sought))
   const choose = (next: string | null) => {
     setOpen(false)
     setSearch('')
