@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { EditorContent } from '@tiptap/react'
-import { BubbleMenu } from '@tiptap/react/menus'
+import { BubbleMenu, type BubbleMenuProps } from '@tiptap/react/menus'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { matchesShortcut } from '#core/ui/commands.ts'
@@ -54,6 +54,12 @@ export function WritingArea({ editor, content, ...props }: WritingAreaProps) {
     </div>
   )
 }
+
+/** A selected picture or other block has tools of its own. */
+const hasText: BubbleMenuProps['shouldShow'] = ({ editor, element, view, state, from, to }) =>
+  editor.isEditable &&
+  (view.hasFocus() || element.contains(document.activeElement)) &&
+  state.doc.textBetween(from, to) !== ''
 
 interface WorkbenchProps extends Look {
   editor: Editor
@@ -112,7 +118,7 @@ function Workbench({
         />
       )}
       {editable && !groups && !hideBubbleToolbar && (
-        <BubbleMenu editor={editor} className={cn(popupClass, 'z-20 p-1')}>
+        <BubbleMenu editor={editor} shouldShow={hasText} className={cn(popupClass, 'z-20 p-1')}>
           <TextToolbar editor={editor} groups={bubbleToolbar} className="flex-nowrap" />
         </BubbleMenu>
       )}

@@ -1,5 +1,6 @@
 import { type Editor, Extension } from '@tiptap/core'
 import { NodeSelection, Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
+import { insertPoint } from '@tiptap/pm/transform'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { toast } from '#core/ui/toast.tsx'
 import { cleanPaste } from './cleanPaste.ts'
@@ -41,55 +42,77 @@ function wayIn(editor: Editor, file: File): AddFile | undefined {
  * have moved. One that fails keeps its place until it is tried again or given up.
  */
 export async function insertPictures(editor: Editor, files: File[], position?: number) {
-  const begin = position ?? editor.state.selection.to
+  const place = position ?? editor.state.selection.to
+  let before: Promise<unknown> = Promise.resolve()
   await Promise.all(
-    files.map(async (file) => {
+    files.map((file) => {
       const add = wayIn(editor, file)
-      if (!add) return
-      const work = {}
-      const sign = waitingSign(file.name)
-      const change = (meta: Change) => editor.view.dispatch(editor.state.tr.setMeta(key, meta))
-      change({ begin: work, position: begin, sign: sign.element })
-      for (let isWanted = true; isWanted; ) {
-        try {
-          const node = await add(file, sign.report)
-          if (editor.isDestroyed) throw new Error('Its page was left before it had arrived.')
-          const [place] =
-            key.getState(editor.state)?.find(undefined, undefined, (spec) => spec.work === work) ??
-            []
-          // Without a place, the text around it was deleted meanwhile.
-          if (place) insertNode(editor, place.from, node)
-          isWanted = false
-        } catch (error) {
-          const reason = error instanceof Error ? error.message : undefined
-          if (editor.isDestroyed) {
-            toast.error(`“${file.name}” was not added`, { description: reason })
-            return
-          }
-          isWanted = await sign.fail(reason)
-        }
-      }
-      if (!editor.isDestroyed) change({ end: work })
+      if (!add) return undefined
+      const { settled, done } = bringIn(editor, file, add, place, before)
+      // They stand in the order in which they were given; one that failed holds up no other.
+      before = settled
+      return done
     }),
   )
 }
 
-function insertNode(editor: Editor, position: number, node: Awaited<ReturnType<AddFile>>) {
-  editor
-    .chain()
-    // Whoever writes on elsewhere meanwhile keeps their place.
-    .insertContentAt(position, node, { updateSelection: false })
-    .command(({ tr, state }) => {
-      if (!(tr.selection instanceof NodeSelection)) return true
-      // Typing would replace a selected picture, so the caret goes below it.
-      const { to } = tr.selection
-      if (!tr.doc.resolve(to).nodeAfter?.isTextblock) {
-        tr.insert(to, state.schema.nodes.paragraph!.create())
-      }
-      tr.setSelection(TextSelection.create(tr.doc, to + 1))
+function bringIn(
+  editor: Editor,
+  file: File,
+  add: AddFile,
+  position: number,
+  before: Promise<unknown>,
+) {
+  const work = {}
+  const sign = waitingSign(file.name)
+  const change = (meta: Change) => editor.view.dispatch(editor.state.tr.setMeta(key, meta))
+  const insert = async () => {
+    const node = await add(file, sign.report)
+    await before
+    if (editor.isDestroyed) throw new Error('Its page was left before it had arrived.')
+    const signs = key.getState(editor.state)
+    const [place] = signs?.find(undefined, undefined, (spec) => spec.work === work) ?? []
+    // Without a place, the text around it was deleted meanwhile.
+    if (place) insertNode(editor, place.from, node)
+  }
+  /** Puts it in, or asks whether to try again. */
+  const tryOnce = async (): Promise<boolean> => {
+    try {
+      await insert()
       return true
-    })
-    .run()
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : undefined
+      if (!editor.isDestroyed) sign.fail(reason)
+      else toast.error(`“${file.name}” was not added`, { description: reason })
+      return editor.isDestroyed
+    }
+  }
+  change({ begin: work, position, sign: sign.element })
+  const settled = tryOnce()
+  const finish = async () => {
+    let isDone = await settled
+    while (!isDone && (await sign.wantsAgain())) isDone = await tryOnce()
+    if (!editor.isDestroyed) change({ end: work })
+  }
+  return { settled, done: finish() }
+}
+
+function insertNode(editor: Editor, position: number, node: Awaited<ReturnType<AddFile>>) {
+  const { state, schema } = editor
+  const type = schema.nodes[node.type]
+  // Beside the line, so that an empty one isn't replaced together with what else waits in it.
+  const beside = type && insertPoint(state.doc, position, type)
+  if (!type || typeof beside !== 'number') {
+    editor.chain().insertContentAt(position, node, { updateSelection: false }).run()
+    return
+  }
+  const tr = state.tr.insert(beside, type.create(node.attrs))
+  const end = beside + 1
+  if (!tr.doc.resolve(end).nodeAfter) tr.insert(end, schema.nodes.paragraph!.create())
+  // Typing would replace a selected picture, so the caret goes below it.
+  if (tr.selection instanceof NodeSelection)
+    tr.setSelection(TextSelection.near(tr.doc.resolve(end)))
+  editor.view.dispatch(tr)
 }
 
 /** Stands for a file on its way: how far it is, and what to do when it fails. */
@@ -102,26 +125,28 @@ function waitingSign(name: string) {
     element.textContent = `Adding ${name}… ${percent === undefined ? '' : `${percent}%`}`
   }
   report()
-  /** Whether it should be tried again. */
-  const fail = (reason = '') =>
-    new Promise<boolean>((answer) => {
-      const button = (label: string, again: boolean) => {
-        const made = document.createElement('button')
-        made.type = 'button'
-        made.textContent = label
-        made.addEventListener('click', () => {
-          if (again) report()
-          answer(again)
-        })
-        return made
-      }
-      element.replaceChildren(
-        `“${name}” was not added. ${reason} `,
-        button('Try again', true),
-        button('Dismiss', false),
-      )
+  let answer: (again: boolean) => void = () => {}
+  const button = (label: string, again: boolean) => {
+    const made = document.createElement('button')
+    made.type = 'button'
+    made.textContent = label
+    made.addEventListener('click', () => {
+      if (again) report()
+      answer(again)
     })
-  return { element, report, fail }
+    return made
+  }
+  const fail = (reason = '') =>
+    element.replaceChildren(
+      `“${name}” was not added. ${reason} `,
+      button('Try again', true),
+      button('Dismiss', false),
+    )
+  const wantsAgain = () =>
+    new Promise<boolean>((resolve) => {
+      answer = resolve
+    })
+  return { element, report, fail, wantsAgain }
 }
 
 /** Pictures that are pasted or dropped, alone or within a text. */

@@ -17,8 +17,14 @@ function leaveSummary({ state, view }: Editor): boolean {
   const toggle = $from.node(depth - 1)
   const { tr, schema } = state
   const rest = $from.parent.content.cut($from.parentOffset)
-  tr.delete($from.pos, $from.end())
   const isOpen = toggle.attrs.expanded !== false
+  const first = toggle.child(1).firstChild
+  if (isOpen && rest.size === 0 && first?.isTextblock && first.content.size === 0) {
+    // Its first line is still waiting.
+    view.dispatch(tr.setSelection(TextSelection.create(tr.doc, $from.after(depth) + 2)))
+    return true
+  }
+  tr.delete($from.pos, $from.end())
   const place = tr.mapping.map($from.after(isOpen ? depth : depth - 1)) + (isOpen ? 1 : 0)
   tr.insert(place, schema.nodes.paragraph!.create(null, rest))
   tr.setSelection(TextSelection.create(tr.doc, place + 1))

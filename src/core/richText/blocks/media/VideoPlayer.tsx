@@ -19,7 +19,6 @@ export function VideoPlayer({ attributes, address }: PlayerProps) {
         title={title}
         loading="lazy"
         allow="fullscreen; picture-in-picture; encrypted-media"
-        allowFullScreen
         // The services refuse pages that don't say where they are.
         referrerPolicy="strict-origin-when-cross-origin"
         sandbox="allow-scripts allow-same-origin allow-presentation allow-popups"
