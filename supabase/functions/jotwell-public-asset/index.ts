@@ -11,7 +11,7 @@ const life = 300
 
 const body = z.object({
   token: z.string().min(1).max(200),
-  keys: z.array(z.string().max(1000)).max(500),
+  keys: z.array(z.string().max(1000)).max(5000),
   expiresIn: z.number().positive().max(life).default(life),
 })
 

@@ -26,9 +26,13 @@ export function ColumnsView({ node, editor, updateAttributes }: NodeViewProps) {
   }
   const { isEditable } = editor
   return (
-    <NodeViewWrapper data-type="columns" contentEditable={false} className="group/columns my-3">
+    <NodeViewWrapper
+      data-type="columns"
+      contentEditable={false}
+      className="group/columns relative my-3"
+    >
       {isEditable && (
-        <div className="flex h-7 items-center gap-1 text-muted-foreground text-xs opacity-0 transition-opacity group-focus-within/columns:opacity-100 group-hover/columns:opacity-100">
+        <div className="absolute right-0 bottom-full z-10 flex h-7 items-center gap-1 rounded-md bg-background pl-2 text-muted-foreground text-xs opacity-0 transition-opacity group-focus-within/columns:opacity-100 group-hover/columns:opacity-100">
           <Columns3 aria-hidden className="size-3.5" />
           <span className="mr-1">{count} columns</span>
           <IconButton

@@ -44,9 +44,9 @@ export function AudioPlayer({ attributes, address }: PlayerProps) {
   if (address.error && !address.url) return <MediaFailure what="recording" />
   return (
     <div className="rounded-lg border bg-card px-3 py-2">
-      <p className="mb-1.5 truncate font-medium" title={title}>
+      <div className="mb-1.5 truncate font-medium" title={title}>
         {title}
-      </p>
+      </div>
       {/* biome-ignore lint/a11y/useMediaCaption: people upload their own recordings. */}
       <audio
         src={address.url}

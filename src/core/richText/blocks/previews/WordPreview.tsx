@@ -23,7 +23,7 @@ export function WordPreview({ bytes, name }: WordPreviewProps) {
   return (
     <section
       aria-label={name ? `Preview of ${name}` : 'Document preview'}
-      className="max-h-[60vh] overflow-auto px-6 py-4"
+      className="max-h-[60vh] overflow-auto px-6 py-4 [&>:first-child]:mt-0!"
       // biome-ignore lint/security/noDangerouslySetInnerHtml: only what the allow-list lets through.
       dangerouslySetInnerHTML={{ __html: result }}
     />
