@@ -57,7 +57,8 @@ export function MediaFrame({ isSizable, label, tools, children, ...view }: Media
               aria-label={label}
               className={cn(
                 popupClass,
-                'absolute right-1.5 z-10 flex p-0.5 opacity-0 transition-opacity focus-within:opacity-100 group-hover/media:opacity-100',
+                // Reaches out of a picture that is narrower.
+                'absolute right-[min(0.375rem,calc(100%-11.5rem))] z-10 flex p-0.5 opacity-0 transition-opacity focus-within:opacity-100 group-hover/media:opacity-100',
                 // A file's own buttons stay free.
                 isSizable ? 'top-1.5' : 'bottom-full',
                 selected && 'opacity-100',
