@@ -25,13 +25,16 @@ export interface SuiteApp {
 
 let registered: readonly SuiteApp[] = []
 
+/** The apps that are also products of their own, each under a target of its name. */
+const products = ['sharewick', 'fiscora']
+
 /**
- * Told once at start by the page's entry, the only place that knows all apps. The equity product
- * stands alone; every other target carries all of them.
+ * Told once at start by the page's entry, the only place that knows all apps. A product stands alone;
+ * every other target carries all of them.
  */
 export function registerApps(apps: readonly SuiteApp[]): void {
-  const standsAlone = pageSettings().target === 'sharewick'
-  registered = apps.filter(({ id }) => !standsAlone || id === 'sharewick')
+  const { target } = pageSettings()
+  registered = products.includes(target) ? apps.filter(({ id }) => id === target) : apps
 }
 
 /** The apps of this page's target. */

@@ -20,6 +20,8 @@ interface ThemeState {
   /** What "system" comes to at the moment. */
   resolvedTheme: 'light' | 'dark'
   setTheme: (theme: Theme) => void
+  /** Puts an app's own theme over the user's until it is taken back, or the user chooses another. */
+  lendTheme: (theme: Theme | undefined) => void
 }
 
 const ThemeContext = createContext<ThemeState | undefined>(undefined)
@@ -44,7 +46,9 @@ function withoutTransitions(change: () => void) {
 }
 
 export function ThemeProvider({ children }: { children: ReactNode }) {
-  const [theme, setThemeState] = useState(readStoredTheme)
+  const [own, setOwn] = useState(readStoredTheme)
+  const [lent, lendTheme] = useState<Theme>()
+  const theme = lent ?? own
   const dark = useMediaQuery('(prefers-color-scheme: dark)')
   const resolvedTheme = theme === 'system' ? (dark ? 'dark' : 'light') : theme
 
@@ -58,7 +62,8 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   }, [resolvedTheme])
 
   const setTheme = useCallback((next: Theme) => {
-    setThemeState(next)
+    lendTheme(undefined)
+    setOwn(next)
     try {
       localStorage.setItem(storageKey, next)
     } catch {
@@ -67,7 +72,7 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   }, [])
 
   const state = useMemo(
-    () => ({ theme, resolvedTheme, setTheme }),
+    () => ({ theme, resolvedTheme, setTheme, lendTheme }),
     [theme, resolvedTheme, setTheme],
   )
   return <ThemeContext value={state}>{children}</ThemeContext>

@@ -12,6 +12,8 @@ interface FormDialogProps {
   submitLabel?: string
   /** False while there is nothing to save. */
   canSubmit?: boolean
+  /** What it does can't be taken back. */
+  destructive?: boolean
   /** At the left end, apart from the way out: to delete the record, say. */
   aside?: ReactNode
   /** Saves what was typed, or returns what is wrong with it. The dialog closes when it was saved. */
@@ -34,6 +36,7 @@ export function FormDialog({
   size,
   submitLabel = title,
   canSubmit = true,
+  destructive,
   aside,
   onSubmit,
   onClose,
@@ -66,7 +69,11 @@ export function FormDialog({
         <DialogFooter>
           {aside && <div className="mr-auto self-center">{aside}</div>}
           <DialogClose>Cancel</DialogClose>
-          <Button type="submit" disabled={!canSubmit}>
+          <Button
+            type="submit"
+            variant={destructive ? 'destructive' : 'default'}
+            disabled={!canSubmit}
+          >
             {submitLabel}
           </Button>
         </DialogFooter>

@@ -24,3 +24,16 @@ it('loads a screen on the next try after the connection was lost', async () => {
   await userEvent.click(screen.getByRole('button', { name: 'Try Again' }))
   await screen.findByText('The ledger')
 })
+
+it('shows at once what was brought ahead of time', async () => {
+  const Ledger = lazyView(async () => ({ default: () => <p>The books</p> }))
+  Ledger.preload()
+  await Promise.resolve()
+  await Promise.resolve()
+  render(
+    <Suspense fallback="Loading">
+      <Ledger />
+    </Suspense>,
+  )
+  screen.getByText('The books')
+})

@@ -1,4 +1,4 @@
-import { type ComponentType, createElement, lazy } from 'react'
+import { type ComponentType, createElement, lazy, useState } from 'react'
 
 const failed = new Set<() => void>()
 
@@ -12,16 +12,38 @@ async function isReplaced(): Promise<boolean> {
   return answer?.ok ?? false
 }
 
+export type LazyView<Props extends object = object> = ComponentType<Props> & {
+  /** Brings the code ahead of time: it then shows at once, without anything in its place. */
+  preload: () => void
+}
+
+interface ChosenProps<Props extends object> {
+  choose: () => ComponentType<Props>
+  props: Props
+}
+
+/** Stays with the component that it began with: another one in its place would lose what was typed. */
+function Chosen<Props extends object>({ choose, props }: ChosenProps<Props>) {
+  const [Shown] = useState(choose)
+  return createElement(Shown, props)
+}
+
 /**
  * A component whose code loads when it is first shown. React's `lazy` would remember for good that
  * a load failed; here the next try, after `AppErrorBoundary` said so, loads again.
  */
 export function lazyView<Props extends object>(
   load: () => Promise<{ default: ComponentType<Props> }>,
-): ComponentType<Props> {
+): LazyView<Props> {
+  let Loaded: ComponentType<Props> | undefined
+  const bring = async () => {
+    const module = await load()
+    Loaded = module.default
+    return module
+  }
   const create = () =>
     lazy(() =>
-      load().catch(async (cause) => {
+      bring().catch(async (cause) => {
         failed.add(renew)
         if (await isReplaced()) {
           location.reload()
@@ -37,7 +59,11 @@ export function lazyView<Props extends object>(
     View = create()
   }
   let View = create()
-  return (props) => createElement(View, props)
+  return Object.assign(
+    (props: Props) => createElement(Chosen<Props>, { choose: () => Loaded ?? View, props }),
+    // Whoever shows it tells of a failure.
+    { preload: () => void bring().catch(() => {}) },
+  )
 }
 
 /** Lets every component whose code could not be loaded load again. */

@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { Flag } from '#core/ui/Flag.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { jurisdictionLayout, regionProfiles } from '../settings/regionProfiles.ts'
-import { Flag } from './Flag.tsx'
 
 const other = 'other'
 

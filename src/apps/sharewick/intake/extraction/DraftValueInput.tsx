@@ -1,4 +1,5 @@
 import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
@@ -7,7 +8,6 @@ import {
   coerceExtractedValue,
   type ExtractionFieldSpec,
 } from '#lib/extraction/unifiedExtractionSchema.ts'
-import { CurrencyPicker } from '../../frame/company/CurrencyPicker.tsx'
 import { MoneyInput } from '../../parts/MoneyInput.tsx'
 import { choiceLabel } from './valueWords.ts'
 

@@ -1,11 +1,11 @@
 import { format as formatDay } from 'date-fns'
 import { ArrowRight } from 'lucide-react'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
+import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
+import { Flag } from '#core/ui/Flag.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { CurrencyPicker } from '../../company/CurrencyPicker.tsx'
-import { Flag } from '../../company/Flag.tsx'
 import { useEquity } from '../../EquityProvider.tsx'
 import {
   dateFormats,

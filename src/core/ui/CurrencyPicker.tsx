@@ -1,8 +1,8 @@
 import { ChevronDown } from 'lucide-react'
-import { Button } from '#core/ui/Button.tsx'
-import { Combobox } from '#core/ui/Combobox.tsx'
-import { cn } from '#core/ui/cn.ts'
 import { currencyTable, findCurrency } from '#lib/currency.ts'
+import { Button } from './Button.tsx'
+import { Combobox } from './Combobox.tsx'
+import { cn } from './cn.ts'
 import { Flag } from './Flag.tsx'
 
 const options = currencyTable.map(({ code, name, symbol, flag }) => ({

@@ -1,0 +1,15 @@
+import { Landmark } from 'lucide-react'
+import type { SuiteApp } from '#core/apps/suiteApps.ts'
+
+export default {
+  id: 'fiscora',
+  title: 'Fiscora',
+  description: 'Accounting, sales, banking and pay on one ledger',
+  route: '/fiscora',
+  paths: ['*'],
+  icon: Landmark,
+  color: '#15803d',
+  category: 'Finance',
+  keywords: ['accounting', 'finance', 'invoices', 'bills', 'ledger', 'books', 'bank', 'payroll'],
+  load: () => import('./FiscoraApp.tsx'),
+} satisfies SuiteApp

@@ -1,0 +1,65 @@
+import { Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { SettingList } from '#core/frame/settings/SettingList.tsx'
+import { Avatar } from '#core/ui/Avatar.tsx'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { monthNames } from '#lib/day.ts'
+import { CapabilityGate } from '../access/CapabilityGate.tsx'
+import type { FinanceCompany } from '../frame/companies.ts'
+import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { useCompanies } from '../frame/useCompanies.ts'
+import { useWorkspaceForCompanies } from '../frame/useWorkspaceForCompanies.ts'
+import { DeleteCompanyDialog } from './DeleteCompanyDialog.tsx'
+
+/** The user's companies: open another one, add one, end the one that is open. */
+export default function CompaniesPanel() {
+  const { companies, activeCompany } = useCompanies()
+  const { setCompanyId, setShowOnboarding } = useCompanyContext()
+  const canAdd = useWorkspaceForCompanies() !== undefined
+  const [deleting, setDeleting] = useState<FinanceCompany>()
+
+  return (
+    <>
+      <SettingList>
+        {companies.map((company) => (
+          <div key={company.id} className="flex items-center gap-3">
+            <Avatar name={company.name} src={company.logo_url} className="size-8 rounded-md" />
+            <div className="min-w-0 flex-1">
+              <p className="truncate font-medium">{company.name}</p>
+              <p className="truncate text-muted-foreground text-xs">
+                {company.base_currency} · Fiscal year from{' '}
+                {monthNames[company.fiscal_year_start - 1]}
+              </p>
+            </div>
+            {company.id === activeCompany?.id ? (
+              <>
+                <Badge tone="primary">Open</Badge>
+                <CapabilityGate capability="admin">
+                  <IconButton
+                    icon={Trash2}
+                    label={`Delete ${company.name}`}
+                    onClick={() => setDeleting(company)}
+                  />
+                </CapabilityGate>
+              </>
+            ) : (
+              <Button variant="outline" size="sm" onClick={() => setCompanyId(company.id)}>
+                Open
+              </Button>
+            )}
+          </div>
+        ))}
+      </SettingList>
+      {canAdd && (
+        <Button variant="outline" className="mt-4" onClick={() => setShowOnboarding(true)}>
+          <Plus aria-hidden /> Add company
+        </Button>
+      )}
+      {deleting && (
+        <DeleteCompanyDialog company={deleting} onClose={() => setDeleting(undefined)} />
+      )}
+    </>
+  )
+}

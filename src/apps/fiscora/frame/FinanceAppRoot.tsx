@@ -1,0 +1,126 @@
+import { type ReactNode, useMemo, useState } from 'react'
+import { AppIcon } from '#core/apps/AppIcon.tsx'
+import { useLiveRows } from '#core/data/liveRows.ts'
+import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { SearchButton } from '#core/frame/SearchButton.tsx'
+import { WindowFrame } from '#core/frame/WindowFrame.tsx'
+import { useAuth } from '#core/session/AuthProvider.tsx'
+import { MonthFirstContext } from '#core/ui/dayText.ts'
+import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
+import { LoadFailure } from '#core/ui/QueryView.tsx'
+import { runOffered } from '#core/ui/runOffered.ts'
+import { fullCapability } from '../access/capabilities.ts'
+import { useFinanceRole } from '../access/financeRole.ts'
+import { FinanceLoadingState } from '../kit/states.tsx'
+import { useModulePrefs } from '../modules/modulePrefs.ts'
+import { useListDensity } from '../modules/uiPreferences.ts'
+import { settingsGroups } from '../settings/FinancePanel.ts'
+import { scoreSettingsSearch } from '../settings/scoreSettingsSearch.ts'
+import { useSettingsFragment } from '../settings/settingsFragment.ts'
+import { settingsPanels } from '../settings/settingsPanels.ts'
+import { type Appearance, useAppearance } from './appearance.ts'
+import { CompanySetup } from './CompanySetup.tsx'
+import { CompanySwitcher } from './CompanySwitcher.tsx'
+import { useCompanyContext } from './FinanceAppState.tsx'
+import { useFinanceFormats } from './formats.ts'
+import { readAhead } from './readAhead.ts'
+import { sectionGroups } from './sectionGroups.ts'
+import { useCompanies } from './useCompanies.ts'
+
+const liveCompanies = ['ledgra_companies'] as const
+const livePreferences = ['ledgra_module_prefs'] as const
+
+const settings = {
+  groups: settingsGroups,
+  panels: settingsPanels,
+  search: (query: string) => scoreSettingsSearch(settingsPanels, query),
+}
+
+/** Opens on the user's company; whoever has none sets one up. */
+export function FinanceAppRoot() {
+  const { activeCompany, query } = useCompanies()
+  const { showOnboarding, activeSection } = useCompanyContext()
+  const { user } = useAuth()
+  useState(() => readAhead(user?.id, activeSection))
+  const role = useFinanceRole()
+  const appearance = useAppearance(activeCompany)
+  useListDensity()
+  useSettingsFragment()
+  useLiveRows('fiscora-companies-', liveCompanies, 'workspace_id', activeCompany?.workspace_id)
+  useLiveRows('fiscora-preferences-', livePreferences, 'user_id', user?.id)
+
+  // What was read once stays on screen while it can't be read again.
+  const failed = !query.data ? query : !role.capabilities ? role : undefined
+  if (failed?.error) {
+    return (
+      <Waiting>
+        <LoadFailure
+          title="Your companies could not be loaded."
+          error={failed.error}
+          onRetry={failed.refetch}
+          className="m-auto"
+        />
+      </Waiting>
+    )
+  }
+  if (!query.data) {
+    return (
+      <Waiting>
+        <FinanceLoadingState tone="brand" label="Opening your books" />
+      </Waiting>
+    )
+  }
+  if (showOnboarding || !activeCompany) return <CompanySetup />
+  return <FinanceFrame appearance={appearance} />
+}
+
+const Waiting = ({ children }: { children: ReactNode }) => (
+  <WindowFrame name="Fiscora" mark={<AppIcon appId="fiscora" className="size-5" />}>
+    <div className="m-auto">{children}</div>
+  </WindowFrame>
+)
+
+function FinanceFrame({ appearance }: { appearance: Appearance }) {
+  const { companyId } = useCompanyContext()
+  const { capabilities } = useFinanceRole()
+  const { isVisible, isLoading } = useModulePrefs()
+  const formats = useFinanceFormats()
+  const groups = useMemo(() => sectionGroups(isVisible), [isVisible])
+  return (
+    <NumberLocaleContext value={formats.locale}>
+      <MonthFirstContext value={formats.isMonthFirst}>
+        <AppFrame
+          app="fiscora"
+          groups={groups}
+          settings={settings}
+          // Until both are known, nothing shows that would go away again.
+          may={(right) =>
+            isLoading ? undefined : capabilities?.has(fullCapability(right as 'edit', 'accounting'))
+          }
+          sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
+          top={<CompanySwitcher />}
+          search={
+            <div className="fiscora-topbar-search">
+              <SearchButton onClick={() => runOffered('palette.open')} />
+            </div>
+          }
+        />
+      </MonthFirstContext>
+    </NumberLocaleContext>
+  )
+}
+
+/** Begins as the company's appearance says, and stays as the user puts it until that changes. */
+function useSidebar(subject: string, { sidebar_default }: Appearance) {
+  const [chosen, setChosen] = useState<{ subject: string; isCollapsed: boolean }>()
+  const isCollapsed =
+    chosen?.subject === subject ? chosen.isCollapsed : sidebar_default === 'collapsed'
+  return useMemo(
+    () => ({
+      mode: isCollapsed ? ('collapsed' as const) : ('expanded' as const),
+      label: isCollapsed ? 'Expand sidebar' : 'Collapse sidebar',
+      toggle: () => setChosen({ subject, isCollapsed: !isCollapsed }),
+    }),
+    [subject, isCollapsed],
+  )
+}

@@ -1,0 +1,50 @@
+import { useMemo } from 'react'
+import { messageOf } from '#core/data/errors.ts'
+import { useEdits } from '#core/frame/useEdits.ts'
+import { isObject, type JsonObject, readObject } from '#lib/read.ts'
+import { useMay } from '../access/CapabilityGate.tsx'
+import { saveCompanySettings } from '../frame/companies.ts'
+import { useActiveCompany } from '../frame/useCompanies.ts'
+import { financeToast } from '../kit/financeToast.ts'
+
+interface Saving<Values> {
+  /** "Tax settings saved" */
+  success: string
+  /** The first thing that is wrong with the values, in the user's words. */
+  check?: (values: Values) => string | undefined
+}
+
+/**
+ * The working copy of the object that a panel keeps under its key in the company's settings: the defaults,
+ * the stored values over them, and the user's edits over those. Saving leaves every other key alone.
+ */
+export function useSettingsObject<Values extends object>(key: string, defaults: Values) {
+  const company = useActiveCompany()
+  const canSave = useMay('settings.edit')
+  const own = readObject(company?.settings)[key]
+  const stored = useMemo(
+    () => ({ ...defaults, ...(isObject(own) ? own : {}) }) as Values,
+    [defaults, own],
+  )
+  const { values, changed, edit, discard, settle } = useEdits(`fiscora-${key}`, stored)
+
+  const save = async ({ success, check }: Saving<Values>): Promise<boolean> => {
+    if (!company) return false
+    const mistake = check?.(values)
+    if (mistake) {
+      financeToast.error(mistake)
+      return false
+    }
+    try {
+      await saveCompanySettings(company.id, { [key]: values } as JsonObject)
+    } catch (cause) {
+      financeToast.error('Could not save', { description: messageOf(cause) })
+      return false
+    }
+    await settle('ledgra_companies')
+    financeToast.success(success)
+    return true
+  }
+
+  return { values, edit, discard, save, canSave, isDirty: changed.length > 0 }
+}
