@@ -62,7 +62,7 @@ export function RichTextEditor({ content, kit, views, ...props }: RichTextEditor
       </div>
     )
   }
-  return <LiveText {...props} kit={kit} content={document} extensions={extensions} />
+  return <LiveText {...props} kit={kit} views={views} content={document} extensions={extensions} />
 }
 
 const isEmpty = (doc: Node) =>
@@ -70,7 +70,7 @@ const isEmpty = (doc: Node) =>
   doc.firstChild?.type.name === 'paragraph' &&
   doc.firstChild.content.size === 0
 
-interface LiveTextProps extends Omit<RichTextEditorProps, 'content' | 'views'> {
+interface LiveTextProps extends Omit<RichTextEditorProps, 'content'> {
   content: RichDocument
   extensions: ReturnType<typeof extensionsOf>
 }

@@ -12,7 +12,7 @@ import type { ToolbarItem } from './kit.ts'
 import { LinkPanel } from './LinkPanel.tsx'
 import type { Panel } from './panels.ts'
 import { insertPictures } from './pictures.ts'
-import { RichText } from './RichText.tsx'
+import { type NodeViews, RichText } from './RichText.tsx'
 import type { RichTextEditorProps } from './RichTextEditor.tsx'
 import { SlashMenu } from './SlashMenu.tsx'
 import { TableMenu } from './TableMenu.tsx'
@@ -41,16 +41,17 @@ interface WritingAreaProps extends Look {
   editable: boolean
   /** Shown until the editor is there, so that nothing jumps. */
   content: RichDocument
+  views?: NodeViews
 }
 
 /** The text with all that stands around it. */
-export function WritingArea({ editor, content, ...props }: WritingAreaProps) {
+export function WritingArea({ editor, content, views, ...props }: WritingAreaProps) {
   if (editor) return <Workbench {...props} editor={editor} />
   const { editable, toolbar, isPage, className } = props
   return (
     <div className={cn('min-w-0', !isPage && frame, className)}>
       {editable && toolbar !== false && <div className="h-9.25 border-b" />}
-      <RichText content={content} className="p-(--text-padding)" />
+      <RichText content={content} views={views} className="p-(--text-padding)" />
     </div>
   )
 }

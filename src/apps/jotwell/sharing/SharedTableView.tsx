@@ -7,11 +7,9 @@ export const SharedTableView = ({
 }: {
   table: SharedTable
 }) => (
-  <figure className="my-6">
-    <figcaption className="mt-0! mb-2 text-left! font-semibold text-base! text-foreground!">
-      {name}
-    </figcaption>
-    <div className="overflow-x-auto rounded-lg border">
+  <section aria-label={name} className="my-6">
+    <h2 className="mt-0! mb-2! text-base!">{name}</h2>
+    <div className="overflow-x-auto">
       <table className="m-0! text-sm">
         <thead>
           <tr>
@@ -46,5 +44,5 @@ export const SharedTableView = ({
         The first {rows.length} of {rowCount.toLocaleString()} rows.
       </p>
     )}
-  </figure>
+  </section>
 )

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { cn } from '#core/ui/cn.ts'
 import { renderDiagram } from './renderDiagram.ts'
 import { useIsDark } from './useIsDark.ts'
 
@@ -28,7 +29,10 @@ export function Diagram({ source }: { source: string }) {
         ref={place}
         role="img"
         aria-label="Diagram"
-        className="min-h-16 overflow-x-auto [&>svg]:mx-auto [&>svg]:h-auto [&>svg]:max-w-full"
+        className={cn(
+          'overflow-x-auto [&>svg]:mx-auto [&>svg]:h-auto [&>svg]:max-w-full',
+          !failure && 'min-h-16',
+        )}
       />
       {failure && (
         <p role="alert" className="whitespace-pre-wrap font-mono text-destructive text-xs">

@@ -12,6 +12,8 @@ const example = 'flowchart LR\n  Idea --> Plan --> Launch'
 export function DiagramView({ node, editor, updateAttributes }: NodeViewProps) {
   const source = String(node.attrs.source ?? '')
   const [isEditing, setEditing] = useState(!source && editor.isEditable)
+  /** Not for one that was left empty, when its page is opened. */
+  const [isAsked, setAsked] = useState(editor.isFocused)
   const drawn = useDeferredValue(source)
   return (
     <NodeViewWrapper className="group/diagram relative my-3" contentEditable={false}>
@@ -34,7 +36,7 @@ export function DiagramView({ node, editor, updateAttributes }: NodeViewProps) {
             </Button>
           </div>
           <Textarea
-            autoFocus
+            autoFocus={isAsked}
             aria-label="Diagram source"
             spellCheck={false}
             placeholder={example}
@@ -57,7 +59,10 @@ export function DiagramView({ node, editor, updateAttributes }: NodeViewProps) {
           icon={Pencil}
           label="Edit diagram"
           size="icon-sm"
-          onClick={() => setEditing(true)}
+          onClick={() => {
+            setAsked(true)
+            setEditing(true)
+          }}
           className="absolute top-1 right-1 bg-popover opacity-0 focus-visible:opacity-100 group-hover/diagram:opacity-100"
         />
       )}

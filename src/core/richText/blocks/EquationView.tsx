@@ -8,6 +8,8 @@ export function EquationView({ node, editor, updateAttributes }: NodeViewProps) 
   const latex = String(node.attrs.latex ?? '')
   const [isEditing, setEditing] = useState(!latex && editor.isEditable)
   const [typed, setTyped] = useState(latex)
+  /** Not for one that was left empty, when its page is opened. */
+  const [isAsked, setAsked] = useState(editor.isFocused)
   /** Enter and Escape take the field away, and its loss of focus must not count once more. */
   const isOver = useRef(false)
 
@@ -15,6 +17,7 @@ export function EquationView({ node, editor, updateAttributes }: NodeViewProps) 
     if (!editor.isEditable) return
     isOver.current = false
     setTyped(latex)
+    setAsked(true)
     setEditing(true)
   }
   const commit = () => {
@@ -35,7 +38,7 @@ export function EquationView({ node, editor, updateAttributes }: NodeViewProps) 
           <Sigma aria-hidden className="size-4 text-muted-foreground" /> LaTeX Equation
         </p>
         <Input
-          autoFocus
+          autoFocus={isAsked}
           aria-label="LaTeX Equation"
           placeholder="E = mc^2"
           value={typed}

@@ -7,4 +7,4 @@ export const calloutColors = ['default', ...shadeNames.filter((name) => name !==
 export const calloutShade = (color: unknown): string =>
   calloutColors.some((name) => name === color) && color !== 'default'
     ? shadeOf(String(color))
-    : 'var(--muted-foreground)'
+    : 'var(--input)'
