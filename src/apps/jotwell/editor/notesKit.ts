@@ -4,6 +4,7 @@ import { blockItems, insertBlock } from '#core/richText/blocks/blockItems.ts'
 import { withBlocks } from '#core/richText/blocks/blockNodes.ts'
 import type { TextAction, TextKit } from '#core/richText/kit.ts'
 import { storedNode, storedNodes } from '#core/richText/storedNodes.ts'
+import { writingNodes } from '#core/richText/writingNodes.ts'
 import { InlineDatabaseView } from '../databases/InlineDatabaseView.tsx'
 import { BreadcrumbView } from './PageBreadcrumb.tsx'
 import { PageLinkView, PageMentionView } from './PageLinkViews.tsx'
@@ -50,6 +51,7 @@ const breadcrumb: TextAction = {
 
 /** The stored nodes that this app shows in its own way. */
 const views = [
+  ...writingNodes,
   storedNode('pageLink').extend({ addNodeView: () => ReactNodeViewRenderer(PageLinkView) }),
   storedNode('pageMention').extend({
     addNodeView: () => ReactNodeViewRenderer(PageMentionView, { as: 'span' }),
