@@ -44,6 +44,9 @@ SECRET=${randomBytes(48).toString('base64url')}
 # DOCUSIGN_PRIVATE_KEY=
 # DOCUSIGN_SERVER=account.docusign.com
 
+# Notion, whose token each workspace sets for itself. Another address is only for trying things out.
+# NOTION_SERVER=https://api.notion.com
+
 # Files. Kept in this folder, unless an S3-compatible store is given.
 # STORAGE_URL=https://store.example.com/bucket
 # STORAGE_REGION=

@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { sendUnsavedCells } from './databases/unsavedCells.ts'
 import { NewPageButton } from './pages/NewPageButton.tsx'
 import { PageTree } from './pages/PageTree.tsx'
 import { sendDrafts } from './pages/pageText.ts'
@@ -20,6 +21,9 @@ export default function JotwellApp() {
   useEffect(() => {
     if (workspaceId && userId) sendDrafts(workspaceId, userId)
   }, [workspaceId, userId])
+  useEffect(() => {
+    if (userId) sendUnsavedCells(userId)
+  }, [userId])
   return (
     <AppFrame
       app="jotwell"

@@ -52,7 +52,8 @@ export function PageBar({
   const { tree, canEdit, open } = useJotwell()
   const file = useRef<HTMLInputElement>(null)
   const [isSharing, setSharing] = useState(false)
-  const above = pathTo(tree.pages, page.id)
+  // The tree doesn't list the page of a table's row, which has one above it all the same.
+  const above = pathTo([...tree.pages, page], page.id)
   const isPrivate = page.private_to !== null
 
   const read = async (chosen: File | undefined) => {

@@ -4,6 +4,7 @@ import type { StoredText } from '#core/richText/keeping/keepText.ts'
 import { usePresence } from '#core/talk/presence.ts'
 import { ViewerAvatarStack } from '#core/talk/ViewerAvatarStack.tsx'
 import { useCommands } from '#core/ui/commands.ts'
+import { RowPageProperties } from '../databases/row/RowPageProperties.tsx'
 import { CommentsPanel } from './comments/CommentsPanel.tsx'
 import { PageBar } from './PageBar.tsx'
 import { PageColumn } from './PageColumn.tsx'
@@ -79,6 +80,7 @@ export function PageEditor({ page, text, userId }: PageEditorProps) {
       </PageBar>
       <PageHeader page={page} meta={meta} isEditable={isEditable} onDone={enterText} />
       <PageColumn>
+        {page.is_database_row && <RowPageProperties pageId={page.id} canEdit={isEditable} />}
         <PageText
           page={page}
           pages={tree.pages}

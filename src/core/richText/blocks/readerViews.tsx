@@ -1,4 +1,4 @@
-import { type CSSProperties, lazy, type ReactNode, Suspense, useState } from 'react'
+import { type CSSProperties, type ReactNode, useState } from 'react'
 import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { readFilled } from '#lib/read.ts'
 import type { RichNode } from '#lib/richText/document.ts'
@@ -14,10 +14,6 @@ import type { MediaAttributes, UseFileAddress } from './media/fileAddress.ts'
 import { SignedImage } from './media/SignedImage.tsx'
 import { AudioPlayer, VideoPlayer } from './media/VideoPlayer.tsx'
 import { calloutShade } from './palette.ts'
-
-const CodeText = lazy(async () => ({
-  default: (await import('../code/CodeText.tsx')).CodeText,
-}))
 
 interface MediaProps {
   node: RichNode
@@ -35,17 +31,6 @@ export function readerViews(useAddress: UseFileAddress): NodeViews {
     callout: ({ attrs }, children) => <Callout attributes={attrs}>{children}</Callout>,
     toggle: ({ attrs }, children) => (
       <Toggle isExpanded={attrs?.expanded !== false}>{children}</Toggle>
-    ),
-    codeBlock: (node, children) => (
-      <Suspense
-        fallback={
-          <pre>
-            <code>{children}</code>
-          </pre>
-        }
-      >
-        <CodeText node={node} />
-      </Suspense>
     ),
     toggleSummary: (_, children) => <div data-type="toggleSummary">{children}</div>,
     toggleContent: (_, children) => <div data-type="toggleContent">{children}</div>,
