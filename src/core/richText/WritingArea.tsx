@@ -132,8 +132,17 @@ function Workbench({
         />
       )}
       {editable && !groups && !hideBubbleToolbar && (
-        <BubbleMenu editor={editor} shouldShow={hasText} className={cn(popupClass, 'z-20 p-1')}>
-          <TextToolbar editor={editor} groups={bubbleToolbar} className="flex-nowrap" />
+        <BubbleMenu
+          editor={editor}
+          pluginKey="bubbleMenu"
+          shouldShow={hasText}
+          className={cn(popupClass, 'z-20 p-1')}
+        >
+          <TextToolbar
+            editor={editor}
+            groups={[...bubbleToolbar, ...(kit?.bubbleItems ?? [])]}
+            className="flex-nowrap"
+          />
         </BubbleMenu>
       )}
       {panel === 'find' && (

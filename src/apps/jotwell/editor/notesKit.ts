@@ -1,3 +1,4 @@
+import { Selection } from '@tiptap/extensions'
 import { ReactNodeViewRenderer } from '@tiptap/react'
 import { AtSign, FileSymlink, Route, TableProperties } from 'lucide-react'
 import { blockItems, insertBlock } from '#core/richText/blocks/blockItems.ts'
@@ -5,6 +6,7 @@ import { withBlocks } from '#core/richText/blocks/blockNodes.ts'
 import type { TextAction, TextKit } from '#core/richText/kit.ts'
 import { storedNode, storedNodes } from '#core/richText/storedNodes.ts'
 import { writingNodes } from '#core/richText/writingNodes.ts'
+import { askAi } from '../ai/actions/askAiAction.ts'
 import { InlineDatabaseView } from '../databases/InlineDatabaseView.tsx'
 import { BreadcrumbView } from './PageBreadcrumb.tsx'
 import { PageLinkView, PageMentionView } from './PageLinkViews.tsx'
@@ -68,8 +70,16 @@ const views = [
 ]
 const seen = new Set(views.map(({ name }) => name))
 
+/** What is marked stays marked while the assistant works on it. */
+const markedWhileAway = Selection.configure({ className: 'bg-primary/20' })
+
 /** What pages can hold beyond any other text. */
 export const notesKit: TextKit = {
-  nodes: [...withBlocks(storedNodes.filter(({ name }) => !seen.has(name))), ...views],
-  slashItems: [...blockItems, database, pageLink, pageMention, breadcrumb],
+  nodes: [
+    ...withBlocks(storedNodes.filter(({ name }) => !seen.has(name))),
+    ...views,
+    markedWhileAway,
+  ],
+  slashItems: [...blockItems, database, pageLink, pageMention, breadcrumb, askAi],
+  bubbleItems: [[askAi]],
 }
