@@ -7,6 +7,7 @@ import { NewPageButton } from './pages/NewPageButton.tsx'
 import { PageTree } from './pages/PageTree.tsx'
 import { sendDrafts } from './pages/pageText.ts'
 import { useLivePages } from './pages/usePageTree.ts'
+import { settings } from './settings/settings.ts'
 import { views } from './views.ts'
 
 /** The notes app: the pages of one workspace. */
@@ -23,6 +24,7 @@ export default function JotwellApp() {
     <AppFrame
       app="jotwell"
       groups={views}
+      settings={settings}
       top={<NewPageButton icon={Plus} />}
       tree={<PageTree />}
     />

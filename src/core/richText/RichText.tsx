@@ -7,6 +7,7 @@ import {
   textAttribute,
 } from '#lib/richText/document.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
+import { CodeText } from './code/CodeText.tsx'
 import './richText.css'
 
 /** How an app's own nodes look to readers, by their type. */
@@ -110,11 +111,7 @@ function show(node: RichNode, views: NodeViews, isTop = false): ReactNode {
         </li>
       )
     case 'codeBlock':
-      return (
-        <pre>
-          <code>{children}</code>
-        </pre>
-      )
+      return <CodeText node={node} />
     case 'image':
       return <Picture node={node} />
     case 'table':

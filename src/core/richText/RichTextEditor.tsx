@@ -8,10 +8,13 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
 import { extensionsOf } from './extensions.ts'
 import { fitsSchema } from './fitsSchema.ts'
+import type { ShortcutMap } from './keys/shortcuts.ts'
+import { UserKeysContext } from './keys/userKeys.ts'
 import type { TextKit, ToolbarItem } from './kit.ts'
 import type { AddPicture } from './pictures.ts'
 import { longText, type NodeViews, RichText } from './RichText.tsx'
 import { useReports } from './reports.ts'
+import type { FieldTemplate } from './signing/formFieldDrop.ts'
 import { WritingArea } from './WritingArea.tsx'
 
 export interface RichTextEditorProps {
@@ -37,12 +40,20 @@ export interface RichTextEditorProps {
   toolbar?: readonly (readonly ToolbarItem[])[] | false
   /** Without a toolbar, one floats over selected text, unless this is set. */
   hideBubbleToolbar?: boolean
+  /** A handle beside each block, to move it and for its menu. The text needs room at its left. */
+  enableDragHandles?: boolean
+  /** Receives a signing field that was dropped into the text, for the host to place it. */
+  onFormFieldDrop?: (position: number, field: FieldTemplate) => void
+  /** The keys that the writer has changed: `useEditorShortcuts().custom`. */
+  shortcuts?: ShortcutMap
   /** Keeps a picture that was pasted, dropped or chosen. Texts without this take none. */
   addPicture?: AddPicture
   /** Without a frame of its own, for a text that is the page. */
   isPage?: boolean
   className?: string
 }
+
+const usualKeys: ShortcutMap = {}
 
 /** For everything that people write at length: letters, agreements, notes, descriptions. */
 export function RichTextEditor({ content, kit, views, ...props }: RichTextEditorProps) {
@@ -60,7 +71,11 @@ export function RichTextEditor({ content, kit, views, ...props }: RichTextEditor
       </div>
     )
   }
-  return <LiveText {...props} kit={kit} content={document} extensions={extensions} />
+  return (
+    <UserKeysContext value={props.shortcuts ?? usualKeys}>
+      <LiveText {...props} kit={kit} content={document} extensions={extensions} />
+    </UserKeysContext>
+  )
 }
 
 const isEmpty = (doc: Node) =>

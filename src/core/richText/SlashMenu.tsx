@@ -4,11 +4,13 @@ import { useEditorState } from '@tiptap/react'
 import { cn } from '#core/ui/cn.ts'
 import { Kbd } from '#core/ui/Kbd.tsx'
 import { optionClass, popupClass } from '#core/ui/popupClass.ts'
+import { useKeys } from './keys/userKeys.ts'
 import { chooseSlashItem, slashMenuOf, slashOptionId } from './slashKeys.ts'
 
 /** What can be put into the text, beside the slash that asked for it. The text keeps the focus. */
 export function SlashMenu({ editor }: { editor: Editor }) {
   const menu = useEditorState({ editor, selector: () => slashMenuOf(editor.state) })
+  const keysOf = useKeys()
   if (!menu) return null
   const anchor = {
     getBoundingClientRect: () => {
@@ -43,7 +45,7 @@ export function SlashMenu({ editor }: { editor: Editor }) {
               >
                 <item.icon aria-hidden className="text-muted-foreground" />
                 <span className="min-w-0 flex-1 truncate">{item.label}</span>
-                {item.shortcut && <Kbd keys={item.shortcut} />}
+                {keysOf(item) && <Kbd keys={keysOf(item)!} />}
               </div>
             ))}
           </Popover.Popup>

@@ -9,6 +9,7 @@ import { Kbd } from '#core/ui/Kbd.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import { alignments, blockStyles, isOffered } from './actions.ts'
+import { useKeys } from './keys/userKeys.ts'
 import type { TextAction, ToolbarItem } from './kit.ts'
 
 interface TextToolbarProps {
@@ -63,7 +64,8 @@ const stateOf = (editor: Editor, { isActive, isAvailable }: TextAction) => ({
 })
 
 function ActionButton({ editor, action }: { editor: Editor; action: TextAction }) {
-  const { label, icon: Icon, shortcut } = action
+  const { label, icon: Icon } = action
+  const shortcut = useKeys()(action)
   const { isActive, isAvailable } = useEditorState({
     editor,
     selector: () => stateOf(editor, action),
@@ -155,13 +157,14 @@ export function ActionItems({
   editor: Editor
   actions: readonly TextAction[]
 }) {
+  const keysOf = useKeys()
   return actions
     .filter((action) => isOffered(action, editor))
     .map((action) => (
       <MenuItem
         key={action.label}
         icon={action.icon}
-        shortcut={action.shortcut}
+        shortcut={keysOf(action)}
         disabled={!stateOf(editor, action).isAvailable}
         onClick={() => action.run(editor)}
       >

@@ -8,6 +8,8 @@ import { popupClass } from '#core/ui/popupClass.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import * as actions from './actions.ts'
 import { FindBar } from './FindBar.tsx'
+import { BlockHandle } from './handle/BlockHandle.tsx'
+import { useUserKeys } from './keys/userKeys.ts'
 import type { ToolbarItem } from './kit.ts'
 import { LinkPanel } from './LinkPanel.tsx'
 import type { Panel } from './panels.ts'
@@ -36,7 +38,10 @@ type Look = Pick<
   'kit' | 'toolbar' | 'hideBubbleToolbar' | 'addPicture' | 'isPage' | 'className'
 >
 
-interface WritingAreaProps extends Look {
+/** What can be done with its blocks and fields. */
+type Handling = Pick<RichTextEditorProps, 'enableDragHandles' | 'onFormFieldDrop'>
+
+interface WritingAreaProps extends Look, Handling {
   editor: Editor | null
   editable: boolean
   /** Shown until the editor is there, so that nothing jumps. */
@@ -58,9 +63,13 @@ export function WritingArea({ editor, content, ...props }: WritingAreaProps) {
 interface WorkbenchProps extends Look {
   editor: Editor
   editable: boolean
+  enableDragHandles?: Handling['enableDragHandles']
+  onFormFieldDrop?: Handling['onFormFieldDrop']
 }
 
 function Workbench({
+  enableDragHandles,
+  onFormFieldDrop,
   editor,
   editable,
   kit,
@@ -75,6 +84,10 @@ function Workbench({
   }, [editor, addPicture])
 
   const [panel, setPanel] = useState<Panel>()
+  useUserKeys(editor)
+  useEffect(() => {
+    editor.storage.formFieldDrop.take = onFormFieldDrop
+  }, [editor, onFormFieldDrop])
   const box = useRef<HTMLDivElement>(null)
   const files = useRef<HTMLInputElement>(null)
   useEffect(() => {
@@ -130,6 +143,7 @@ function Workbench({
         className={cn('flex min-h-0 flex-1 flex-col', !isPage && 'overflow-y-auto')}
       />
       {editable && <SlashMenu editor={editor} />}
+      {editable && enableDragHandles && <BlockHandle editor={editor} />}
       {panel === 'link' && <LinkPanel editor={editor} onClose={() => setPanel(undefined)} />}
       <input
         ref={files}

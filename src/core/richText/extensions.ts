@@ -9,12 +9,16 @@ import { StarterKit } from '@tiptap/starter-kit'
 import { safeLink } from '#lib/richText/safeLink.ts'
 import { standardSlashItems } from './actions.ts'
 import { Find } from './find.ts'
+import { GhostCompletion } from './ghost/ghostCompletion.ts'
+import { UserKeys } from './keys/userKeys.ts'
 import type { TextKit } from './kit.ts'
 import { Pictures } from './pictures.ts'
+import { FormFieldDrop } from './signing/formFieldDrop.ts'
 import { SlashMenuKeys } from './slashKeys.ts'
 import { TextDirection } from './textDirection.ts'
 import { ToDoItem, ToDoKeys } from './toDoItem.ts'
 import { WriteBelow } from './writeBelow.ts'
+import { WritingIssues } from './writingIssues.ts'
 
 /** Everything that a text can hold and do, with what an app adds to it or leaves out. */
 export function extensionsOf({
@@ -53,6 +57,10 @@ export function extensionsOf({
     Find,
     TextDirection,
     WriteBelow,
+    UserKeys,
+    FormFieldDrop,
+    WritingIssues,
+    GhostCompletion,
   ]
   return [starterKit, ...others.filter(({ name }) => !left.has(name)), ...nodes]
 }

@@ -47,6 +47,7 @@ interface MenuAtProps {
   open: boolean
   /** The element or place that it opens beside. */
   anchor: Element | { getBoundingClientRect: () => DOMRect }
+  align?: 'start' | 'end'
   onClose: () => void
   /** Where the focus returns to. */
   returnFocus: RefObject<HTMLElement | null>
@@ -54,7 +55,14 @@ interface MenuAtProps {
 }
 
 /** One menu that serves many places, such as every row of a table. */
-export function MenuAt({ open, anchor, onClose, returnFocus, children }: MenuAtProps) {
+export function MenuAt({
+  open,
+  anchor,
+  align = 'end',
+  onClose,
+  returnFocus,
+  children,
+}: MenuAtProps) {
   /** A chosen command may have opened a dialog, which has the focus by the time the menu is gone. */
   const focusAfterwards = () => {
     const dialog = document.activeElement?.closest('[role=dialog], [role=alertdialog]')
@@ -63,7 +71,7 @@ export function MenuAt({ open, anchor, onClose, returnFocus, children }: MenuAtP
   return (
     <BaseMenu.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <BaseMenu.Portal>
-        <BaseMenu.Positioner anchor={anchor} align="end" sideOffset={2} className="z-50">
+        <BaseMenu.Positioner anchor={anchor} align={align} sideOffset={2} className="z-50">
           <BaseMenu.Popup data-overlay finalFocus={focusAfterwards} className={menuClass}>
             {children}
           </BaseMenu.Popup>

@@ -2,6 +2,7 @@ import { ReactNodeViewRenderer } from '@tiptap/react'
 import { AtSign, FileSymlink, Lightbulb, TableProperties } from 'lucide-react'
 import type { TextAction, TextKit } from '#core/richText/kit.ts'
 import { storedNode, storedNodes } from '#core/richText/storedNodes.ts'
+import { writingNodes } from '#core/richText/writingNodes.ts'
 import { InlineDatabaseView } from '../databases/InlineDatabaseView.tsx'
 import { PageLinkView, PageMentionView } from './PageLinkViews.tsx'
 
@@ -47,6 +48,7 @@ const database: TextAction = {
 
 /** The stored nodes that this app shows in its own way. */
 const views = [
+  ...writingNodes,
   storedNode('pageLink').extend({ addNodeView: () => ReactNodeViewRenderer(PageLinkView) }),
   storedNode('pageMention').extend({
     addNodeView: () => ReactNodeViewRenderer(PageMentionView, { as: 'span' }),

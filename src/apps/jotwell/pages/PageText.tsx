@@ -1,10 +1,12 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, useState } from 'react'
 import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
+import { useEditorShortcuts } from '#core/richText/keys/useEditorShortcuts.ts'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
 import { createDatabase } from '../databases/createDatabase.ts'
 import { notesKit } from '../editor/notesKit.ts'
 import { PagePicker } from '../editor/PagePicker.tsx'
+import { suggestionsFor, useSuggestions } from '../editor/suggestions.ts'
 import { answerRequests } from './liveDocument.ts'
 import type { Page } from './pageTree.ts'
 
@@ -42,6 +44,16 @@ export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor 
     [editor, page.id, keeper, flushMeta],
   )
 
+  const { custom: shortcuts } = useEditorShortcuts()
+  const { isOn: wantsSuggestions } = useSuggestions()
+  const { id, workspace_id } = page
+  useEffect(() => {
+    if (!editor) return
+    editor.storage.ghostCompletion.requestSuggestion = wantsSuggestions
+      ? suggestionsFor({ id, workspace_id })
+      : undefined
+  }, [editor, wantsSuggestions, id, workspace_id])
+
   useEffect(() => {
     if (!editor) return
     const add = async () => {
@@ -63,6 +75,8 @@ export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor 
         kit={notesKit}
         toolbar={false}
         content={content}
+        enableDragHandles
+        shortcuts={shortcuts}
         editable={isEditable}
         label="Page text"
         placeholder={isEditable ? 'Write, or press / for headings, lists and more…' : ''}

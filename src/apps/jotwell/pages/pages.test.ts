@@ -72,6 +72,11 @@ it('keeps a private page and all that lies below it from colleagues, whatever it
 
   // Nobody makes a colleague's page private, and what is below one follows it both ways.
   expect((await move(ben, plans, null, 'private')).error?.code).toBe('42501')
+  const own = await addPage(ben, 'Drafts', { space: 'private' })
+  expect((await move(ben, plans, own, 'workspace')).error?.code).toBe('42501')
+  expect((await move(ben, budget, own, 'workspace')).error).toBeNull()
+  expect(await titles(ann, all)).toEqual(['Diary', 'Monday', 'Plans'])
+  expect((await move(ben, budget, plans, 'workspace')).error).toBeNull()
   expect((await move(ann, plans, diary, 'workspace')).error).toBeNull()
   expect(await titles(ben, all)).toEqual([])
   expect((await move(ann, diary, null, 'workspace')).error).toBeNull()
