@@ -28,7 +28,7 @@ export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
   const { branding } = useDocumentBranding(user?.id)
   const { width, height, margin } = pageGeometry(document)
   return (
-    <div className="document-canvas min-w-0 flex-1 overflow-auto bg-muted/60 p-4">
+    <div className="document-canvas min-w-0 flex-1 overflow-auto bg-muted/60 p-4 dark:bg-background">
       <div
         className={cn('document-page', branding.font_family === 'serif' && 'is-serif')}
         style={
