@@ -2203,6 +2203,137 @@ begin
     app.part('landed_cost', 'sold', v_shares.sold) || app.part('landed_cost', 'counter', v_shares.sold, jsonb_build_object('account_id', v.account_id)));
 end $$;
 
+-- ---------------------------------------------------------------- from one paper to the next
+
+-- The lines of a document as a further one takes them over, each for the quantity that is still open. A tax
+-- that was typed goes along in proportion; the rest is worked out again.
+create function app.open_lines(p_kind text, p_id uuid, p_to text) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  k app.document_kinds;
+  v_lines jsonb;
+begin
+  select * into k from app.document_kinds where kind = p_kind;
+  execute format('select jsonb_agg(l order by position) from public.%I l where %I = $1', k.lines_table, k.parent_column) into v_lines using p_id;
+  return (
+    select jsonb_agg(jsonb_build_object('item_id', l -> 'item_id', 'description', coalesce(nullif(trim(l ->> 'description'), ''), i.name, 'Item'),
+        'quantity', o.quantity, 'unit_price', l -> 'unit_price', 'discount_percent', coalesce(l -> 'discount_percent', l -> 'discount_pct'),
+        'discount_amount', round((l ->> 'discount_amount')::numeric * o.quantity / (l ->> 'quantity')::numeric, 2),
+        'tax_rate_id', l -> 'tax_rate_id', 'tax_amount', round((l ->> 'tax_amount')::numeric * o.quantity / (l ->> 'quantity')::numeric, 2),
+        'account_id', l -> 'account_id', 'project_id', l -> 'project_id')
+      || case p_to when 'bill' then jsonb_build_object('po_line_id', l -> 'id') else '{}' end order by n)
+    from jsonb_array_elements(v_lines) with ordinality x (l, n)
+    left join public.ledgra_items i on i.id = (l ->> 'item_id')::uuid
+    cross join lateral (select (l ->> 'quantity')::numeric - case p_kind
+      -- What its delivery notes have billed isn't billed with the order again.
+      when 'sales_order' then (
+        select coalesce(sum(d.quantity), 0) from public.ledgra_delivery_note_lines d
+        join public.ledgra_delivery_notes n on n.id = d.delivery_note_id join public.ledgra_invoices v on v.id = n.invoice_id
+        where d.sales_order_line_id = (l ->> 'id')::uuid and v.status not in ('void', 'cancelled'))
+      -- Goods are billed as they come; what is never received counts as it was ordered.
+      when 'purchase_order' then case when i.track_inventory then greatest((l ->> 'quantity')::numeric - (l ->> 'quantity_received')::numeric, 0) else 0 end + (
+        select coalesce(sum(b.quantity), 0) from public.ledgra_bill_lines b join public.ledgra_bills v on v.id = b.bill_id
+        where b.po_line_id = (l ->> 'id')::uuid and v.status <> 'void')
+      else 0 end as quantity) o
+    where o.quantity > 0);
+end $$;
+
+-- What a delivery note's goods are billed at: the order's prices, else the items' own.
+create function app.delivered_lines(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_agg(jsonb_build_object('item_id', l.item_id, 'description', coalesce(nullif(trim(l.description), ''), o.description, i.name, 'Item'),
+    'quantity', l.quantity, 'unit_price', coalesce(o.unit_price, i.unit_price, 0), 'discount_percent', o.discount_pct,
+    'discount_amount', round(o.discount_amount * l.quantity / o.quantity, 2), 'tax_rate_id', coalesce(o.tax_rate_id, i.tax_rate_id),
+    'tax_amount', round(o.tax_amount * l.quantity / o.quantity, 2), 'account_id', o.account_id, 'project_id', o.project_id) order by l.position)
+  from public.ledgra_delivery_note_lines l
+  left join public.ledgra_sales_order_lines o on o.id = l.sales_order_line_id
+  left join public.ledgra_items i on i.id = l.item_id
+  where l.delivery_note_id = p_id and l.quantity > 0
+$$;
+
+-- Makes the next paper from one: a draft, but for the order that an estimate becomes. Both know each other
+-- afterwards, and nothing becomes the same paper twice.
+create function app.make_next(p_kind text, p_id uuid, p_to text) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  d jsonb := app.take_document(p_kind, p_id);
+  v_company constant uuid := d ->> 'company_id';
+  v_today constant date := (now() at time zone 'utc')::date;
+  v_step constant text := p_kind || ' ' || p_to;
+  v_terms int;
+  v_next jsonb;
+  v_lines jsonb;
+  v_refusal text;
+  v_id uuid;
+begin
+  select payment_terms into v_terms from public.ledgra_contacts where id = (d ->> 'contact_id')::uuid;
+  v_lines := case when v_step = 'delivery_note invoice' then app.delivered_lines(p_id)
+    when v_step = 'sales_order delivery_note' then (
+      select jsonb_agg(jsonb_build_object('item_id', item_id, 'description', description, 'quantity', quantity - shipped_quantity,
+        'sales_order_line_id', id) order by position)
+      from public.ledgra_sales_order_lines where order_id = p_id and quantity > shipped_quantity and fulfillment_method = 'stock')
+    else app.open_lines(p_kind, p_id, p_to) end;
+  v_refusal := case
+    when v_step in ('estimate invoice', 'estimate sales_order') then case
+      when coalesce(d ->> 'converted_invoice_id', d ->> 'converted_sales_order_id') is not null then 'This estimate was already converted.'
+      when d ->> 'status' not in ('accepted', 'sent') then 'Send the estimate first: only sent or accepted ones are converted.'
+      when v_lines is null then 'This estimate has no lines.'
+      when (d ->> 'expiry_date')::date < v_today then 'This estimate has expired.' end
+    when v_step = 'sales_order invoice' then case
+      when d ->> 'converted_invoice_id' is not null then 'Already converted'
+      when d ->> 'status' = 'cancelled' then 'Cancelled orders cannot be converted'
+      when not exists (select from public.ledgra_sales_order_lines where order_id = p_id) then 'Order has no lines'
+      when v_lines is null then 'Everything on this order is invoiced with its delivery notes.' end
+    when v_step = 'sales_order delivery_note' then case
+      when d ->> 'status' = 'cancelled' then 'This order is cancelled.'
+      when v_lines is null then 'Everything on this order is packed or shipped.' end
+    when v_step = 'delivery_note invoice' then case
+      when d ->> 'invoice_id' is not null then 'This delivery note is already invoiced.'
+      when exists (
+        select from public.ledgra_sales_orders o join public.ledgra_invoices v on v.id = o.converted_invoice_id
+        where o.id = (d ->> 'sales_order_id')::uuid and v.status not in ('void', 'cancelled')
+      ) then 'These goods were invoiced with their order.'
+      when d ->> 'status' not in ('shipped', 'delivered') then 'Ship the delivery note before invoicing it.'
+      when v_lines is null then 'This delivery note has no quantities to invoice.' end
+    when v_step = 'purchase_order bill' then case
+      when d ->> 'linked_bill_id' is not null then 'PO already has a linked bill'
+      when not exists (select from public.ledgra_purchase_order_lines where po_id = p_id) then 'PO has no lines to convert'
+      when d ->> 'status' = 'cancelled' then 'Cannot convert a cancelled PO'
+      when d ->> 'status' = 'draft' then 'Send the PO before converting to a bill'
+      when v_lines is null then 'Nothing on this PO was received that isn''t billed.' end
+    else 'This can''t be made from the other.' end;
+  if v_refusal is not null then raise exception '%', v_refusal using errcode = 'PT409'; end if;
+
+  v_next := jsonb_build_object('contact_id', d -> 'contact_id', 'notes', d -> 'notes') || case p_to
+    when 'invoice' then jsonb_build_object('issue_date', v_today, 'due_date', v_today + coalesce(case when p_kind = 'delivery_note' then v_terms end, 30))
+    when 'bill' then jsonb_build_object('issue_date', v_today, 'due_date', v_today + coalesce(v_terms, 30), 'purchase_order_id', p_id)
+    when 'sales_order' then jsonb_build_object('issue_date', v_today, 'status', 'open', 'source_estimate_id', p_id)
+    else jsonb_build_object('sales_order_id', p_id) end;
+  if p_kind = 'delivery_note' then
+    v_next := v_next || coalesce(
+      (select jsonb_build_object('currency', currency, 'exchange_rate', exchange_rate, 'salesperson_id', salesperson_id)
+       from public.ledgra_sales_orders where id = (d ->> 'sales_order_id')::uuid),
+      (select jsonb_build_object('currency', currency) from public.ledgra_contacts where id = (d ->> 'contact_id')::uuid), '{}');
+  elsif p_to <> 'delivery_note' then
+    v_next := v_next || jsonb_build_object('currency', d -> 'currency', 'exchange_rate', d -> 'exchange_rate', 'terms', d -> 'terms')
+      || case when d ? 'salesperson_id' then jsonb_build_object('salesperson_id', d -> 'salesperson_id') else '{}' end;
+  end if;
+  v_id := app.save_document(v_company, p_to, v_next, v_lines);
+
+  case v_step
+  when 'estimate invoice' then
+    update public.ledgra_estimates set status = 'converted', converted_invoice_id = v_id where id = p_id;
+  when 'estimate sales_order' then
+    update public.ledgra_estimates set status = 'accepted', converted_sales_order_id = v_id where id = p_id;
+  when 'sales_order invoice' then
+    update public.ledgra_sales_orders set status = 'closed', converted_invoice_id = v_id where id = p_id;
+  when 'delivery_note invoice' then
+    update public.ledgra_delivery_notes set invoice_id = v_id where id = p_id;
+  when 'purchase_order bill' then
+    update public.ledgra_purchase_orders set linked_bill_id = v_id where id = p_id;
+  else null;
+  end case;
+  return v_id;
+end $$;
+
 -- ---------------------------------------------------------------- the same for the page
 
 create function app.document_row(p_kind text, p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
@@ -2270,6 +2401,19 @@ begin
   return app.document_row(p_kind, p_id);
 end $$;
 select app.offer('public.ledgra_move_document(text, uuid, text, jsonb)', 'authenticated');
+
+-- The next paper from a document, with one press: an estimate's invoice or sales_order, an order's
+-- delivery_note or invoice, a delivery note's invoice, a purchase order's bill.
+create function public.ledgra_make_next(p_kind text, p_id uuid, p_to text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v_id uuid;
+begin
+  perform app.require_finance((app.document_row(p_kind, p_id) ->> 'company_id')::uuid, area || '.edit')
+  from app.document_kinds where kind = p_kind;
+  v_id := app.make_next(p_kind, p_id, p_to);
+  return app.document_row(p_to, v_id);
+end $$;
+select app.offer('public.ledgra_make_next(text, uuid, text)', 'authenticated');
 
 -- A payment of an invoice or a bill: amount, and where they apply payment_date, payment_method, reference, notes,
 -- bank_account_id or account_id, exchange_rate. The answer is the document.

@@ -240,6 +240,7 @@ export function DocumentEditor<K extends DocumentKind>({
         lines={lines}
         onChange={setLines}
         currency={head.currency}
+        rate={isForeign ? typedNumber(head.rate) : null}
         side={side}
         showAccounts={showAccounts}
       />

@@ -5,7 +5,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { bookedDigits } from '#lib/currency.ts'
-import { numberText } from '#lib/number.ts'
+import { numberText, roundTo } from '#lib/number.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { AccountPicker } from '../ledger/accounts/AccountPicker.tsx'
@@ -26,6 +26,8 @@ interface LineEditorProps {
   lines: readonly EditorLine[]
   onChange: (lines: EditorLine[]) => void
   currency: string
+  /** Of a foreign currency, where it is known: items are priced in the company's own. */
+  rate?: number | null
   /** Decides over prices, taxes and accounts: what is sold earns, what is bought costs. */
   side: 'sales' | 'purchases'
   /** Lets each line choose its account; otherwise the item's or the company's is used. */
@@ -40,6 +42,7 @@ export function LineEditor({
   lines,
   onChange,
   currency,
+  rate,
   side,
   showAccounts = false,
 }: LineEditorProps) {
@@ -81,10 +84,11 @@ export function LineEditor({
     const item = items.find((each) => each.id === id)
     if (!item) return
     const isSale = side === 'sales'
+    const price = isSale ? item.unit_price : item.cost_price
     change(key, {
       item_id: id,
       description: item.name,
-      unit_price: numberText(isSale ? item.unit_price : item.cost_price),
+      unit_price: numberText(rate ? roundTo(price * rate, digits) : price),
       tax_rate_id: (isSale ? item.tax_rate_id : item.purchase_tax_rate_id) ?? usual,
       account_id: isSale ? item.income_account_id : item.expense_account_id,
     })

@@ -149,6 +149,23 @@ export const moveDocument = <K extends DocumentKind>(
     success,
   )
 
+/** Makes the next paper from a document: the order or invoice of an estimate, the bill of an order. */
+export const makeNextDocument = <K extends DocumentKind>(
+  kind: DocumentKind | 'delivery_note',
+  id: string,
+  to: K,
+  success?: string,
+) =>
+  changeDocuments(
+    async () =>
+      (await callDatabase('ledgra_make_next', {
+        p_kind: kind,
+        p_id: id,
+        p_to: to,
+      })) as unknown as DocumentRow<K>,
+    success,
+  )
+
 export interface PaymentEntry {
   amount: number
   payment_date: string
