@@ -17,20 +17,28 @@ async function openFinance({ page }: Traveller, path = '') {
   await page.goto(`${url}${path}`)
 }
 
+/** Takes what the steps of the set-up propose. */
+async function finishSetup({ page }: Traveller) {
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByRole('heading', { name: 'How does it work?' }).waitFor()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByRole('button', { name: 'Create company' }).click()
+}
+
 it('opens on a company, keeps its settings by address, and ends it only by name', async () => {
   const ann = await signUp('Ann Keeper')
   const { page } = ann
   // Without a path, the product's own app is what opens.
   await openFinance(ann)
   await page.getByLabel('Company name').fill('Northwind')
-  await page.getByRole('button', { name: 'Create company' }).click()
+  await finishSetup(ann)
   await page.getByRole('heading', { name: 'Northwind' }).waitFor()
   expect(await page.title()).toBe('Fiscora')
 
   await page.goto(`${url}/fiscora#settings/companies`)
   await page.getByRole('button', { name: 'Add company' }).click()
   await page.getByLabel('Company name').fill('Southwind')
-  await page.keyboard.press('Enter')
+  await finishSetup(ann)
   await page.getByRole('heading', { name: 'Southwind' }).waitFor()
   await page.reload()
   await page.getByRole('heading', { name: 'Southwind' }).waitFor()
