@@ -20,7 +20,7 @@ async function openFinance({ page }: Traveller, path = '') {
 /** Takes what the steps of the set-up propose. */
 async function finishSetup({ page }: Traveller) {
   await page.getByRole('button', { name: 'Continue' }).click()
-  await page.getByRole('heading', { name: 'How does it work?' }).waitFor()
+  await page.getByRole('heading', { name: 'How does the company work?' }).waitFor()
   await page.getByRole('button', { name: 'Continue' }).click()
   await page.getByRole('button', { name: 'Create company' }).click()
 }

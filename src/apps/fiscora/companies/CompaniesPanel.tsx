@@ -11,6 +11,8 @@ import type { FinanceCompany } from '../frame/companies.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useCompanies } from '../frame/useCompanies.ts'
 import { useWorkspaceForCompanies } from '../frame/useWorkspaceForCompanies.ts'
+import { demoCompanies } from '../setup/demoCompanies.ts'
+import { useOpenDemo } from '../setup/useOpenDemo.ts'
 import { DeleteCompanyDialog } from './DeleteCompanyDialog.tsx'
 
 /** The user's companies: open another one, add one, end the one that is open. */
@@ -57,9 +59,36 @@ export default function CompaniesPanel() {
           <Plus aria-hidden /> Add company
         </Button>
       )}
+      {canAdd && <DemoCompanies />}
       {deleting && (
         <DeleteCompanyDialog company={deleting} onClose={() => setDeleting(undefined)} />
       )}
     </>
+  )
+}
+
+/** Books to look around in: each is a company of its own, which can be deleted like any other. */
+function DemoCompanies() {
+  const { openDemo, busyDemo } = useOpenDemo()
+  return (
+    <SettingList title="Demo companies">
+      {demoCompanies.map(({ key, entries, description }) => (
+        <div key={key} className="flex items-center gap-3">
+          <div className="min-w-0 flex-1">
+            <p className="truncate font-medium">{entries.name}</p>
+            <p className="text-muted-foreground text-xs">{description}</p>
+          </div>
+          <Button
+            variant="outline"
+            size="sm"
+            busy={busyDemo === key}
+            disabled={busyDemo !== undefined}
+            onClick={() => openDemo(key)}
+          >
+            Set up
+          </Button>
+        </div>
+      ))}
+    </SettingList>
   )
 }

@@ -44,7 +44,7 @@ interface BusinessQuestionsProps {
 /** How a company works: what it sells, with how many people, and what else it needs. */
 export const BusinessQuestions = ({ answers, onChange }: BusinessQuestionsProps) => (
   <div className="flex flex-col gap-6">
-    <div className="grid grid-cols-2 items-start gap-6">
+    <div className="grid grid-cols-2 items-start gap-4">
       <OnboardingChoiceQuestion
         question={kind}
         value={answers.businessKind}
@@ -58,7 +58,7 @@ export const BusinessQuestions = ({ answers, onChange }: BusinessQuestionsProps)
     </div>
     <section>
       <h2 className="mb-2 font-medium">What else is part of it?</h2>
-      <div className="grid grid-cols-2 gap-1.5">
+      <div className="grid grid-cols-2 gap-x-4 gap-y-1.5">
         {toggles.map(({ key, ...question }) => (
           <OnboardingToggleQuestion
             key={key}

@@ -48,7 +48,7 @@ function firstEntries(): CompanyEntries {
 const steps = [
   { title: 'Whose books are these?', description: 'Three short steps, and you can post.' },
   {
-    title: 'How does it work?',
+    title: 'How does the company work?',
     description: 'What you don’t need stays out of your way. It can be switched on any time.',
   },
   { title: 'Ready to start', description: 'This is what the company begins with.' },

@@ -225,5 +225,5 @@ it('writes amounts below zero as the company wants them', () => {
     money({ negative_style: 'paren' }),
     money({ negative_style: 'red', currency_position: 'suffix' }),
     money({ number_format: "1'234.56", currency_position: 'prefix_space' }),
-  ]).toEqual(['($1,234.50)', '-1,234.50$', '-$\u00a01'234.50'])
+  ]).toEqual(['($1,234.50)', '-1,234.50$', `-$\u00a01'234.50`])
 })
