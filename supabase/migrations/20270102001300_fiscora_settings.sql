@@ -121,13 +121,23 @@ select app.protect_finance('public.ledgra_webhooks', 'admin', 'admin');
 select app.audit_finance('public.ledgra_webhooks', 'webhook', 'access', '{secret}');
 select app.open_webhooks('fiscora', 'public.ledgra_webhooks');
 
--- Tells a company's webhooks of an event: app.tell_finance(company_id, 'invoice.paid', '{"id": …}').
+-- Tells a company's webhooks, channels and rules of an event. The text is what people read of it:
+-- app.tell_finance(company_id, 'invoice.paid', '{"id": "…", "text": "INV-1001 was paid."}').
 create function app.tell_finance(p_company_id uuid, p_event text, p_data jsonb) returns void
-language sql security definer set search_path = '' as $$
-  select app.tell_webhooks('fiscora', workspace_id, p_event, p_data || jsonb_build_object('company_id', id),
-    jsonb_build_object('company_id', id))
-  from public.ledgra_companies where id = p_company_id
-$$;
+language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_companies;
+begin
+  select * into v from public.ledgra_companies where id = p_company_id;
+  perform app.tell_webhooks('fiscora', v.workspace_id, p_event, p_data || jsonb_build_object('company_id', v.id),
+    jsonb_build_object('company_id', v.id));
+  if exists (
+    select from public.ledgra_admin_settings
+    where company_id = v.id and key = 'notifications' and value -> 'events' ? p_event
+  ) or app.list(v.settings #> '{automation,rules}') @> jsonb_build_array(jsonb_build_object('event', p_event, 'enabled', true)) then
+    perform public.schedule_work('fiscora-notice',
+      jsonb_build_object('company_id', v.id, 'event', p_event, 'text', p_data ->> 'text'), now(), gen_random_uuid()::text);
+  end if;
+end $$;
 
 create function public.ledgra_test_webhook(p_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -155,7 +165,8 @@ create function app.tell_of_posting() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   perform app.tell_finance(new.company_id, 'journal.posted', jsonb_build_object(
-    'id', new.id, 'entry_number', new.entry_number, 'date', new.date, 'description', new.description));
+    'id', new.id, 'entry_number', new.entry_number, 'date', new.date, 'description', new.description,
+    'text', concat('Entry ', new.entry_number, ' was posted', ': ' || nullif(new.description, ''))));
   return null;
 end $$;
 create trigger tell_of_posting after update on public.ledgra_journal_entries for each row
@@ -164,7 +175,8 @@ create trigger tell_of_posting after update on public.ledgra_journal_entries for
 create function app.tell_of_closing() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform app.tell_finance(new.company_id, 'period.closing', jsonb_build_object('through', new.lock_through_date));
+  perform app.tell_finance(new.company_id, 'period.closing', jsonb_build_object(
+    'through', new.lock_through_date, 'text', format('The books were closed through %s.', new.lock_through_date)));
   return null;
 end $$;
 create trigger tell_of_closing after insert on public.ledgra_period_locks for each row

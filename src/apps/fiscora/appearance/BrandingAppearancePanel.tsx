@@ -75,11 +75,12 @@ export default function BrandingAppearancePanel() {
     financeToast.success('Appearance saved', { id: 'fiscora-appearance-saved' })
   }
 
-  const bars = [
-    ['topbar_show_search', 'Search'],
-    ['topbar_show_notifications', 'Notifications'],
-    ['topbar_show_ai', 'AI'],
-    ['topbar_show_currency', 'Currency'],
+  const parts = [
+    ['sidebar_show_numbers', 'Counts beside the sidebar’s entries', 'fiscora-sidebar-count'],
+    ['topbar_show_search', 'Search in the top bar', 'fiscora-topbar-search'],
+    ['topbar_show_currency', 'Currency in the top bar', 'fiscora-topbar-currency'],
+    ['topbar_show_notifications', 'Notifications in the top bar', 'fiscora-topbar-notifications'],
+    ['topbar_show_ai', 'AI in the top bar', 'fiscora-topbar-ai'],
   ] as const
 
   return (
@@ -136,15 +137,12 @@ export default function BrandingAppearancePanel() {
           value={values.sidebar_default === 'collapsed'}
           onChange={(on) => edit({ sidebar_default: on ? 'collapsed' : 'expanded' })}
         />
-        <SwitchRow
-          label="Counts beside the sidebar's entries"
-          value={values.sidebar_show_numbers}
-          onChange={(sidebar_show_numbers) => edit({ sidebar_show_numbers })}
-        />
-        {bars.map(([key, label]) => (
+        {parts.map(([key, label, mark]) => (
           <SwitchRow
             key={key}
-            label={`${label} in the top bar`}
+            label={label}
+            // Hidden parts are on the page too.
+            help={document.querySelector(`.${mark}`) ? undefined : 'There is none yet.'}
             value={values[key]}
             onChange={(on) => edit({ [key]: on })}
           />

@@ -158,6 +158,7 @@ function CompanyProfile({ company }: { company: FinanceCompany }) {
       <SettingList title="In the whole company">
         <ChoiceRow
           label="Accounting basis"
+          isWide
           help="Noted for your accountant: the reports are accrual."
           value={values.basis}
           options={accountingBases}

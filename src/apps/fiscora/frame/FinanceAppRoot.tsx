@@ -25,6 +25,7 @@ import { useCompanyContext } from './FinanceAppState.tsx'
 import { useFinanceFormats } from './formats.ts'
 import { readAhead } from './readAhead.ts'
 import { sectionGroups } from './sectionGroups.ts'
+import { useFinanceShortcuts } from './shortcuts.ts'
 import { useCompanies } from './useCompanies.ts'
 
 const liveCompanies = ['ledgra_companies'] as const
@@ -86,6 +87,7 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
   const { isVisible, isLoading } = useModulePrefs()
   const formats = useFinanceFormats()
   const groups = useMemo(() => sectionGroups(isVisible), [isVisible])
+  useFinanceShortcuts()
   return (
     <NumberLocaleContext value={formats.locale}>
       <MonthFirstContext value={formats.isMonthFirst}>
@@ -103,8 +105,16 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
             sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
             top={<CompanySwitcher />}
             search={
-              <div className="fiscora-topbar-search">
-                <SearchButton onClick={() => runOffered('palette.open')} />
+              <div className="flex items-center gap-3">
+                <div className="fiscora-topbar-search">
+                  <SearchButton onClick={() => runOffered('palette.open')} />
+                </div>
+                <span
+                  title="The currency of these books"
+                  className="fiscora-topbar-currency text-muted-foreground text-xs"
+                >
+                  {formats.currency}
+                </span>
               </div>
             }
           />

@@ -25,6 +25,8 @@ export const SwitchRow = ({ value, onChange, ...row }: RowProps<boolean>) => (
 interface ChoiceRowProps<Value extends string> extends RowProps<Value> {
   /** Their words by what is stored. */
   options: Readonly<Record<Value, string>>
+  /** For long words: the control stands below its label. */
+  isWide?: boolean
 }
 
 /** One of a few; longer lists can be searched. */
@@ -32,21 +34,23 @@ export function ChoiceRow<Value extends string>({
   value,
   onChange,
   options,
+  isWide,
   ...row
 }: ChoiceRowProps<Value>) {
+  const className = isWide ? undefined : width
   const entries = Object.entries(options) as [Value, string][]
   return (
-    <Field layout="row" {...row}>
+    <Field layout={isWide ? 'column' : 'row'} {...row}>
       {entries.length > 12 ? (
         <Combobox
-          className={width}
+          className={className}
           value={value}
           onValueChange={(chosen) => onChange(chosen as Value)}
           options={entries.map(([key, text]) => ({ value: key, text }))}
         />
       ) : (
         <Select
-          className={width}
+          className={className}
           value={value}
           onValueChange={onChange}
           options={entries.map(([key, label]) => ({ value: key, label }))}

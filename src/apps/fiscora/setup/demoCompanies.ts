@@ -156,7 +156,7 @@ export const demoCompanies: readonly DemoCompany[] = [
     description: 'A consultancy in the United States: fees, travel and a small team.',
     entries: {
       ...base,
-      name: 'Alder & Finch Consulting (Demo)',
+      name: 'Alder & Finch Consulting Demo',
       industry: 'Consulting',
       base_currency: 'USD',
       country: 'US',
@@ -176,7 +176,7 @@ export const demoCompanies: readonly DemoCompany[] = [
     description: 'A ceramics shop in Germany: stock, online sales and value added tax.',
     entries: {
       ...base,
-      name: 'Lindenhof Keramik (Demo)',
+      name: 'Lindenhof Keramik Demo',
       industry: 'Retail',
       base_currency: 'EUR',
       country: 'DE',
@@ -196,7 +196,7 @@ export const demoCompanies: readonly DemoCompany[] = [
     description: 'A software start-up in Britain: investors, subscriptions and deferred revenue.',
     entries: {
       ...base,
-      name: 'Tidewater Cloud (Demo)',
+      name: 'Tidewater Cloud Demo',
       industry: 'Software',
       base_currency: 'GBP',
       country: 'GB',

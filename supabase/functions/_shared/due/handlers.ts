@@ -1,4 +1,5 @@
 import type { FunctionHost } from '../host.ts'
+import { fiscoraHandlers } from './fiscora.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { suiteHandlers } from './suite.ts'
@@ -13,4 +14,5 @@ export const dueHandlers: DueHandlers = {
   ...suiteHandlers,
   ...sharewickHandlers,
   ...inksealHandlers,
+  ...fiscoraHandlers,
 }

@@ -23,8 +23,8 @@ const tabs = [
   { value: 'dimensions' as const, label: 'Dimensions' },
 ]
 const strengths = {
-  soft: 'Soft — some may post after a question',
-  hard: 'Hard — nobody posts',
+  soft: 'Soft: some may post',
+  hard: 'Hard: nobody posts',
 }
 const overrideRoles = {
   owner: 'Owner of the workspace',
@@ -109,6 +109,7 @@ export default function AccountingPolicyPanel() {
           <SettingList title="Basis">
             <ChoiceRow
               label="Accounting basis"
+              isWide
               help="Noted for your accountant: the reports are accrual."
               value={values.basis}
               options={accountingBases}

@@ -70,9 +70,7 @@ function SlotRow({ slot, chart, value, onChange }: SlotRowProps) {
       label={slot.label}
       layout="row"
       help={
-        !value && usual
-          ? `${slot.description} While not set: ${usual.code} ${usual.name}.`
-          : slot.description
+        !value && usual ? `${slot.description} While not set: ${usual.code}.` : slot.description
       }
       error={eligible.length === 0 ? missing(slot) : undefined}
     >
