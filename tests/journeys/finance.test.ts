@@ -1,21 +1,7 @@
 import { expect, it } from 'vitest'
-import { openBrowser, type Traveller } from '../ground/journey.ts'
+import { openAs, openBrowser, type Traveller } from '../ground/journey.ts'
 
 const { url, signUp } = openBrowser()
-
-/** The finance product's page, not the equity product's. */
-async function openFinance({ page }: Traveller, path = '') {
-  await page.addInitScript(() => {
-    let settings = {}
-    Object.defineProperty(window, '__SHAREWICK__', {
-      get: () => settings,
-      set: (served) => {
-        settings = { ...served, target: 'fiscora' }
-      },
-    })
-  })
-  await page.goto(`${url}${path}`)
-}
 
 /** Takes what the steps of the set-up propose. */
 async function finishSetup({ page }: Traveller) {
@@ -29,7 +15,8 @@ it('opens on a company, keeps its settings by address, and ends it only by name'
   const ann = await signUp('Ann Keeper')
   const { page } = ann
   // Without a path, the product's own app is what opens.
-  await openFinance(ann)
+  await openAs(ann, 'fiscora')
+  await page.goto(url)
   await page.getByLabel('Company name').fill('Northwind')
   await finishSetup(ann)
   await page.getByRole('heading', { name: 'Northwind' }).waitFor()

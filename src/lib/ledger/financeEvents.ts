@@ -1,3 +1,5 @@
+import { capitalize } from '../text.ts'
+
 /** What webhooks and rules can ask for, with its words. */
 export const webhookEvents = {
   'invoice.created': 'Invoice created',
@@ -53,10 +55,18 @@ export const noticeEvents: readonly NoticeEvent[] = [
   notice('tax.filing_due', 'Tax filing due', 'Tax'),
 ]
 
-/** Events that the database tells of with `app.tell_finance`. Whoever adds one there adds it here. */
-export const toldEvents: readonly string[] = ['journal.posted', 'period.closing']
+/**
+ * The events that the database tells of with `app.tell_finance`, and when. Whoever adds one there adds it
+ * here; the settings say of all others that nothing reports them yet.
+ */
+const toldEvents: Record<string, string> = {
+  'journal.posted': 'when an entry is posted',
+  'period.closing': 'when the books are closed',
+}
+export const isTold = (event: string): boolean => event in toldEvents
+export const toldWhen = (event: string): string => toldEvents[event] ?? 'not reported yet'
 
 export const eventLabel = (event: string): string =>
   (webhookEvents as Record<string, string>)[event] ??
   noticeEvents.find(({ key }) => key === event)?.label ??
-  event
+  capitalize(event)

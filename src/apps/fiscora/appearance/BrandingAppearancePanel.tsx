@@ -3,7 +3,6 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { ColorPalette } from '#core/ui/ColorPalette.tsx'
-import { Field } from '#core/ui/Field.tsx'
 import { OptionCardPicker } from '#core/ui/OptionCardPicker.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { readObject } from '#lib/read.ts'
@@ -13,7 +12,7 @@ import { type Appearance, appearanceKey, readAppearance } from '../frame/appeara
 import { saveCompanySettings } from '../frame/companies.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { financeToast } from '../kit/financeToast.ts'
-import { ChoiceRow, SwitchRow } from '../settings/rows.tsx'
+import { ChoiceRow, GroupRow, SwitchRow } from '../settings/rows.tsx'
 import { SettingsSave } from '../settings/SettingsSave.tsx'
 
 const themes: Record<Appearance['theme'], string> = {
@@ -86,7 +85,8 @@ export default function BrandingAppearancePanel() {
   return (
     <div className="fiscora-appearance-panel">
       <SettingList title="Look">
-        <Field label="Theme" layout="row">
+        <div className="flex items-center justify-between gap-6">
+          <span className="font-medium">Theme</span>
           <SegmentedControl
             label="Theme"
             value={values.theme}
@@ -96,15 +96,15 @@ export default function BrandingAppearancePanel() {
               label,
             }))}
           />
-        </Field>
-        <Field label="Accent">
+        </div>
+        <GroupRow label="Accent">
           <ColorPalette
             label="Accent"
             value={values.accent}
             onChange={(accent) => edit({ accent })}
             presets={companyColors}
           />
-        </Field>
+        </GroupRow>
         <ChoiceRow
           label="Text size"
           value={String(values.font_scale)}
@@ -150,7 +150,7 @@ export default function BrandingAppearancePanel() {
       </SettingList>
       <SettingsSave state={{ isDirty: changed.length > 0, canSave, discard }} onSave={save} />
       {isSaved && (
-        <p role="status" className="flex items-center justify-end gap-1 text-success text-xs">
+        <p role="status" className="mt-2 flex items-center gap-1 text-success text-xs">
           <Check aria-hidden className="size-3.5" /> saved
         </p>
       )}

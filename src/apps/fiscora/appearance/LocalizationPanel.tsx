@@ -12,7 +12,7 @@ import {
   readLocaleSettings,
 } from '#lib/ledger/localeSettings.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
-import { ChoiceRow, SwitchRow } from '../settings/rows.tsx'
+import { ChoiceRow, GroupRow, SwitchRow } from '../settings/rows.tsx'
 import { SettingsSave } from '../settings/SettingsSave.tsx'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
 
@@ -74,9 +74,8 @@ export default function LocalizationPanel() {
           options={Object.fromEntries(weekdays.map((name, day) => [String(day), name]))}
           onChange={(day) => edit({ first_day_of_week: Number(day) })}
         />
-        <Field label="Working days" help="Noted here; nothing counts by them yet.">
-          {/* biome-ignore lint/a11y/useSemanticElements: the field around names the group. */}
-          <div role="group" aria-label="Working days" className="flex gap-1.5">
+        <GroupRow label="Working days" help="Noted here; nothing counts by them yet.">
+          <div className="flex gap-1.5">
             {weekdays.map((name, day) => (
               <button
                 key={name}
@@ -94,7 +93,7 @@ export default function LocalizationPanel() {
               </button>
             ))}
           </div>
-        </Field>
+        </GroupRow>
       </SettingList>
       <SettingList title="Documents">
         {choice(

@@ -70,7 +70,11 @@ export function ApiKeys() {
         </Notice>
       )}
       <NewKey workspaceId={company.workspace_id} onMade={setMade} />
-      <QueryView query={query} failure="The keys could not be loaded." empty={null}>
+      <QueryView
+        query={query}
+        failure="The keys could not be loaded."
+        empty={<p className="text-muted-foreground">No keys yet.</p>}
+      >
         {(rows) => (
           <SettingList title="Keys">
             {rows.map(({ id, name, masked, scopes: allowed, last_used_at }) => (

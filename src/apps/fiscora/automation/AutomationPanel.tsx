@@ -1,7 +1,7 @@
 import { Notice } from '#core/ui/Notice.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { isEmail } from '#lib/email.ts'
-import { toldEvents, webhookEvents } from '#lib/ledger/financeEvents.ts'
+import { isTold, webhookEvents } from '#lib/ledger/financeEvents.ts'
 import { EntryList } from '../settings/EntryList.tsx'
 import { newEntryId } from '../settings/newEntryId.ts'
 import { SettingsSave } from '../settings/SettingsSave.tsx'
@@ -51,7 +51,7 @@ const tabs = [
 const ruleEvents = Object.fromEntries(
   Object.entries(webhookEvents).map(([event, label]) => [
     event,
-    toldEvents.includes(event) ? label : `${label} (not reported yet)`,
+    isTold(event) ? label : `${label} (not reported yet)`,
   ]),
 )
 const documents = { bill: 'Bills', expense: 'Expenses', purchase_order: 'Purchase orders' }

@@ -6,8 +6,9 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { eventPatterns, eventsLike, toldEvents, webhookEvents } from '#lib/ledger/financeEvents.ts'
+import { eventPatterns, eventsLike, isTold, webhookEvents } from '#lib/ledger/financeEvents.ts'
 import { financeToast } from '../kit/financeToast.ts'
+import { GroupRow } from '../settings/rows.tsx'
 import { type FinanceWebhook, newWebhookSecret, webhooks } from './webhooks.ts'
 
 interface WebhookDialogProps {
@@ -28,7 +29,7 @@ export function WebhookDialog({ companyId, webhook, onClose }: WebhookDialogProp
     if ((webhook?.is_active ?? true) && !/^https?:\/\/\S+$/i.test(address)) {
       return { url: 'Webhook URLs must start with http(s)://' }
     }
-    if (events.length === 0) return { events: 'Choose at least one event.' }
+    if (events.length === 0) throw new Error('Choose at least one event.')
     const values = { name: name.trim(), url: address, events, ...(secret && { secret }) }
     if (webhook) await webhooks.update({ id: webhook.id, ...values })
     else await webhooks.add({ company_id: companyId, ...values })
@@ -56,7 +57,7 @@ export function WebhookDialog({ companyId, webhook, onClose }: WebhookDialogProp
       <Field label="Address" name="url" className="col-span-2">
         <Input placeholder="https://example.com/books" value={url} onValueChange={setUrl} />
       </Field>
-      <Field label="Tell it when" name="events" className="col-span-2">
+      <GroupRow label="Tell it when" className="col-span-2">
         <div className="flex flex-wrap gap-1.5">
           {eventPatterns.map((pattern) => (
             <Button key={pattern} variant="outline" size="sm" onClick={() => toggle(pattern)}>
@@ -69,7 +70,7 @@ export function WebhookDialog({ companyId, webhook, onClose }: WebhookDialogProp
             <Checkbox
               key={event}
               label={label}
-              description={toldEvents.includes(event) ? undefined : 'Not reported yet'}
+              description={isTold(event) ? undefined : 'Not reported yet'}
               checked={events.includes(event)}
               onCheckedChange={(on) =>
                 setEvents(on ? [...events, event] : events.filter((each) => each !== event))
@@ -77,7 +78,7 @@ export function WebhookDialog({ companyId, webhook, onClose }: WebhookDialogProp
             />
           ))}
         </div>
-      </Field>
+      </GroupRow>
       <Field
         label="Secret"
         className="col-span-2"

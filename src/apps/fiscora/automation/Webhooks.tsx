@@ -109,23 +109,25 @@ function Deliveries({ companyId }: { companyId: string | null }) {
         <h3 className="font-medium">Latest messages</h3>
         <IconButton icon={RotateCw} label="Look again" onClick={() => refetch()} />
       </div>
-      <SettingList>
-        {data.map(({ id, webhook, event, status, status_code, error, created_at }) => (
-          <div key={id} className="flex items-center gap-3">
-            <div className="min-w-0 flex-1">
-              <p className="truncate">
-                {eventLabel(event)} · {webhook}
-              </p>
-              <p className="truncate text-muted-foreground text-xs">
-                {[moment(created_at), status_code && `answer ${status_code}`, error]
-                  .filter(Boolean)
-                  .join(' · ')}
-              </p>
+      <div className="mt-2">
+        <SettingList>
+          {data.map(({ id, webhook, event, status, status_code, error, created_at }) => (
+            <div key={id} className="flex items-center gap-3">
+              <div className="min-w-0 flex-1">
+                <p className="truncate">
+                  {eventLabel(event)} · {webhook}
+                </p>
+                <p className="truncate text-muted-foreground text-xs">
+                  {[moment(created_at), status_code && `answer ${status_code}`, error]
+                    .filter(Boolean)
+                    .join(' · ')}
+                </p>
+              </div>
+              <StatusBadge tone={statuses[status]?.tone}>{statuses[status]?.label}</StatusBadge>
             </div>
-            <StatusBadge tone={statuses[status]?.tone}>{statuses[status]?.label}</StatusBadge>
-          </div>
-        ))}
-      </SettingList>
+          ))}
+        </SettingList>
+      </div>
     </section>
   )
 }

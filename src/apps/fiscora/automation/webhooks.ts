@@ -30,14 +30,17 @@ export const webhooks = defineRecords({
 
 /** How the latest messages went. */
 export const useWebhookLog = (companyId: string | null) =>
-  useQuery(
-    tableQuery({
+  useQuery({
+    ...tableQuery({
       key: ['fiscora-webhook-log', companyId],
       tables: ['webhook_deliveries', 'ledgra_webhooks'],
       enabled: companyId !== null,
       read: () => callDatabase('ledgra_webhook_log', { p_company_id: companyId ?? '' }),
     }),
-  )
+    // Answers arrive within seconds, and only admins of the workspace hear of them live.
+    refetchInterval: ({ state }) =>
+      state.data?.some(({ status }) => status === 'pending') ? 3000 : false,
+  })
 
 export const testWebhook = (id: string) =>
   write({

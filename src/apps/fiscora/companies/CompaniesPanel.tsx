@@ -1,12 +1,12 @@
 import { Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
-import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { monthNames } from '#lib/day.ts'
 import { CapabilityGate } from '../access/CapabilityGate.tsx'
+import { CompanyAvatar } from '../frame/CompanyAvatar.tsx'
 import type { FinanceCompany } from '../frame/companies.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useCompanies } from '../frame/useCompanies.ts'
@@ -27,7 +27,7 @@ export default function CompaniesPanel() {
       <SettingList>
         {companies.map((company) => (
           <div key={company.id} className="flex items-center gap-3">
-            <Avatar name={company.name} src={company.logo_url} className="size-8 rounded-md" />
+            <CompanyAvatar company={company} className="size-8" />
             <div className="min-w-0 flex-1">
               <p className="truncate font-medium">{company.name}</p>
               <p className="truncate text-muted-foreground text-xs">

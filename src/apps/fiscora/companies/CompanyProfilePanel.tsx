@@ -3,7 +3,6 @@ import { useMemo, useRef } from 'react'
 import { useS3Upload } from '#core/files/useS3Upload.ts'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { useEdits } from '#core/frame/useEdits.ts'
-import { Avatar } from '#core/ui/Avatar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { ColorPalette } from '#core/ui/ColorPalette.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -15,11 +14,12 @@ import { isColor } from '#lib/ledger/invoiceDesign.ts'
 import { readLocaleSettings } from '#lib/ledger/localeSettings.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
+import { CompanyAvatar } from '../frame/CompanyAvatar.tsx'
 import type { FinanceCompany } from '../frame/companies.ts'
 import { useActiveCompany, useUpdateCompany } from '../frame/useCompanies.ts'
 import { financeToast } from '../kit/financeToast.ts'
 import { accountingBases } from '../ledger/policy/accountingPolicy.ts'
-import { ChoiceRow } from '../settings/rows.tsx'
+import { ChoiceRow, GroupRow } from '../settings/rows.tsx'
 import { SettingsSave } from '../settings/SettingsSave.tsx'
 import { CountryPicker } from '../setup/CountryPicker.tsx'
 import { companyColors } from './companyColors.ts'
@@ -173,14 +173,14 @@ function CompanyProfile({ company }: { company: FinanceCompany }) {
             />
           </div>
         </Field>
-        <Field label="Colour" help="On invoices and other documents.">
+        <GroupRow label="Colour" help="On invoices and other documents.">
           <ColorPalette
             label="Colour"
             value={values.color}
             onChange={(color) => edit({ color })}
             presets={companyColors}
           />
-        </Field>
+        </GroupRow>
       </SettingList>
       <SettingsSave state={{ isDirty: changed.length > 0, canSave, discard }} onSave={save} />
     </>
@@ -210,7 +210,10 @@ function LogoField({ company, value, onChange }: LogoFieldProps) {
 
   return (
     <div className="flex items-center gap-4">
-      <Avatar name={company.name} src={value || null} className="size-12 rounded-lg" />
+      <CompanyAvatar
+        company={{ name: company.name, logo_url: value || null }}
+        className="size-12 rounded-lg"
+      />
       <div className="min-w-0 flex-1">
         <p className="font-medium">Logo</p>
         <p className="text-muted-foreground text-xs">An image of up to 5 MB.</p>

@@ -105,13 +105,13 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
             sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
             top={<CompanySwitcher />}
             search={
-              <div className="flex items-center gap-3">
+              <div className="relative w-full">
                 <div className="fiscora-topbar-search">
                   <SearchButton onClick={() => runOffered('palette.open')} />
                 </div>
                 <span
                   title="The currency of these books"
-                  className="fiscora-topbar-currency text-muted-foreground text-xs"
+                  className="fiscora-topbar-currency absolute inset-y-0 left-full ml-3 flex items-center text-muted-foreground text-xs"
                 >
                   {formats.currency}
                 </span>

@@ -1,11 +1,12 @@
 import { Fragment } from 'react'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
+import { Card } from '#core/ui/Card.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
-import { noticeEvents, toldEvents } from '#lib/ledger/financeEvents.ts'
+import { noticeEvents, toldWhen } from '#lib/ledger/financeEvents.ts'
 import {
   type NotificationSettings,
   noticeChannels,
@@ -83,54 +84,56 @@ export default function NotificationsPanel() {
           </SettingList>
           <section className="mt-6">
             <h3 className="mb-2 font-medium">Events</h3>
-            <table className="w-full rounded-lg border bg-card">
-              <thead>
-                <tr className="text-muted-foreground text-xs">
-                  <th className="h-9 px-4 text-left font-normal">Tell of</th>
-                  {sending.map(({ key, label }) => (
-                    <th key={key} className="w-24 text-center font-normal">
-                      {key === 'teams' ? 'Teams' : label}
-                    </th>
-                  ))}
-                </tr>
-              </thead>
-              <tbody>
-                {groups.map((group) => (
-                  <Fragment key={group}>
-                    {noticeEvents
-                      .filter((event) => event.group === group)
-                      .map(({ key, label }) => (
-                        <tr key={key} className="border-t">
-                          <th className="h-9 px-4 text-left font-normal">
-                            <span className="font-medium">{label}</span>{' '}
-                            <span className="text-muted-foreground text-xs">
-                              {toldEvents.includes(key) ? group : `${group} · not reported yet`}
-                            </span>
-                          </th>
-                          {sending.map((channel) => (
-                            <td key={channel.key}>
-                              <span className="flex justify-center">
-                                <Checkbox
-                                  aria-label={`${label} by ${channel.label}`}
-                                  checked={wanted[key]?.[channel.key] ?? false}
-                                  onCheckedChange={(on) =>
-                                    edit({
-                                      events: {
-                                        ...wanted,
-                                        [key]: { ...wanted[key], [channel.key]: on },
-                                      },
-                                    })
-                                  }
-                                />
+            <Card className="p-0">
+              <table className="w-full">
+                <thead>
+                  <tr className="text-muted-foreground text-xs">
+                    <th className="h-9 px-4 text-left font-normal">Tell of</th>
+                    {sending.map(({ key, label }) => (
+                      <th key={key} className="w-24 text-center font-normal">
+                        {key === 'teams' ? 'Teams' : label}
+                      </th>
+                    ))}
+                  </tr>
+                </thead>
+                <tbody>
+                  {groups.map((group) => (
+                    <Fragment key={group}>
+                      {noticeEvents
+                        .filter((event) => event.group === group)
+                        .map(({ key, label }) => (
+                          <tr key={key} className="border-t">
+                            <th className="h-9 px-4 text-left font-normal">
+                              <span className="font-medium">{label}</span>{' '}
+                              <span className="text-muted-foreground text-xs">
+                                {group} · {toldWhen(key)}
                               </span>
-                            </td>
-                          ))}
-                        </tr>
-                      ))}
-                  </Fragment>
-                ))}
-              </tbody>
-            </table>
+                            </th>
+                            {sending.map((channel) => (
+                              <td key={channel.key}>
+                                <span className="flex justify-center">
+                                  <Checkbox
+                                    aria-label={`${label} by ${channel.label}`}
+                                    checked={wanted[key]?.[channel.key] ?? false}
+                                    onCheckedChange={(on) =>
+                                      edit({
+                                        events: {
+                                          ...wanted,
+                                          [key]: { ...wanted[key], [channel.key]: on },
+                                        },
+                                      })
+                                    }
+                                  />
+                                </span>
+                              </td>
+                            ))}
+                          </tr>
+                        ))}
+                    </Fragment>
+                  ))}
+                </tbody>
+              </table>
+            </Card>
           </section>
           <SettingList title="Quiet hours">
             <SwitchRow

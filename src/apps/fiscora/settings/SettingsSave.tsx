@@ -11,17 +11,18 @@ export const SettingsSave = ({
   state: { isDirty, canSave, discard },
   onSave,
 }: SettingsSaveProps) => (
-  <div className="mt-4 flex min-h-8 items-center justify-end gap-2">
+  // At the left, where no message covers it.
+  <div className="mt-4 flex min-h-8 items-center gap-2">
     {canSave ? (
       <>
+        <Button disabled={!isDirty} onClick={onSave}>
+          Save
+        </Button>
         {isDirty && (
           <Button variant="ghost" onClick={discard}>
             Discard
           </Button>
         )}
-        <Button disabled={!isDirty} onClick={onSave}>
-          Save
-        </Button>
       </>
     ) : (
       <p className="text-muted-foreground text-xs">

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
+import { cn } from '#core/ui/cn.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
@@ -13,6 +14,22 @@ interface RowProps<Value> {
   value: Value
   onChange: (value: Value) => void
 }
+
+interface GroupRowProps {
+  label: string
+  help?: ReactNode
+  className?: string
+  children: ReactNode
+}
+
+/** Several controls under one name, each with words of its own. A `Field` would give all of them its name. */
+export const GroupRow = ({ label, help, className, children }: GroupRowProps) => (
+  <fieldset className={cn('min-w-0', className)}>
+    <legend className="contents font-medium">{label}</legend>
+    <div className="my-1.5">{children}</div>
+    {help && <p className="text-muted-foreground text-xs">{help}</p>}
+  </fieldset>
+)
 
 const width = 'w-60'
 

@@ -2,7 +2,6 @@ import { Plus, Trash2 } from 'lucide-react'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
-import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
@@ -10,7 +9,7 @@ import { Switch } from '#core/ui/Switch.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { newEntryId } from '../../settings/newEntryId.ts'
-import { ChoiceRow, NumberRow, SwitchRow } from '../../settings/rows.tsx'
+import { ChoiceRow, GroupRow, NumberRow, SwitchRow } from '../../settings/rows.tsx'
 import { SettingsSave } from '../../settings/SettingsSave.tsx'
 import { useSettingsSubTab } from '../../settings/settingsFragment.ts'
 import { useSettingsObject } from '../../settings/useSettingsObject.ts'
@@ -61,7 +60,7 @@ export default function AccountingPolicyPanel() {
               onChange={(period_lock_strength) => edit({ period_lock_strength })}
             />
             {values.period_lock_strength === 'soft' && (
-              <Field label="Who may post into it" help="The audit trail says when they do.">
+              <GroupRow label="Who may post into it" help="The audit trail says when they do.">
                 <div className="grid grid-cols-2 gap-2">
                   {Object.entries(overrideRoles).map(([role, label]) => (
                     <Checkbox
@@ -72,7 +71,7 @@ export default function AccountingPolicyPanel() {
                     />
                   ))}
                 </div>
-              </Field>
+              </GroupRow>
             )}
             <SwitchRow
               label="Lock the opening balances"

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { messageOf } from '#core/data/errors.ts'
+import { useSignedStorageUrl } from '#core/files/useSignedStorageUrl.ts'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { Card } from '#core/ui/Card.tsx'
@@ -29,7 +30,7 @@ import { saveCompanySettings } from '../../frame/companies.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { financeToast } from '../../kit/financeToast.ts'
-import { ChoiceRow, SwitchRow } from '../../settings/rows.tsx'
+import { ChoiceRow, GroupRow, SwitchRow } from '../../settings/rows.tsx'
 import { SettingsSave } from '../../settings/SettingsSave.tsx'
 import { useSettingsSubTab } from '../../settings/settingsFragment.ts'
 
@@ -134,14 +135,14 @@ function OneTemplate({ type, onTypeChange }: OneTemplateProps) {
           options={fonts}
           onChange={(font) => edit({ font })}
         />
-        <Field label="Accent">
+        <GroupRow label="Accent">
           <ColorPalette
             label="Accent"
             value={values.accent}
             onChange={(accent) => edit({ accent })}
             presets={companyColors}
           />
-        </Field>
+        </GroupRow>
         <SwitchRow
           label="Logo"
           value={values.show_logo}
@@ -201,6 +202,7 @@ function OneTemplate({ type, onTypeChange }: OneTemplateProps) {
 function Preview({ type, template }: { type: string; template: DocumentTemplate }) {
   const company = useActiveCompany()
   const { money } = useFinanceFormats()
+  const logo = useSignedStorageUrl(company?.logo_url ? { url: company.logo_url } : null)
   const label = documentTypeLabel(type)
   const names = {
     'doc.type_label': label,
@@ -230,9 +232,7 @@ function Preview({ type, template }: { type: string; template: DocumentTemplate 
           }
         >
           <span className="flex items-center gap-2 font-semibold">
-            {template.show_logo && company?.logo_url && (
-              <img src={company.logo_url} alt="" className="h-7" />
-            )}
+            {template.show_logo && logo.url && <img src={logo.url} alt="" className="h-7" />}
             {company?.name}
           </span>
           <span style={template.style === 'modern' ? undefined : { color: template.accent }}>
@@ -289,14 +289,14 @@ function AllTemplates() {
   return (
     <>
       <SettingList>
-        <Field label="Brand colour" help="A new one takes the place of every document's accent.">
+        <GroupRow label="Brand colour" help="A new one takes the place of every document's accent.">
           <ColorPalette
             label="Brand colour"
             value={values.brand_color}
             onChange={(brand_color) => edit({ brand_color })}
             presets={companyColors}
           />
-        </Field>
+        </GroupRow>
         <ChoiceRow
           label="Font"
           help="Where a document has none of its own."
