@@ -32,8 +32,10 @@ SECRET=${randomBytes(48).toString('base64url')}
 # AI: any service that speaks the usual chat-completions form.
 # AI_BASE_URL=https://api.example.com/v1
 # AI_API_KEY=
+# One model or several, with commas between them. People can choose; the first does everything else.
 # AI_MODEL=
-# Its prices in US dollars for a million tokens, by which everyone's monthly budget is counted.
+# Their prices in US dollars for a million tokens, in the same order, by which everyone's monthly budget is
+# counted. 0 for a model of your own; without a price a high one counts.
 # AI_INPUT_PRICE=
 # AI_OUTPUT_PRICE=
 

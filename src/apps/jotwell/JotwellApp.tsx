@@ -3,6 +3,8 @@ import { useEffect } from 'react'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { Assistant, AssistantButton } from './ai/Assistant.tsx'
+import { keepChatsOf } from './ai/chat/keepChatsOf.ts'
 import { sendUnsavedCells } from './databases/unsavedCells.ts'
 import { NewPageButton } from './pages/NewPageButton.tsx'
 import { PageTree } from './pages/PageTree.tsx'
@@ -17,6 +19,7 @@ export default function JotwellApp() {
   const { user } = useAuth()
   const workspaceId = currentWorkspace?.id
   const userId = user?.id
+  keepChatsOf(userId)
   useLivePages(workspaceId)
   useEffect(() => {
     if (workspaceId && userId) sendDrafts(workspaceId, userId)
@@ -31,6 +34,8 @@ export default function JotwellApp() {
       settings={settings}
       top={<NewPageButton icon={Plus} />}
       tree={<PageTree />}
+      buttons={<AssistantButton />}
+      aside={<Assistant />}
     />
   )
 }

@@ -4,8 +4,10 @@ import type { StoredText } from '#core/richText/keeping/keepText.ts'
 import { usePresence } from '#core/talk/presence.ts'
 import { ViewerAvatarStack } from '#core/talk/ViewerAvatarStack.tsx'
 import { useCommands } from '#core/ui/commands.ts'
+import { AskAi } from '../ai/actions/AskAi.tsx'
 import { RowPageProperties } from '../databases/row/RowPageProperties.tsx'
 import { CommentsPanel } from './comments/CommentsPanel.tsx'
+import { offerEditor } from './openEditor.ts'
 import { PageBar } from './PageBar.tsx'
 import { PageColumn } from './PageColumn.tsx'
 import { PageHeader } from './PageHeader.tsx'
@@ -54,6 +56,10 @@ export function PageEditor({ page, text, userId }: PageEditorProps) {
     { id: 'page.save', label: 'Save page', shortcut: '⌘S', available: isEditable, run: save },
     { id: 'page.comment', label: 'Comment on page', shortcut: '⌘⇧M', run: openComments },
   ])
+  useEffect(
+    () => (editor ? offerEditor({ pageId: page.id, editor, isEditable }) : undefined),
+    [editor, page.id, isEditable],
+  )
   const isAwaited = useRef(false)
   const enterText = () => {
     if (editor) begin(editor)
@@ -67,7 +73,7 @@ export function PageEditor({ page, text, userId }: PageEditorProps) {
   }, [isEditable, page.title, text.document])
 
   return (
-    <div className="flex min-h-full flex-col">
+    <div className="@container flex min-h-full flex-col">
       <PageBar
         page={page}
         keeper={keeper}
@@ -92,6 +98,7 @@ export function PageEditor({ page, text, userId }: PageEditorProps) {
             if (isAwaited.current) begin(ready)
           }}
         />
+        {editor && isEditable && <AskAi editor={editor} pageId={page.id} />}
         <BacklinksSection pageId={page.id} onOpenPage={open} />
       </PageColumn>
       <CommentsPanel
