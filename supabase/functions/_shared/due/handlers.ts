@@ -1,4 +1,5 @@
 import type { FunctionHost } from '../host.ts'
+import { fiscoraHandlers } from './fiscora.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { sharewickHandlers } from './sharewick.ts'
@@ -15,4 +16,5 @@ export const dueHandlers: DueHandlers = {
   ...ledgerHandlers,
   ...sharewickHandlers,
   ...inksealHandlers,
+  ...fiscoraHandlers,
 }
