@@ -1,0 +1,75 @@
+import type { Editor } from '@tiptap/core'
+import { useEffect, useState } from 'react'
+import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
+import { RichText } from '#core/richText/RichText.tsx'
+import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
+import { fillIn } from '#lib/richText/fillIn.ts'
+import { useOpenDocument } from '../frame/openDocument.ts'
+import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
+import { documentKit } from './documentKit.ts'
+import { pageGeometry } from './pageGeometry.ts'
+import './page.css'
+
+interface DocumentCanvasProps {
+  keeper: TextKeeper
+  onEditorReady: (editor: Editor | undefined) => void
+}
+
+/** The page, as wide as its paper and as long as its text. */
+export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
+  const { document, isEditable, variables } = useOpenDocument()
+  const { zoom, conditionalPreview } = useScrivanaOverlayContext()
+  const { width, height, margin } = pageGeometry(document)
+  return (
+    <div className="document-canvas min-w-0 flex-1 overflow-auto bg-muted/60 p-4">
+      <div
+        className="document-page"
+        style={{ maxWidth: width, minHeight: height, padding: margin.pixels, zoom: zoom / 100 }}
+      >
+        {document.watermark && (
+          <div aria-hidden className="document-watermark">
+            <span>{document.watermark}</span>
+          </div>
+        )}
+        {conditionalPreview ? (
+          <RichText content={fillIn(keeper.content(), variables)} />
+        ) : (
+          <PageText keeper={keeper} isEditable={isEditable} onEditorReady={onEditorReady} />
+        )}
+      </div>
+    </div>
+  )
+}
+
+interface PageTextProps extends DocumentCanvasProps {
+  isEditable: boolean
+}
+
+function PageText({ keeper, isEditable, onEditorReady }: PageTextProps) {
+  const { document } = useOpenDocument()
+  const [content] = useState(keeper.content)
+  const [editor, setEditor] = useState<Editor>()
+  useEffect(() => (editor ? keeper.follow(editor) : undefined), [editor, keeper])
+  useEffect(() => {
+    onEditorReady(editor)
+    return () => onEditorReady(undefined)
+  }, [editor, onEditorReady])
+  useEffect(() => {
+    keeper.catchUp(document.content_revision).catch(() => {
+      // The next change of the document, or the next save, brings it in.
+    })
+  }, [keeper, document.content_revision])
+  return (
+    <RichTextEditor
+      isPage
+      hideBubbleToolbar
+      kit={documentKit}
+      toolbar={false}
+      content={content}
+      editable={isEditable}
+      label="Document text"
+      placeholder={isEditable ? 'Start typing your document...' : ''}
+      onEditorReady={setEditor}
+    />
+  )
+}

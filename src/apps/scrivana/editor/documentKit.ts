@@ -1,0 +1,24 @@
+import { SeparatorHorizontal } from 'lucide-react'
+import type { TextAction, TextKit } from '#core/richText/kit.ts'
+import { storedNodes } from '#core/richText/storedNodes.ts'
+import { Conditional } from './conditional.ts'
+import { PageBreak } from './pageBreak.ts'
+
+export const pageBreak: TextAction = {
+  label: 'Page break',
+  icon: SeparatorHorizontal,
+  words: 'new page',
+  makes: 'pageBreak',
+  run: (editor) =>
+    editor
+      .chain()
+      .focus()
+      .insertContent([{ type: 'pageBreak' }, { type: 'paragraph' }])
+      .run(),
+}
+
+/** What documents can hold beyond any other text. */
+export const documentKit: TextKit = {
+  nodes: [...storedNodes, PageBreak, Conditional],
+  slashItems: [pageBreak],
+}
