@@ -5,6 +5,7 @@ import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { ScrivanaOverlayProvider } from './frame/overlayContext.ts'
 import { useScrivanaUiState } from './frame/uiState.ts'
+import { FolderTree } from './home/FolderTree.tsx'
 import { sendDrafts } from './records/documentText.ts'
 import { views } from './views.ts'
 
@@ -21,7 +22,7 @@ export default function ScrivanaApp() {
   }, [workspaceId, userId])
   return (
     <ScrivanaOverlayProvider value={ui}>
-      <AppFrame app="scrivana" groups={views} />
+      <AppFrame app="scrivana" groups={views} tree={<FolderTree />} />
     </ScrivanaOverlayProvider>
   )
 }

@@ -1,7 +1,9 @@
+import { sum } from '#lib/number.ts'
 import { columnWidths } from './columnWidths.ts'
 import type { Sheets } from './drawPdf.ts'
 import type { Table, Words } from './paper.ts'
 import { type Line, millimetresPerPoint } from './setText.ts'
+import { heightOfLine } from './textLook.ts'
 
 interface TablePart {
   height: number
@@ -58,16 +60,19 @@ export function layOutTable(
       return widest(whole) <= room ? whole : sheets.setLines(words, room, look)
     })
     const part = (linesOfPart: Line[][]) => {
-      const count = Math.max(1, ...linesOfPart.map((cell) => cell.length))
-      const height = count * lineHeight + 2 * padding.y
+      const heightsOf = (cell: Line[]) => cell.map((line) => heightOfLine(line, lineHeight, size))
+      const tallest = Math.max(lineHeight, ...linesOfPart.map((cell) => sum(heightsOf(cell))))
+      const height = tallest + 2 * padding.y
       const draw = (x: number, y: number) => {
         if (kind === 'head') sheets.box(x, y, width, height, { fill: headFill })
         const isStrong = kind === 'head' || kind === 'total'
         const edge = kind === 'total' ? y : y + height
         sheets.rule(x, edge, x + width, edge, isStrong ? { thickness: 0.25 } : { colour: faint })
         linesOfPart.forEach((cell, i) => {
+          const heights = heightsOf(cell)
           cell.forEach((line, n) => {
-            const baseline = y + padding.y + n * lineHeight + lineHeight * 0.73
+            const foot = y + padding.y + sum(heights.slice(0, n + 1))
+            const baseline = foot - lineHeight * 0.27
             const columnX = x + lefts[i]! + padding.x
             // A column's texts share one edge, whichever way each of them runs.
             const { align = 'start' } = columns[i]!

@@ -6,6 +6,7 @@ import {
   type Align,
   type Block,
   defaultFooter,
+  defaultLinkColour,
   defaultMargin,
   type List,
   type PageLine,
@@ -56,6 +57,7 @@ export async function docxFile(
   const { margin = defaultMargin, header = {}, footer = defaultFooter } = paper
   const font = paper.face === 'sans' ? 'Arial' : 'Times New Roman'
   const columnWidth = width - 2 * margin
+  const colour = hexColour(paper.colour, '#000000')
   const file = new docx.Document({
     title: plainText(paper.title),
     creator: plainText(paper.author ?? ''),
@@ -64,9 +66,12 @@ export async function docxFile(
     styles: {
       default: {
         document: { run: { font, size: 21, language: { value: paper.language ?? 'en' } } },
-        heading1: headingStyle(34, 0, 240, font),
-        heading2: headingStyle(24, 280, 100, font),
-        heading3: headingStyle(21, 200, 70, font),
+        hyperlink: {
+          run: { color: hexColour(paper.linkColour, defaultLinkColour), underline: {} },
+        },
+        heading1: headingStyle(34, 0, 240, font, colour),
+        heading2: headingStyle(24, 280, 100, font, colour),
+        heading3: headingStyle(21, 200, 70, font, colour),
       },
     },
     numbering: { config: numbering },
@@ -90,7 +95,14 @@ export async function docxFile(
             },
           },
         },
-        headers: { default: new docx.Header({ children: [pageLine(docx, header, columnWidth)] }) },
+        headers: {
+          default: new docx.Header({
+            children: [
+              pageLine(docx, header, columnWidth),
+              ...(await watermark(docx, paper.watermark)),
+            ],
+          }),
+        },
         footers: { default: new docx.Footer({ children: [pageLine(docx, footer, columnWidth)] }) },
         children,
       },
@@ -99,8 +111,24 @@ export async function docxFile(
   return new Uint8Array(await docx.Packer.toArrayBuffer(file))
 }
 
-const headingStyle = (size: number, before: number, after: number, font: string) => ({
-  run: { font, size, bold: true, color: '000000' },
+/** Word keeps the faint text across a page in its header. */
+async function watermark({ Paragraph }: typeof Docx, text = ''): Promise<Docx.Paragraph[]> {
+  if (!text) return []
+  const { TextWatermark } = await import('docx/watermarks')
+  return [new Paragraph({ children: [new TextWatermark({ text: plainText(text) })] })]
+}
+
+const hexColour = (colour = '', fallback: string) =>
+  (/^#[\da-f]{6}$/i.test(colour) ? colour : fallback).slice(1)
+
+const headingStyle = (
+  size: number,
+  before: number,
+  after: number,
+  font: string,
+  color: string,
+) => ({
+  run: { font, size, bold: true, color },
   paragraph: { spacing: { before, after }, keepNext: true },
 })
 
@@ -227,6 +255,14 @@ function blocksToDocx(docx: typeof Docx, paper: Paper, columnWidth: number, star
             children: [new TextRun({ size: 12 })],
           }),
         ]
+      case 'rule':
+        return [
+          new Paragraph({
+            spacing: { before: 0, after: 160 },
+            pageBreakBefore: place.breakBefore,
+            border: { bottom: { style: 'single', size: 4, color: 'C9CED6', space: 1 } },
+          }),
+        ]
       case 'pageBreak':
         return []
     }
@@ -251,25 +287,28 @@ function wordsToDocx(docx: typeof Docx, words: Words, look: RunLook = {}): Docx.
       const field = part.count === 'page' ? PageNumber.CURRENT : PageNumber.TOTAL_PAGES
       return [new TextRun({ ...look, children: [field] })]
     }
-    return runsOf([part]).flatMap(
-      ({ text, bold, italic, underline, strike, link }): Docx.ParagraphChild[] => {
-        const textRuns = text.split('\n').map(
-          (line, i) =>
-            new TextRun({
-              ...look,
-              ...(bold && { bold }),
-              ...(italic && { italics: true }),
-              ...(strike && { strike }),
-              ...((underline || link) && { underline: {} }),
-              ...(link && { color: '1D4ED8' }),
-              rightToLeft: isRightToLeft(line) || undefined,
-              text: line,
-              break: i > 0 ? 1 : undefined,
-            }),
-        )
-        return link ? [new ExternalHyperlink({ link, children: textRuns })] : textRuns
-      },
-    )
+    return runsOf([part]).flatMap(({ field, ...run }): Docx.ParagraphChild[] => {
+      const { bold, italic, underline, strike, link, size, highlight } = run
+      // Word has no frame for a signature: a labelled line is where people sign on paper.
+      const text = field ? `${run.text}: ${'_'.repeat(Math.round(field.width / 2))}` : run.text
+      const textRuns = text.split('\n').map(
+        (line, i) =>
+          new TextRun({
+            ...look,
+            ...(bold && { bold }),
+            ...(italic && { italics: true }),
+            ...(strike && { strike }),
+            ...(underline && { underline: {} }),
+            ...(link && { style: 'Hyperlink' }),
+            ...(size && { size: Math.round(size * 2) }),
+            ...(highlight && { highlight: 'yellow' as const }),
+            rightToLeft: isRightToLeft(line) || undefined,
+            text: line,
+            break: i > 0 ? 1 : undefined,
+          }),
+      )
+      return link ? [new ExternalHyperlink({ link, children: textRuns })] : textRuns
+    })
   })
 }
 

@@ -11,6 +11,7 @@ import { DocumentOverlays, SideOverlays } from '../frame/DocumentOverlays.tsx'
 import { DocumentSidebar } from '../frame/DocumentSidebar.tsx'
 import { type OpenDocument, OpenDocumentProvider } from '../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
+import { useDocumentBranding } from '../records/branding.ts'
 import type { DocumentStatus } from '../records/documentStatuses.ts'
 import {
   logDocumentActivity,
@@ -21,9 +22,14 @@ import {
 import { keeperOf } from '../records/documentText.ts'
 import { changeVariables } from '../records/variables.ts'
 import { keepVersion } from '../records/versions.ts'
+import { ScrivanaRibbon } from '../ribbon/ScrivanaRibbon.tsx'
+import { documentPaper } from '../text/documentPaper.ts'
+import { useTextStats } from '../text/useTextStats.ts'
 import { DocumentBar } from './DocumentBar.tsx'
 import { DocumentCanvas } from './DocumentCanvas.tsx'
+import { StatusBar } from './StatusBar.tsx'
 import { useTitle } from './useTitle.ts'
+import { useVersionAutosave } from './useVersionAutosave.ts'
 
 interface DocumentEditorProps {
   document: ScrivanaDocument
@@ -43,8 +49,14 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
   const title = useTitle(titleOf(document), (next) =>
     updateDocuments([document], { title: next }, { failure: false }),
   )
+  const { branding } = useDocumentBranding(userId)
+  const stats = useTextStats(editor)
+  useVersionAutosave(document.id, editor, keeper.content)
   const canEdit = reaches(currentWorkspace?.role, 'editor')
   const isEditable = canEdit && !document.is_locked && !document.is_archived && !ui.readingMode
+
+  /** Nothing but the page. */
+  const isCalm = ui.focusMode || ui.readingMode
 
   const save = async () => {
     await Promise.all([keeper.flush(), title.flush()])
@@ -55,11 +67,20 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
     () => ({
       document,
       editor,
+      canEdit,
       isEditable,
       content: keeper.content,
       flush: keeper.flush,
       variables: document.variables as Variables,
       changeVariables: (next) => changeVariables(document, next),
+      changeSetup: (setup) => updateDocuments([document], setup),
+      paper: () =>
+        documentPaper({
+          document,
+          content: keeper.content(),
+          variables: document.variables as Variables,
+          branding,
+        }),
       async changeStatus(status: DocumentStatus) {
         const details = { from: document.status, to: status }
         await updateDocuments([document], { status })
@@ -71,7 +92,7 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
         await keeper.flush()
       },
     }),
-    [document, editor, isEditable, keeper],
+    [document, editor, canEdit, isEditable, keeper, branding],
   )
 
   return (
@@ -80,11 +101,17 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
         <DocumentBar title={title} keeper={keeper} canEdit={canEdit} onSave={save}>
           <ViewerAvatarStack viewers={people} currentUserId={userId} size="sm" />
         </DocumentBar>
+        {editor && !isCalm && <ScrivanaRibbon editor={editor} stats={stats} />}
         <div className="flex min-h-0 flex-1">
           <DocumentCanvas keeper={keeper} onEditorReady={setEditor} />
-          <SideOverlays />
-          <DocumentSidebar />
+          {!isCalm && (
+            <>
+              <SideOverlays />
+              <DocumentSidebar />
+            </>
+          )}
         </div>
+        <StatusBar {...stats} />
       </div>
       <DocumentOverlays />
     </OpenDocumentProvider>

@@ -1,5 +1,8 @@
 import type { FeatureView } from '#core/frame/featureViews.ts'
 
 export default [
-  { at: 'documents', load: () => import('./DocumentsView.tsx') },
+  ...['documents', 'starred', 'archive'].map((at) => ({
+    at,
+    load: () => import('./DocumentsView.tsx'),
+  })),
 ] satisfies FeatureView[]
