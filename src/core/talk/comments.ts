@@ -167,12 +167,7 @@ export interface CommentList extends ReturnType<typeof threadsOf> {
   comments: Comment[]
   isLoading: boolean
   query: QueryState<Comment[]>
-  addComment: (
-    text: string,
-    parentId?: string,
-    quote?: string,
-    range?: TextRange,
-  ) => Promise<void>
+  addComment: (text: string, parentId?: string, quote?: string, range?: TextRange) => Promise<void>
   resolveComment: (id: string, isResolved: boolean) => Promise<void>
   deleteComment: (id: string) => Promise<void>
 }

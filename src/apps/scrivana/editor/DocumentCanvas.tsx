@@ -17,7 +17,7 @@ interface DocumentCanvasProps {
 
 /** The page, as wide as its paper and as long as its text. */
 export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
-  const { document, isEditable, variables } = useOpenDocument()
+  const { document, isEditable, values } = useOpenDocument()
   const { zoom, conditionalPreview } = useScrivanaOverlayContext()
   const { width, height, margin } = pageGeometry(document)
   return (
@@ -32,7 +32,7 @@ export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
           </div>
         )}
         {conditionalPreview ? (
-          <RichText content={fillIn(keeper.content(), variables)} />
+          <RichText content={fillIn(keeper.content(), values)} />
         ) : (
           <PageText keeper={keeper} isEditable={isEditable} onEditorReady={onEditorReady} />
         )}
