@@ -56,10 +56,6 @@ function blocksIn(node: RichNode, words: PaperWords): Block[] {
       const text = runsOf(node, words)
       return isBlank(text) ? [] : [{ kind: 'paragraph', text, small: true }]
     }
-    case 'callout': {
-      const text = runsOf(node, words)
-      return isBlank(text) ? [] : [{ kind: 'quote', text }]
-    }
     case 'toggle':
     case 'toggleSummary':
     case 'toggleContent':

@@ -1,11 +1,16 @@
 import type { Editor } from '@tiptap/core'
-import { useEffect, useState } from 'react'
+import { type CSSProperties, useEffect, useState } from 'react'
 import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
+import { useEditorShortcuts } from '#core/richText/keys/useEditorShortcuts.ts'
 import { RichText } from '#core/richText/RichText.tsx'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
+import { insertFormField } from '#core/richText/signing/formFieldDrop.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
+import { cn } from '#core/ui/cn.ts'
 import { fillIn } from '#lib/richText/fillIn.ts'
 import { useOpenDocument } from '../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
+import { useDocumentBranding } from '../records/branding.ts'
 import { documentKit } from './documentKit.ts'
 import { pageGeometry } from './pageGeometry.ts'
 import './page.css'
@@ -19,12 +24,23 @@ interface DocumentCanvasProps {
 export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
   const { document, isEditable, values } = useOpenDocument()
   const { zoom, conditionalPreview } = useScrivanaOverlayContext()
+  const { user } = useAuth()
+  const { branding } = useDocumentBranding(user?.id)
   const { width, height, margin } = pageGeometry(document)
   return (
     <div className="document-canvas min-w-0 flex-1 overflow-auto bg-muted/60 p-4">
       <div
-        className="document-page"
-        style={{ maxWidth: width, minHeight: height, padding: margin.pixels, zoom: zoom / 100 }}
+        className={cn('document-page', branding.font_family === 'serif' && 'is-serif')}
+        style={
+          {
+            '--page-width': `${width}px`,
+            '--page-height': `${height}px`,
+            '--page-margin': `${margin.pixels}px`,
+            '--page-zoom': zoom / 100,
+            '--document-heading': branding.primary_color,
+            '--document-link': branding.accent_color,
+          } as CSSProperties
+        }
       >
         {document.watermark && (
           <div aria-hidden className="document-watermark">
@@ -49,6 +65,7 @@ function PageText({ keeper, isEditable, onEditorReady }: PageTextProps) {
   const { document } = useOpenDocument()
   const [content] = useState(keeper.content)
   const [editor, setEditor] = useState<Editor>()
+  const { custom: shortcuts } = useEditorShortcuts()
   useEffect(() => (editor ? keeper.follow(editor) : undefined), [editor, keeper])
   useEffect(() => {
     onEditorReady(editor)
@@ -63,6 +80,9 @@ function PageText({ keeper, isEditable, onEditorReady }: PageTextProps) {
     <RichTextEditor
       isPage
       hideBubbleToolbar
+      enableDragHandles
+      shortcuts={shortcuts}
+      onFormFieldDrop={(position, field) => editor && insertFormField(editor, position, field)}
       kit={documentKit}
       toolbar={false}
       content={content}

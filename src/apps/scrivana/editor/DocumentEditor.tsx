@@ -24,6 +24,7 @@ import {
 import { keeperOf } from '../records/documentText.ts'
 import { changeVariables } from '../records/variables.ts'
 import { keepVersion } from '../records/versions.ts'
+import { ExportMenu } from '../ribbon/ExportMenu.tsx'
 import { ScrivanaRibbon } from '../ribbon/ScrivanaRibbon.tsx'
 import { documentPaper } from '../text/documentPaper.ts'
 import { useTextStats } from '../text/useTextStats.ts'
@@ -104,6 +105,7 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
       <div className="flex h-full min-h-0 flex-col">
         <DocumentBar title={title} keeper={keeper} canEdit={canEdit} onSave={save}>
           <ViewerAvatarStack viewers={people} currentUserId={userId} size="sm" />
+          <ExportMenu />
         </DocumentBar>
         {editor && !isCalm && <ScrivanaRibbon editor={editor} stats={stats} />}
         <div className="flex min-h-0 flex-1">

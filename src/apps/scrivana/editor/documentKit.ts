@@ -1,6 +1,7 @@
 import { SeparatorHorizontal } from 'lucide-react'
 import type { TextAction, TextKit } from '#core/richText/kit.ts'
 import { storedNodes } from '#core/richText/storedNodes.ts'
+import { writingNodes } from '#core/richText/writingNodes.ts'
 import { Conditional } from './conditional.ts'
 import { PageBreak } from './pageBreak.ts'
 
@@ -17,8 +18,15 @@ export const pageBreak: TextAction = {
       .run(),
 }
 
+const seen = new Set(writingNodes.map(({ name }) => name))
+
 /** What documents can hold beyond any other text. */
 export const documentKit: TextKit = {
-  nodes: [...storedNodes, PageBreak, Conditional],
+  nodes: [
+    ...storedNodes.filter(({ name }) => !seen.has(name)),
+    ...writingNodes,
+    PageBreak,
+    Conditional,
+  ],
   slashItems: [pageBreak],
 }

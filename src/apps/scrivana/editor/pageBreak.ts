@@ -9,6 +9,6 @@ export const PageBreak = Node.create({
     { tag: 'div[data-type="page-break"]' },
     { tag: 'div', getAttrs: ({ style }) => style.breakAfter === 'page' && null },
   ],
-  renderHTML: () => ['div', { 'data-type': 'page-break', class: 'page-break' }],
+  renderHTML: () => ['div', { 'data-type': 'page-break', class: 'page-break' }, 'PAGE BREAK'],
   renderText: () => '\f',
 })

@@ -34,7 +34,11 @@ async function addressOf(node: RichNode): Promise<string> {
 }
 
 async function asPng(address: string): Promise<string> {
-  if (/^data:image\/(png|jpeg)/.test(address)) return address
+  if (/^data:image\/(png|jpeg)/.test(address)) {
+    // One that is damaged would take the whole file along.
+    await openPicture(address)
+    return address
+  }
   const answer = await fetch(address)
   if (!answer.ok) throw new Error(`The store answered ${answer.status}`)
   const file = URL.createObjectURL(await answer.blob())
