@@ -103,12 +103,13 @@ export function defineComments<T extends TableName>(options: CommentsOptions<T>)
     write({
       run: async () => {
         const row = { ...options.write(text, parentId, quote, range), [about]: recordId }
-        dataOf(
+        const added = dataOf(
           await rows()
             .insert(row as never)
             .select('id')
             .single(),
-        )
+        ) as { id: string }
+        return added.id
       },
       changes,
       success: parentId ? messages.replied : messages.added,
@@ -154,6 +155,7 @@ export function defineComments<T extends TableName>(options: CommentsOptions<T>)
         ...found,
         isLoading: query.isLoading,
         query,
+        /** Gives the new comment's id. */
         addComment: (text, parentId, quote, range) =>
           add(recordId ?? '', text, parentId, quote, range),
         resolveComment: resolve,
@@ -167,7 +169,12 @@ export interface CommentList extends ReturnType<typeof threadsOf> {
   comments: Comment[]
   isLoading: boolean
   query: QueryState<Comment[]>
-  addComment: (text: string, parentId?: string, quote?: string, range?: TextRange) => Promise<void>
+  addComment: (
+    text: string,
+    parentId?: string,
+    quote?: string,
+    range?: TextRange,
+  ) => Promise<string>
   resolveComment: (id: string, isResolved: boolean) => Promise<void>
   deleteComment: (id: string) => Promise<void>
 }

@@ -3,6 +3,7 @@ import { useEditorState } from '@tiptap/react'
 import { MentionArea } from '#core/talk/MentionArea.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
+import { selectedPassage } from './passage.ts'
 
 interface DocumentCommentComposerProps {
   editor: Editor | undefined
@@ -24,17 +25,24 @@ export function DocumentCommentComposer({
   onToggleShowResolved,
   resolvedCount,
 }: DocumentCommentComposerProps) {
-  const hasPassage = useEditorState({
+  const passage = useEditorState({
     editor: editor ?? null,
-    selector: ({ editor: current }) => current?.state.selection.empty === false,
+    selector: ({ editor: current }) => (current ? selectedPassage(current)?.text : undefined),
   })
   const [busy, run] = useBusy()
   const submit = () => run(onAddComment)
   return (
     <div className="flex flex-col gap-1.5">
       <p className="text-muted-foreground text-xs">
-        {hasPassage ? 'Comment on selected text' : 'Add a general comment'}
+        {passage === undefined || passage === null
+          ? 'Add a general comment'
+          : 'Comment on selected text'}
       </p>
+      {passage && (
+        <blockquote className="line-clamp-2 border-warning border-l-2 pl-2 text-muted-foreground text-xs">
+          {passage}
+        </blockquote>
+      )}
       <MentionArea
         placeholder="Write a comment..."
         value={newComment}

@@ -77,7 +77,7 @@ function OpenPanel({
               <DocumentCommentCard
                 key={comment.id}
                 comment={comment}
-                userId={user?.id}
+                userId={canComment ? user?.id : undefined}
                 replyingTo={replyingTo}
                 replyText={replyText}
                 onSetReplyingTo={setReplyingTo}

@@ -1,6 +1,10 @@
 import type { Editor } from '@tiptap/core'
 import { useMemo } from 'react'
+import { callFunction } from '#core/data/functions.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import { type Comment, defineComments } from '#core/talk/comments.ts'
+import { splitMentions } from '#core/talk/mentions.ts'
+import { type Colleague, useColleagues } from '#core/talk/useColleagues.ts'
 import { selectedPassage } from './passage.ts'
 
 const documentComments = defineComments({
@@ -43,6 +47,17 @@ export interface DocumentComment extends Comment {
   replies: Comment[]
 }
 
+/** Tells the colleagues whom a comment names. Without a mail server they find it in the document. */
+function tellNamed(id: string, text: string, colleagues: readonly Colleague[], ownId?: string) {
+  const named = new Set(splitMentions(text, colleagues).map(({ person }) => person?.userId))
+  for (const userId of named) {
+    if (!userId || userId === ownId) continue
+    callFunction('scrivana-mail', { kind: 'mention', id, userId }).catch((error) =>
+      console.error('A mention was not mailed:', error),
+    )
+  }
+}
+
 /** Whether it was saved. A failure was told; what was typed then stays. */
 const isSaved = (saving: Promise<unknown>) =>
   saving.then(
@@ -53,6 +68,9 @@ const isSaved = (saving: Promise<unknown>) =>
 /** What colleagues say about a document: the newest thread first, in step with what others write. */
 export function useDocumentComments(documentId: string | undefined) {
   const list = documentComments.useComments(documentId)
+  const colleagues = useColleagues()
+  const { user } = useAuth()
+  const tell = (text: string) => (id: string) => tellNamed(id, text, colleagues, user?.id)
   const { topLevel, threads } = list
   const comments = useMemo(
     () =>
@@ -73,11 +91,13 @@ export function useDocumentComments(documentId: string | undefined) {
     async addComment(text: string, editor?: Editor): Promise<boolean> {
       const passage = editor && selectedPassage(editor)
       if (!documentId || !text.trim()) return false
-      return isSaved(list.addComment(text.trim(), undefined, passage?.text, passage))
+      return isSaved(
+        list.addComment(text.trim(), undefined, passage?.text, passage).then(tell(text)),
+      )
     },
     async reply(commentId: string, text: string): Promise<boolean> {
       if (!documentId || !text.trim()) return false
-      return isSaved(list.addComment(text.trim(), commentId))
+      return isSaved(list.addComment(text.trim(), commentId).then(tell(text)))
     },
     resolve: (id: string, resolved: boolean) => isSaved(list.resolveComment(id, resolved)),
     deleteComment: (id: string) => isSaved(list.deleteComment(id)),

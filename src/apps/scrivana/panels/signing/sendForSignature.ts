@@ -1,4 +1,9 @@
-import { createAgreement, discardDraft, sendAgreement, storeAgreementFile } from '#apps/inkseal/public.ts'
+import {
+  createAgreement,
+  discardDraft,
+  sendAgreement,
+  storeAgreementFile,
+} from '#apps/inkseal/public.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { warnOfUnwritten } from '#core/papers/savePaper.ts'
