@@ -94,8 +94,16 @@ export interface Table {
   columns: Column[]
   /** Rows, each with one text per column. They are never cut in two, unless longer than a page. */
   rows: Words[][]
+  /** For cells that differ from their column, by row and column. */
+  cells?: (CellLook | undefined)[][]
   /** Rows in bold below a line. */
   totals?: Words[][]
+}
+
+export interface CellLook {
+  /** Over how many columns it reaches; the texts of the others stay empty. */
+  span?: number
+  align?: Column['align']
 }
 
 export interface Column {

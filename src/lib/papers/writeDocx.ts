@@ -1,10 +1,13 @@
 import type * as Docx from 'docx'
+import { sum } from '#lib/number.ts'
+import { isCovered, withoutSpans } from './cells.ts'
 import { columnWidths } from './columnWidths.ts'
 import { isRightToLeft, isRightToLeftLanguage } from './direction.ts'
 import { blocksOf } from './list.ts'
 import {
   type Align,
   type Block,
+  type CellLook,
   defaultFooter,
   defaultLinkColour,
   defaultMargin,
@@ -350,7 +353,7 @@ const noBorders = {
 function table(docx: typeof Docx, block: Table, width: number, rightToLeft: boolean) {
   const { AlignmentType, Paragraph, TableCell, TableRow } = docx
   // A word processor sets the text in a font of its own, so a letter counts as a usual one's width.
-  const widths = columnWidths(block, width, (words) => {
+  const widths = columnWidths(withoutSpans(block), width, (words) => {
     const text = plainText(words)
     const longest = Math.max(...text.split(/\s/).map((word) => word.length))
     return { least: longest * 1.9 + 4, most: text.length * 1.9 + 4 }
@@ -361,14 +364,22 @@ function table(docx: typeof Docx, block: Table, width: number, rightToLeft: bool
     end: AlignmentType.END,
   }
   const line = (color: string, size: number) => ({ style: 'single', size, color }) as const
-  const row = (cells: readonly Words[], kind: 'head' | 'row' | 'total') =>
+  const row = (
+    cells: readonly Words[],
+    kind: 'head' | 'row' | 'total',
+    looks: readonly (CellLook | undefined)[] = [],
+  ) =>
     new TableRow({
-      tableHeader: kind === 'head',
+      // Some readers take any word on it, a no included, for a yes.
+      ...(kind === 'head' && { tableHeader: true }),
       cantSplit: true,
-      children: block.columns.map(
-        ({ align = 'start' }, i) =>
+      children: block.columns.flatMap(({ align: usual = 'start' }, i) => {
+        if (isCovered(looks, i)) return []
+        const { align = usual, span = 1 } = looks[i] ?? {}
+        return [
           new TableCell({
-            width: { size: twips(widths[i]!), type: 'dxa' },
+            columnSpan: span,
+            width: { size: twips(sum(widths.slice(i, i + span))), type: 'dxa' },
             shading: kind === 'head' ? { type: 'clear', fill: 'F1F3F6' } : undefined,
             borders: {
               ...(kind === 'total' && { top: line('000000', 6) }),
@@ -383,7 +394,8 @@ function table(docx: typeof Docx, block: Table, width: number, rightToLeft: bool
               }),
             ],
           }),
-      ),
+        ]
+      }),
     })
   const titles = block.columns.map(({ title }) => title ?? '')
   return new docx.Table({
@@ -395,7 +407,7 @@ function table(docx: typeof Docx, block: Table, width: number, rightToLeft: bool
     visuallyRightToLeft: rightToLeft,
     rows: [
       ...(titles.some(Boolean) ? [row(titles, 'head')] : []),
-      ...block.rows.map((cells) => row(cells, 'row')),
+      ...block.rows.map((cells, y) => row(cells, 'row', block.cells?.[y])),
       ...(block.totals ?? []).map((cells) => row(cells, 'total')),
     ],
   })

@@ -1,3 +1,4 @@
+import { isCovered } from './cells.ts'
 import { isRightToLeftLanguage } from './direction.ts'
 import { blocksOf } from './list.ts'
 import {
@@ -167,19 +168,23 @@ const attributes = (...classes: (Align | 'small' | false | undefined)[]) => {
   return ` dir="auto"${names && ` class="${names}"`}`
 }
 
-function writeTable({ columns, rows, totals = [] }: Table): string {
-  const cells = (row: readonly Words[], tag: 'td' | 'th') =>
+function writeTable({ columns, rows, totals = [], cells: looks = [] }: Table): string {
+  const cells = (row: readonly Words[], tag: 'td' | 'th', own: Table['cells'] = [], y = 0) =>
     columns
-      .map(({ align = 'start', width }, i) => {
+      .map(({ align: usual = 'start', width }, i) => {
+        if (isCovered(own[y], i)) return ''
+        const { align = usual, span = 1 } = own[y]?.[i] ?? {}
         const style = tag === 'th' && width ? ` style="width:${width}mm"` : ''
-        return `<${tag} class="${align}"${style}><bdi>${write(row[i] ?? '')}</bdi></${tag}>`
+        const over = span > 1 ? ` colspan="${span}"` : ''
+        return `<${tag} class="${align}"${style}${over}><bdi>${write(row[i] ?? '')}</bdi></${tag}>`
       })
       .join('')
-  const lines = (all: Words[][]) => all.map((row) => `<tr>${cells(row, 'td')}</tr>`).join('\n')
+  const lines = (all: Words[][], own?: Table['cells']) =>
+    all.map((row, y) => `<tr>${cells(row, 'td', own, y)}</tr>`).join('\n')
   const titles = columns.map(({ title }) => title ?? '')
   return `<table>
 ${titles.some(Boolean) ? `<thead><tr>${cells(titles, 'th')}</tr></thead>` : ''}
-<tbody>${lines(rows)}</tbody>
+<tbody>${lines(rows, looks)}</tbody>
 ${totals.length > 0 ? `<tfoot>${lines(totals)}</tfoot>` : ''}
 </table>`
 }

@@ -1,4 +1,4 @@
-import type { Align, Block, Column, List, Paper, Run } from '#lib/papers/paper.ts'
+import type { Align, Block, CellLook, Column, List, Paper, Run, Table } from '#lib/papers/paper.ts'
 import { readList } from '#lib/read.ts'
 import { type RichDocument, type RichNode, textAttribute } from './document.ts'
 import { fieldRun } from './fieldRun.ts'
@@ -158,7 +158,17 @@ function tableOf(node: RichNode, words: PaperWords): Block[] {
     }
   })
   const body = rows.map((_, y) => columns.map((_column, x) => textAt(x, y)))
-  return [{ kind: 'table', columns, rows: body.slice(hasHead ? 1 : 0) }]
+  const looks = cells.map((row) =>
+    columns.map(({ align: usual }, x): CellLook | undefined => {
+      const span = Math.max(1, Number(row[x]?.attrs?.colspan) || 1)
+      const { align = 'start' } = row[x]?.content?.[0] ? alignOf(row[x].content[0]) : {}
+      const isOther = align !== (usual ?? 'start') && align !== 'justify'
+      return span > 1 || isOther ? { span, ...(isOther && { align }) } : undefined
+    }),
+  )
+  const table: Table = { kind: 'table', columns, rows: body.slice(hasHead ? 1 : 0) }
+  const own = looks.slice(hasHead ? 1 : 0)
+  return [own.flat().some(Boolean) ? { ...table, cells: own } : table]
 }
 
 /** A cell holds text alone, so each item of a list is a line of its own there. */

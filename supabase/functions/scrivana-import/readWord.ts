@@ -3,7 +3,7 @@ import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from 'fflate'
 import mammoth from 'mammoth'
 import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
 import { Refusal } from '../_shared/reply.ts'
-import { toBlocks, type WordDocument } from './toBlocks.ts'
+import { ruleStyle, toBlocks, type WordDocument } from './toBlocks.ts'
 
 interface ReadFile {
   content: RichDocument
@@ -19,7 +19,7 @@ export async function readWord(bytes: Uint8Array): Promise<ReadFile> {
   const parts = unpack(bytes)
   const text = parts['word/document.xml'] && strFromU8(parts['word/document.xml'])
   if (!text) throw unreadable()
-  parts['word/document.xml'] = strToU8(showPageBreaks(text))
+  parts['word/document.xml'] = strToU8(sayPlainly(text))
 
   let found: WordDocument | undefined
   const { messages } = await mammoth
@@ -65,12 +65,18 @@ function unpack(bytes: Uint8Array): Unzipped {
   }
 }
 
-/** A paragraph that begins a page says so among its properties, where the reader would pass it over. */
-const showPageBreaks = (text: string) =>
-  text.replace(
-    /<w:pPr>(?:(?!<\/w:pPr>).)*?<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\/>.*?<\/w:pPr>/gs,
-    '$&<w:r><w:br w:type="page"/></w:r>',
-  )
+/** Says in the text itself what stands among the properties that the reader passes over. */
+const sayPlainly = (text: string) =>
+  text
+    .replace(
+      /<w:pPr>(?:(?!<\/w:pPr>).)*?<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\/>.*?<\/w:pPr>/gs,
+      '$&<w:r><w:br w:type="page"/></w:r>',
+    )
+    .replace(/<w:tblHeader w:val="(?:0|false|off)"\/>/g, '')
+    .replace(
+      /<w:p(?: [^>]*)?><w:pPr>(?:(?!<\/w:pPr>).)*?<w:pBdr>(?:(?!<\/w:pBdr>).)*?<w:bottom (?:(?!<\/w:pPr>).)*<\/w:pPr><\/w:p>/gs,
+      `<w:p><w:pPr><w:pStyle w:val="${ruleStyle}"/></w:pPr></w:p>`,
+    )
 
 /** How wide the pictures are shown, in pixels and in the order in which they stand. */
 const pictureWidths = (text: string) =>

@@ -1,11 +1,15 @@
 import type { RichMark, RichNode } from '#lib/richText/document.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
 
+/** The style by which an empty paragraph with a line below it is known. */
+export const ruleStyle = 'Rule'
+
 /** What the reader makes of a Word file, as far as it is used here. */
 export interface WordNode {
   type: string
   children?: WordNode[]
   value?: string
+  styleId?: string | null
   styleName?: string | null
   numbering?: { isOrdered: boolean; level: string | number } | null
   alignment?: string | null
@@ -129,11 +133,12 @@ export async function toBlocks(document: WordDocument, pictureWidths: readonly n
     return found
   }
 
-  async function paragraphOf(node: WordNode): Promise<Piece[]> {
+  async function paragraphOf(node: WordNode, isHead: boolean): Promise<Piece[]> {
+    if (node.styleId === ruleStyle) return [{ type: 'horizontalRule' }]
     const style = node.styleName ?? ''
     const level = /^title$/i.test(style) ? 1 : Number(/^heading (\d)/i.exec(style)?.[1] ?? 0)
     const textAlign = alignments[node.alignment ?? '']
-    const line = await inlineOf(node.children ?? [], level > 0)
+    const line = await inlineOf(node.children ?? [], level > 0 || isHead)
     const attrs = {
       ...(level > 0 && { level: Math.min(level, 6) }),
       ...(textAlign && { textAlign }),
@@ -181,7 +186,7 @@ export async function toBlocks(document: WordDocument, pictureWidths: readonly n
     for (const row of children) {
       const cells: RichNode[] = []
       for (const { children: held = [], colSpan = 1, rowSpan = 1 } of row.children ?? []) {
-        const content = await blocksOf(held)
+        const content = await blocksOf(held, row.isHeader)
         cells.push({
           type: row.isHeader ? 'tableHeader' : 'tableCell',
           attrs: { colspan: colSpan, rowspan: rowSpan },
@@ -194,10 +199,12 @@ export async function toBlocks(document: WordDocument, pictureWidths: readonly n
     return { type: 'table', content: rows }
   }
 
-  async function blocksOf(nodes: readonly WordNode[]): Promise<RichNode[]> {
+  async function blocksOf(nodes: readonly WordNode[], isHead = false): Promise<RichNode[]> {
     const pieces: Piece[] = []
-    for (const node of nodes) {
-      if (node.type === 'paragraph') pieces.push(...(await paragraphOf(node)))
+    for (const [i, node] of nodes.entries()) {
+      // Word needs a paragraph after each table, which says nothing.
+      if (node.type === 'paragraph' && nodes[i - 1]?.type === 'table' && isEmpty(node)) continue
+      if (node.type === 'paragraph') pieces.push(...(await paragraphOf(node, isHead)))
       else if (node.type === 'table' && node.children?.length) pieces.push(await tableOf(node))
       else if (node.children) pieces.push(...(await blocksOf(node.children)))
     }
@@ -211,6 +218,9 @@ export async function toBlocks(document: WordDocument, pictureWidths: readonly n
   }
   return { blocks, lost: [...lost] }
 }
+
+const isEmpty = ({ type, children = [] }: WordNode): boolean =>
+  (type === 'paragraph' || type === 'run') && children.every(isEmpty)
 
 const levelOf = ({ numbering }: WordNode) => Number(numbering?.level ?? 0)
 
