@@ -77,13 +77,13 @@ export default function AnalyticsPanel() {
       <section aria-label="Progress" className="grid grid-cols-2 gap-2">
         <PanelStatTile
           icon={Variable}
-          label="Variables filled"
+          label="Variables"
           value={share(filled.length, variables.length)}
           color="text-chart-7"
         />
         <PanelStatTile
           icon={MessageSquare}
-          label="Open comments"
+          label="To discuss"
           value={comments.filter(({ isResolved }) => !isResolved).length}
           color="text-chart-3"
         />
@@ -94,7 +94,7 @@ export default function AnalyticsPanel() {
           color="text-chart-2"
         />
         <PanelStatTile icon={History} label="Versions" value={versions.length} />
-        <PanelStatTile icon={Eye} label="Opened by link" value={views} color="text-chart-4" />
+        <PanelStatTile icon={Eye} label="Views by link" value={views} color="text-chart-4" />
       </section>
       {lastView && (
         <p className="-mt-2 text-muted-foreground text-xs">

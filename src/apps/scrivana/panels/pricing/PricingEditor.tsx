@@ -71,9 +71,10 @@ export default function PricingEditor({ open, onClose }: OverlayProps) {
   const insert = () => {
     if (!editor) return
     const html = buildPricingTableHtml(items, currency, taxRate)
-    const writing = editor.chain().focus()
-    if (place) writing.insertContentAt(place, html).run()
-    else writing.insertContent(html).run()
+    // The check of what a text can hold takes the browser's own <tbody> for something unknown.
+    const options = { errorOnInvalidContent: false }
+    const { from, to } = place ?? editor.state.selection
+    editor.chain().focus().insertContentAt({ from, to }, html, options).run()
     onClose()
   }
   const symbol = currencySymbolFor(currency)

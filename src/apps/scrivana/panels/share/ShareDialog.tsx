@@ -4,14 +4,12 @@ import { publicLink } from '#core/data/pageSettings.ts'
 import { ShareLinkDialog } from '#core/outside/ShareLinkDialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { Notice } from '#core/ui/Notice.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { isEmail, normalizeEmail } from '#lib/email.ts'
-import { fillIn } from '#lib/richText/fillIn.ts'
 import { useOpenDocument } from '../../frame/openDocument.ts'
 import type { OverlayProps } from '../../frame/panels.ts'
 import { logDocumentActivity, titleOf } from '../../records/documents.ts'
-import { missingVariables } from '../conditions/usedVariables.ts'
+import { MissingVariables } from '../conditions/MissingVariables.tsx'
 import { changeLink, mailLink, makeLink, shareLinks } from './shareLinks.ts'
 
 export default function ShareDialog({ open, onClose }: OverlayProps) {
@@ -20,12 +18,11 @@ export default function ShareDialog({ open, onClose }: OverlayProps) {
 
 /** The link by which people outside read the document, as long as it is to work. */
 function Sharing({ onClose }: { onClose: () => void }) {
-  const { document, canEdit, content, values, flush } = useOpenDocument()
+  const { document, canEdit, flush } = useOpenDocument()
   const { data: links } = useQuery(shareLinks(document.id))
   const link = links?.find(({ is_active }) => is_active)
   const [email, setEmail] = useState<string>()
   const [canDownload, setCanDownload] = useState(true)
-  const missing = missingVariables(fillIn(content(), values))
   const to = normalizeEmail(email ?? link?.email ?? '')
   const log = (action: string) => logDocumentActivity({ documentId: document.id, action })
   if (!links) return null
@@ -65,11 +62,7 @@ function Sharing({ onClose }: { onClose: () => void }) {
         </Field>
       }
     >
-      {missing.length > 0 && (
-        <Notice tone="warning" title="Not filled in yet">
-          {missing.map((name) => `{{${name}}}`).join(', ')}
-        </Notice>
-      )}
+      <MissingVariables onLeave={onClose} />
       <Switch
         label="Readers can save it as PDF"
         checked={link ? link.can_download : canDownload}

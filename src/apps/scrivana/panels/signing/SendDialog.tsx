@@ -15,7 +15,7 @@ import { useOpenDocument } from '../../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../../frame/overlayContext.ts'
 import type { OverlayProps } from '../../frame/panels.ts'
 import { titleOf } from '../../records/documents.ts'
-import { missingVariables } from '../conditions/usedVariables.ts'
+import { MissingVariables } from '../conditions/MissingVariables.tsx'
 import { fieldsIn } from './placedFields.ts'
 import { planSigning } from './planSigning.ts'
 import { RecipientBadge } from './RecipientChips.tsx'
@@ -48,10 +48,8 @@ function Sending({ onClose }: { onClose: () => void }) {
   const [isSequential, setSequential] = useState(false)
   const today = dayOf(new Date())
   const [lastDay, setLastDay] = useState<Day | null>(addDays(today, usualDays))
-  const filled = fillIn(content(), values)
-  const fields = fieldsIn(filled)
+  const fields = fieldsIn(fillIn(content(), values))
   const plan = planSigning(recipients, fields)
-  const missing = missingVariables(filled)
   const names = (people: readonly { name: string }[]) =>
     new Intl.ListFormat('en').format(people.map(({ name }) => name))
 
@@ -93,11 +91,7 @@ function Sending({ onClose }: { onClose: () => void }) {
             ))}
           </Notice>
         )}
-        {missing.length > 0 && (
-          <Notice tone="warning" title="Not filled in yet">
-            {missing.map((name) => `{{${name}}}`).join(', ')}
-          </Notice>
-        )}
+        <MissingVariables onLeave={onClose} />
         <section aria-label="Recipients" className="flex flex-col gap-2">
           <div className="flex items-center justify-between">
             <h3 className="font-medium">Recipients</h3>

@@ -13,7 +13,7 @@ export function useTemplate() {
     const name = profile?.display_name || email.split('@')[0] || 'Me'
     const { document, recipients } = startTemplate(template, { name, email })
     const made = await handleUseTemplate(document)
-    // A failure was told; they can be added in the document, too.
-    if (made && recipients.length > 0) await addRecipients(made.id, recipients).catch(() => {})
+    // They appear in the open document. A failure is told, and they can be added there, too.
+    if (made && recipients.length > 0) void addRecipients(made.id, recipients)
   }
 }
