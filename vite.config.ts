@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
+import { outsideBuild } from './scripts/outsideBuild.ts'
 
 const { version } = JSON.parse(readFileSync(new URL('./package.json', import.meta.url), 'utf8'))
 
@@ -27,9 +28,11 @@ function pdfParts(): Plugin {
   }
 }
 
+const define = { __BUILD_VERSION__: JSON.stringify(version) }
+
 export default defineConfig({
-  plugins: [react(), tailwindcss(), pdfParts()],
-  define: { __BUILD_VERSION__: JSON.stringify(version) },
+  plugins: [react(), tailwindcss(), pdfParts(), outsideBuild(define)],
+  define,
   server: { port: 8080, strictPort: true },
   build: { target: 'es2024', chunkSizeWarningLimit: 900 },
 })

@@ -32,8 +32,10 @@ SECRET=${randomBytes(48).toString('base64url')}
 # AI: any service that speaks the usual chat-completions form.
 # AI_BASE_URL=https://api.example.com/v1
 # AI_API_KEY=
+# One model or several, with commas between them. People can choose; the first does everything else.
 # AI_MODEL=
-# Its prices in US dollars for a million tokens, by which everyone's monthly budget is counted.
+# Their prices in US dollars for a million tokens, in the same order, by which everyone's monthly budget is
+# counted. 0 for a model of your own; without a price a high one counts.
 # AI_INPUT_PRICE=
 # AI_OUTPUT_PRICE=
 
@@ -43,6 +45,9 @@ SECRET=${randomBytes(48).toString('base64url')}
 # DOCUSIGN_USER_ID=
 # DOCUSIGN_PRIVATE_KEY=
 # DOCUSIGN_SERVER=account.docusign.com
+
+# Notion, whose token each workspace sets for itself. Another address is only for trying things out.
+# NOTION_SERVER=https://api.notion.com
 
 # Files. Kept in this folder, unless an S3-compatible store is given.
 # STORAGE_URL=https://store.example.com/bucket

@@ -104,6 +104,19 @@ const holdings = `
   update public.workspace_members set role = 'owner';
 `
 
+const books = `
+  insert into public.ledgra_companies (id, workspace_id, name) select id, id, 'Acme' from public.workspaces;
+  insert into public.ledgra_accounts (company_id, code, name, account_type)
+  select id, code, code, 'asset' from public.ledgra_companies, unnest(array['1000', '1200']) code;
+  create function public.post_one(p_source uuid default null) returns uuid language sql as $$
+    select app.post_entry(c.id, jsonb_build_object('date', '2026-01-31', 'source_type', 'test', 'source_id', p_source),
+      jsonb_build_array(
+        jsonb_build_object('account_id', app.account_by_code(c.id, '1000'), 'debit', 5),
+        jsonb_build_object('account_id', app.account_by_code(c.id, '1200'), 'credit', 5)))
+    from public.ledgra_companies c
+  $$;
+`
+
 /** A server has many connections, unlike the embedded host: two people change the same at once. */
 const atOnce = (folder: string) => `
   create extension dblink;
@@ -131,6 +144,24 @@ const atOnce = (folder: string) => `
   do $$ begin
     if not exists (select from public.workspace_members) then
       raise exception 'Wrong: both owners left at once'; end if;
+  end $$;
+
+  select pg_temp.at_once('do $x$ begin perform public.post_one(); end $x$', 'do $x$ begin perform public.post_one(); end $x$');
+  select pg_temp.at_once(
+    format('do $x$ begin perform public.post_one(%L); end $x$', source),
+    format('do $x$ begin perform public.post_one(%L); end $x$', source)
+  ) from gen_random_uuid() source;
+  select pg_temp.at_once('do $x$ begin perform public.post_one(); end $x$',
+    $$ insert into public.ledgra_period_locks (company_id, lock_through_date) select id, '2026-01-31' from public.ledgra_companies $$);
+  select pg_temp.at_once(
+    $$ update public.ledgra_period_locks set is_active = false;
+       insert into public.ledgra_period_locks (company_id, lock_through_date) select id, '2026-02-28' from public.ledgra_companies $$,
+    'do $x$ begin perform public.post_one(); end $x$');
+  do $$ begin
+    if (select array_agg(entry_number order by entry_number) from public.ledgra_journal_entries)
+      is distinct from '{JE-1001,JE-1002,JE-1003,JE-1004}' then
+      raise exception 'Wrong: entries posted at once are numbered %',
+        (select array_agg(entry_number) from public.ledgra_journal_entries); end if;
   end $$;
 `
 
@@ -180,6 +211,7 @@ try {
   }
   psql(rights)
   psql(holdings)
+  psql(books)
   psql(atOnce(folder), 'admin')
   const version = psql('show server_version').trim()
   console.log(`Hosted check passed: ${files.length} migrations on PostgreSQL ${version}`)

@@ -2,7 +2,7 @@ import { matchPath } from 'react-router'
 import type { OutsidePage } from '#core/outside/outsidePages.ts'
 
 /** Apart from the registry of apps, whose icons and words a visitor by link should not wait for. */
-const modules = import.meta.glob<OutsidePage[]>('./apps/*/outside.ts', {
+const modules = import.meta.glob<OutsidePage[]>(['./apps/*/outside.ts', './apps/*/*/outside.ts'], {
   eager: true,
   import: 'default',
 })

@@ -101,6 +101,14 @@ export function startFunctionThread({
     fail(id, 504, 'timeout', 'The function took too long to answer.')
   }
 
+  /** The caller has left: nobody waits for an answer, and none is missed. */
+  function leave(id: number): void {
+    const call = take(id)
+    send({ type: 'cancel', id })
+    if (call?.body) call.body.close()
+    else call?.answer(new Response(null, { status: 499 }))
+  }
+
   worker.on('message', (message: FromThread) => {
     alive = true
     if (message.type === 'pong') return
@@ -146,7 +154,7 @@ export function startFunctionThread({
       const id = lastId
       return new Promise((answer) => {
         calls.set(id, { answer, timer: setTimeout(() => giveUp(id), answerWithin) })
-        request.signal.addEventListener('abort', () => calls.has(id) && giveUp(id))
+        request.signal.addEventListener('abort', () => calls.has(id) && leave(id))
         send({
           type: 'request',
           id,

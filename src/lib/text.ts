@@ -27,3 +27,15 @@ export const matchesSearch = (search: string, texts: readonly (string | null | u
   texts.join(' ').toLowerCase().includes(search.trim().toLowerCase())
 
 const words = (text: string): string[] => text.split(/\s+/).filter(Boolean)
+
+const escapes: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+}
+
+/** Text as it stands in HTML, between tags as well as in the quotes of an attribute. */
+export const escapeHtml = (text: string): string =>
+  text.replace(/[&<>"']/g, (character) => escapes[character] ?? character)

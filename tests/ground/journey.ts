@@ -17,9 +17,11 @@ export interface Traveller {
   email: string
 }
 
-/** Gives a file of journeys its browser. Whatever the page complains of fails the journey. */
-export function openBrowser() {
-  const { url } = inject('site')
+/**
+ * Gives a file of journeys its browser. Whatever the page complains of fails the journey. One with settings
+ * of its own names where its system answers.
+ */
+export function openBrowser({ url }: { url: string } = inject('site')) {
   let browser: Browser
   let complaints: string[] = []
 

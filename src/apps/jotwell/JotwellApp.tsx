@@ -3,6 +3,9 @@ import { useEffect } from 'react'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { Assistant, AssistantButton } from './ai/Assistant.tsx'
+import { keepChatsOf } from './ai/chat/keepChatsOf.ts'
+import { sendUnsavedCells } from './databases/unsavedCells.ts'
 import { NewPageButton } from './pages/NewPageButton.tsx'
 import { PageTree } from './pages/PageTree.tsx'
 import { sendDrafts } from './pages/pageText.ts'
@@ -16,10 +19,14 @@ export default function JotwellApp() {
   const { user } = useAuth()
   const workspaceId = currentWorkspace?.id
   const userId = user?.id
+  keepChatsOf(userId)
   useLivePages(workspaceId)
   useEffect(() => {
     if (workspaceId && userId) sendDrafts(workspaceId, userId)
   }, [workspaceId, userId])
+  useEffect(() => {
+    if (userId) sendUnsavedCells(userId)
+  }, [userId])
   return (
     <AppFrame
       app="jotwell"
@@ -27,6 +34,8 @@ export default function JotwellApp() {
       settings={settings}
       top={<NewPageButton icon={Plus} />}
       tree={<PageTree />}
+      buttons={<AssistantButton />}
+      aside={<Assistant />}
     />
   )
 }

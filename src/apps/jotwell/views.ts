@@ -1,4 +1,12 @@
-import { Archive, FileText, House, Trash2 } from 'lucide-react'
+import {
+  Archive,
+  CircleDollarSign,
+  FileText,
+  House,
+  MessagesSquare,
+  Sparkles,
+  Trash2,
+} from 'lucide-react'
 import { type FeatureView, type PlannedGroup, withScreens } from '#core/frame/featureViews.ts'
 
 /**
@@ -11,6 +19,16 @@ const places: readonly PlannedGroup[] = [
       { key: 'home', label: 'Home', icon: House, isFull: true },
       { key: 'archive', label: 'Archive', icon: Archive },
       { key: 'trash', label: 'Trash', icon: Trash2 },
+      {
+        key: 'ai-chat',
+        label: 'Assistant',
+        icon: Sparkles,
+        isFull: true,
+        ownsTitle: true,
+        isUnlisted: true,
+      },
+      { key: 'ai-history', label: 'Chats', icon: MessagesSquare, isUnlisted: true },
+      { key: 'ai-usage', label: 'AI usage & limits', icon: CircleDollarSign, isUnlisted: true },
       {
         key: 'page',
         label: 'Page',

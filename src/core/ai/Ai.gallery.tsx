@@ -1,8 +1,12 @@
 import { QueryClientProvider } from '@tanstack/react-query'
+import { useState } from 'react'
+import type { AnswerLine } from '#lib/assistant.ts'
 import { BackendError } from '../data/errors.ts'
 import { queryClient } from '../data/queries.ts'
 import { Button } from '../ui/Button.tsx'
 import { AiNotice } from './AiNotice.tsx'
+import { AnswerText } from './AnswerText.tsx'
+import { noAnswer, readAnswer } from './readAnswer.ts'
 import { useAiCall } from './useAiCall.ts'
 
 const failures = [
@@ -14,14 +18,44 @@ const failures = [
   new BackendError('throttled', 'The AI service is busy. Wait a moment and try again.'),
 ]
 
+const sample = `## The lease
+
+It runs until **31 March 2029**, and ends by itself.
+
+| Due | Amount |
+| --- | --- |
+| Rent, monthly | 4,200 € |
+| Deposit, once | 12,600 € |
+
+- Notice: six months, in writing
+- Subletting: with consent, see \`7.2\``
+
 const pause = (length: number) => new Promise((done) => setTimeout(done, length))
 
-/** For every screen on which a model works: one notice for what keeps it from helping, and work that can be stopped. */
-export default function Ai() {
-  const { isRunning, result, run, stop } = useAiCall(async (name: string) => {
-    await pause(4000)
-    return `${name} was read.`
+/** What `openFunction` gives for a function that streams its answer. */
+function written(signal: AbortSignal): Response {
+  const encoder = new TextEncoder()
+  const body = new ReadableStream({
+    async start(stream) {
+      const send = (line: AnswerLine) => stream.enqueue(encoder.encode(`${JSON.stringify(line)}\n`))
+      for (const text of sample.match(/\S+\s*/g) ?? []) {
+        if (signal.aborted) return stream.error(new Error('Stopped'))
+        send({ type: 'text', text })
+        await pause(60)
+      }
+      send({ type: 'end' })
+      stream.close()
+    },
   })
+  return new Response(body)
+}
+
+/** For every screen on which a model works: one notice for what keeps it from helping, and an answer that can be stopped. */
+export default function Ai() {
+  const [answer, setAnswer] = useState(noAnswer)
+  const { isRunning, run, stop } = useAiCall((_: undefined, signal) =>
+    readAnswer(written(signal), setAnswer),
+  )
   return (
     <div className="flex max-w-2xl flex-col gap-3">
       <QueryClientProvider client={queryClient}>
@@ -31,16 +65,16 @@ export default function Ai() {
           </AiNotice>
         ))}
       </QueryClientProvider>
-      <p className="flex items-center gap-3">
-        {isRunning ? (
-          <Button variant="outline" onClick={stop}>
-            Stop
-          </Button>
-        ) : (
-          <Button onClick={() => void run('The lease')}>Read the lease</Button>
-        )}
-        {isRunning ? 'Reading…' : result}
-      </p>
+      {isRunning ? (
+        <Button variant="outline" onClick={stop} className="self-start">
+          Stop
+        </Button>
+      ) : (
+        <Button onClick={() => void run(undefined)} className="self-start">
+          Read the lease
+        </Button>
+      )}
+      <AnswerText text={answer.text} isStreaming={isRunning} />
     </div>
   )
 }

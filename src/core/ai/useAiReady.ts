@@ -6,8 +6,11 @@ const status = tableQuery({
   key: ['ai-status'],
   tables: [],
   staleTime: 5 * 60_000,
-  read: (signal) => callFunction<{ isReady: boolean }>('ai-status', {}, signal),
+  read: (signal) => callFunction<{ isReady: boolean; models: string[] }>('ai-status', {}, signal),
 })
 
 /** False once it is known that no AI model is set up; nobody is warned before that. */
 export const useAiReady = (): boolean => useQuery(status).data?.isReady !== false
+
+/** The names of the models that people can choose from, the usual one first. */
+export const useAiModels = (): readonly string[] => useQuery(status).data?.models ?? []

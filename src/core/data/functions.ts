@@ -3,6 +3,7 @@ import type { Database } from '#lib/database.generated.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { supabase } from './client.ts'
 import { BackendError, dataOf, type FailureKind, unreachable } from './errors.ts'
+import { pageSettings } from './pageSettings.ts'
 
 type DatabaseFunctions = Database['public']['Functions']
 
@@ -29,14 +30,44 @@ export async function callFunction<T>(
   return dataOf({ data, error }) as T
 }
 
-async function failureOf(response: Response): Promise<BackendError> {
-  const body = readObject(await response.json().catch(() => undefined))
+/** Calls an edge function whose answer comes bit by bit, and gives it once it has begun. */
+export async function openFunction(
+  name: string,
+  body: object,
+  signal: AbortSignal,
+): Promise<Response> {
+  const { url, anonKey } = pageSettings()
+  const { data } = await supabase.auth.getSession()
+  const response = await fetch(`${url}/functions/v1/${name}`, {
+    method: 'POST',
+    headers: {
+      apikey: anonKey,
+      authorization: `Bearer ${data.session?.access_token ?? anonKey}`,
+      'content-type': 'application/json',
+    },
+    body: JSON.stringify(body),
+    signal,
+  }).catch((error) => {
+    throw signal.aborted ? error : unreachable(error)
+  })
+  if (!response.ok) throw await failureOf(response)
+  return response
+}
+
+/** What a function's refusal means. The response itself is the error's cause, and can still be read. */
+export async function failureOf(response: Response): Promise<BackendError> {
+  const body = readObject(
+    await response
+      .clone()
+      .json()
+      .catch(() => undefined),
+  )
   const code = readText(body.error, '')
   const message = readText(body.detail, '') || readText(body.message, '') || code
   return new BackendError(
     kindOf(response.status, code),
     message || `The request failed (${response.status}).`,
-    { code },
+    { code, cause: response },
   )
 }
 

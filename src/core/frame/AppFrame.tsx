@@ -62,6 +62,8 @@ interface AppFrameProps {
   buttons?: ReactNode
   /** The app's own entries in the menu of the account. */
   accountItems?: ReactNode
+  /** A panel at the right edge that stays while the views change. */
+  aside?: ReactNode
   /** At the lower edge of a narrow window. */
   bottomBar?: ReactNode
   /** For an app that keeps the open place in its own state, and not in the address. */
@@ -89,6 +91,7 @@ export function AppFrame({
   search = <SearchButton onClick={() => runOffered('palette.open')} />,
   buttons,
   accountItems,
+  aside,
   bottomBar,
   at,
   sidebar: ownSidebar,
@@ -228,6 +231,7 @@ export function AppFrame({
           </UnsavedChangesGuard>
           {isNarrow && bottomBar}
         </main>
+        {aside}
       </WindowFrame>
       <CommandPalette open={isPaletteOpen} onOpenChange={setPaletteOpen} />
     </FrameContext>

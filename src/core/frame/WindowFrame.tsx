@@ -32,7 +32,7 @@ export function WindowFrame({ buttons, accountItems, mainId, children, ...bar }:
         <ThemeToggle variant="icon" className="text-muted-foreground" />
         <AccountMenu>{accountItems}</AccountMenu>
       </TitleBar>
-      <div className="flex min-h-0 flex-1">{children}</div>
+      <div className="relative flex min-h-0 flex-1">{children}</div>
     </div>
   )
 }

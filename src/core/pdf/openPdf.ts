@@ -1,16 +1,20 @@
 import type { PDFDocumentLoadingTask, PDFWorker } from 'pdfjs-dist'
+import workerSrc from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url'
 
 export type { PDFDocumentProxy, PDFPageProxy, RenderTask } from 'pdfjs-dist'
 
-/** Both parts at once: the second is the larger one, and starting it takes as long as fetching it. */
+/** Both parts at once: the second is the larger one, and would else be fetched after the first. */
 async function startReader() {
-  const [pdfjs, { default: workerSrc }] = await Promise.all([
-    // The build for older devices: a link is often opened on the phone that someone has had for years.
-    import('pdfjs-dist/legacy/build/pdf.mjs'),
-    import('pdfjs-dist/legacy/build/pdf.worker.min.mjs?url'),
-  ])
-  pdfjs.GlobalWorkerOptions.workerSrc = workerSrc
-  return { pdfjs, worker: new pdfjs.PDFWorker() as PDFWorker }
+  const port = new Worker(workerSrc, { type: 'module' })
+  const started = new Promise((resolve, reject) => {
+    port.addEventListener('message', resolve, { once: true })
+    port.addEventListener('error', () =>
+      reject(new Error('The reader of PDFs could not be loaded.')),
+    )
+  })
+  // The build for older devices: a link is often opened on the phone that someone has had for years.
+  const [pdfjs] = await Promise.all([import('pdfjs-dist/legacy/build/pdf.mjs'), started])
+  return { pdfjs, worker: new pdfjs.PDFWorker({ port: port as never }) as PDFWorker }
 }
 
 let reader: ReturnType<typeof startReader> | undefined

@@ -124,8 +124,12 @@ function Workbench({
         />
       )}
       {editable && !groups && !hideBubbleToolbar && (
-        <BubbleMenu editor={editor} className={cn(popupClass, 'z-20 p-1')}>
-          <TextToolbar editor={editor} groups={bubbleToolbar} className="flex-nowrap" />
+        <BubbleMenu editor={editor} pluginKey="bubbleMenu" className={cn(popupClass, 'z-20 p-1')}>
+          <TextToolbar
+            editor={editor}
+            groups={[...bubbleToolbar, ...(kit?.bubbleItems ?? [])]}
+            className="flex-nowrap"
+          />
         </BubbleMenu>
       )}
       {panel === 'find' && (

@@ -31,4 +31,6 @@ export interface TextKit {
   slashItems?: TextAction[]
   /** Groups shown in the toolbar after the standard ones. */
   toolbarItems?: ToolbarItem[][]
+  /** The same for the toolbar that stands beside a marked passage. */
+  bubbleItems?: ToolbarItem[][]
 }

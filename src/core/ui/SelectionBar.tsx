@@ -6,12 +6,14 @@ import { Separator } from './Separator.tsx'
 
 interface SelectionBarProps {
   count: number
+  /** What is counted, as in "row" and "rows". */
+  unit?: readonly [one: string, many: string]
   commands: Command[]
   onClear: () => void
 }
 
 /** What can be done with the selected rows. It stands below them, so that none is covered or moves. */
-export function SelectionBar({ count, commands, onClear }: SelectionBarProps) {
+export function SelectionBar({ count, unit, commands, onClear }: SelectionBarProps) {
   return (
     <div
       role="toolbar"
@@ -19,7 +21,7 @@ export function SelectionBar({ count, commands, onClear }: SelectionBarProps) {
       className="flex shrink-0 animate-appear flex-wrap items-center justify-center gap-0.5 border-t bg-popover px-1 py-1"
     >
       <span aria-live="polite" className="whitespace-nowrap tabular-nums">
-        {count.toLocaleString('en')} selected
+        {count.toLocaleString('en')} {unit && `${unit[count === 1 ? 0 : 1]} `}selected
       </span>
       <Separator orientation="vertical" className="mx-1" />
       {commands.map((command) => (

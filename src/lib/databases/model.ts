@@ -23,6 +23,7 @@ export interface SelectOption {
 
 /** A table that relations point to. */
 export interface LinkedTable {
+  name?: string
   properties: readonly DatabaseProperty[]
   rows: readonly DatabaseRow[]
 }

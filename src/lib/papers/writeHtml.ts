@@ -1,3 +1,4 @@
+import { escapeHtml } from '../text.ts'
 import { isCovered } from './cells.ts'
 import { isRightToLeftLanguage } from './direction.ts'
 import { blocksOf } from './list.ts'
@@ -219,9 +220,6 @@ const write = (words: Words): string =>
       return `<a href="${escapeHtml(link)}" target="_blank" rel="noopener noreferrer">${html}</a>`
     })
     .join('')
-
-export const escapeHtml = (text: string): string =>
-  text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`)
 
 function toBase64(bytes: Uint8Array): string {
   let text = ''

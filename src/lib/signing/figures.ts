@@ -84,7 +84,3 @@ export const totalOf = (figures: Figures): number => sum(Object.values(figures.s
 
 /** Everything that has left the house. */
 export const sentOf = (figures: Figures): number => totalOf(figures) - (figures.statuses.draft ?? 0)
-
-/** A share in percent; 0 of nothing. */
-export const percentOf = (part: number, whole: number): number =>
-  whole > 0 ? (part / whole) * 100 : 0

@@ -4,9 +4,9 @@ import { readNumber, readText } from '#lib/read.ts'
 import { nameKey, plural } from '#lib/text.ts'
 import { readSuggestions } from '../editor/autoPlaceFields.ts'
 import { toStoredField } from '../editor/editorFields.ts'
-import { documentRecords, type SigningDocument } from '../records/documents.ts'
+import type { SigningDocument } from '../records/documents.ts'
 import { agreementFields, storeNewFields } from '../records/fields.ts'
-import { type Signer, signerRecords } from '../records/signers.ts'
+import { type Signer, writeSigners } from '../records/signers.ts'
 import { type AiAnswer, recordsIn } from './answers.ts'
 
 /** Puts the proposed fields on the agreement's pages, beside none that are there already. */
@@ -66,13 +66,9 @@ export async function applyOrder(
     toast.error('This order doesn’t name every signer', { description: 'Ask for it again.' })
     return
   }
-  for (const { id, order_position } of signers) {
-    const place = places.get(id) ?? 0
-    if (place !== order_position) await signerRecords.update({ id, order_position: place })
-  }
-  await documentRecords.update({
-    id: agreement.id,
-    signing_order: result.signing_mode === 'parallel' ? 'parallel' : 'sequential',
+  await writeSigners(agreement.id, {
+    signers: Array.from(places, ([id, order_position]) => ({ id, order_position })),
+    signingOrder: result.signing_mode === 'parallel' ? 'parallel' : 'sequential',
   })
   toast.success('Signing order applied')
 }

@@ -1,5 +1,6 @@
 import { chartColor } from '#core/ui/chartColor.ts'
-import { type Figures, percentOf, totalOf } from '#lib/signing/figures.ts'
+import { percentOfWhole } from '#lib/number.ts'
+import { type Figures, totalOf } from '#lib/signing/figures.ts'
 import { capitalize } from '#lib/text.ts'
 import { documentStatusLook } from '../records/looks.ts'
 
@@ -59,13 +60,13 @@ export function toSigningAnalytics(figures: Figures, before: Figures): SigningAn
   const total = totalOf(figures)
   const completed = statuses.completed ?? 0
   const rateOf = (each: Figures) =>
-    Math.round(percentOf(each.statuses.completed ?? 0, totalOf(each)))
+    Math.round(percentOfWhole(each.statuses.completed ?? 0, totalOf(each)))
   return {
     total,
     completed,
     completionRate: rateOf(figures),
     signedPdfCount: signedPdfs,
-    signedPdfRate: Math.round(percentOf(signedPdfs, completed)),
+    signedPdfRate: Math.round(percentOfWhole(signedPdfs, completed)),
     pending: pendingOf(figures),
     declined: statuses.declined ?? 0,
     expired: statuses.expired ?? 0,
@@ -73,7 +74,7 @@ export function toSigningAnalytics(figures: Figures, before: Figures): SigningAn
     avgTurnaround: turnaroundDays ?? 0,
     totalSigners: signers.asked,
     signedSigners: signers.signed,
-    signerCompletionRate: Math.round(percentOf(signers.signed, signers.asked)),
+    signerCompletionRate: Math.round(percentOfWhole(signers.signed, signers.asked)),
     avgReminders: (signers.asked > 0 ? signers.reminders / signers.asked : 0).toFixed(1),
     statusDistribution: slicesOf(statuses, (status) => documentStatusLook(status).label),
     typeDistribution: slicesOf(figures.types, (type) => capitalize(type.replaceAll('_', ' '))),

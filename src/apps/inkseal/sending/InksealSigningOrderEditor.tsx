@@ -4,8 +4,7 @@ import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { isSignerDone } from '#lib/signing/signers.ts'
-import { documentRecords } from '../records/documents.ts'
-import { type Signer, signerRecords, useInksealSigners } from '../records/signers.ts'
+import { type Signer, useInksealSigners, writeSigners } from '../records/signers.ts'
 import { isStepDone, moveSigner, toSteps } from './signingOrder.ts'
 
 const signingOrderRoles: Readonly<Record<string, { label: string; color: string }>> = {
@@ -48,17 +47,10 @@ function Steps({
   const move = async (id: string, direction: -1 | 1) => {
     const before = steps.map((step) => step.signers.map((signer) => signer.id))
     const after = moveSigner(before, id, direction)
-    const changed = signers.filter(
-      (signer) => after.findIndex((ids) => ids.includes(signer.id)) !== signer.order_position,
-    )
-    for (const signer of changed) {
-      const order_position = after.findIndex((ids) => ids.includes(signer.id))
-      await signerRecords.update({ id: signer.id, order_position })
-    }
-    const signing_order = after.length > 1 ? 'sequential' : 'parallel'
-    if (signing_order !== agreement.signing_order) {
-      await documentRecords.update({ id: agreement.id, signing_order })
-    }
+    await writeSigners(agreement.id, {
+      signers: after.flatMap((ids, order_position) => ids.map((id) => ({ id, order_position }))),
+      signingOrder: after.length > 1 ? 'sequential' : 'parallel',
+    })
   }
 
   return (

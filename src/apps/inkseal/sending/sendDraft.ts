@@ -40,12 +40,11 @@ export async function sendDraft(sending: Sending): Promise<boolean> {
     return false
   }
   try {
-    await saveSigners(documentId, signers)
+    await saveSigners(documentId, signers, signingOrder)
     // The time to sign begins when the signers get their links.
     await documentRecords.update({
       id: documentId,
       message: message.trim() || null,
-      signing_order: signingOrder,
       expires_at: addDays(sendAt ?? now, expiryDays).toISOString(),
       scheduled_send_at: sendAt?.toISOString() ?? null,
     })

@@ -1,8 +1,7 @@
 import { useState } from 'react'
 import { callFunction } from '#core/data/functions.ts'
-import { queryClient } from '#core/data/queries.ts'
 import { isEmail, normalizeEmail } from '#lib/email.ts'
-import { type Signer, signerRecords } from '../records/signers.ts'
+import { type Signer, writeSigners } from '../records/signers.ts'
 
 /** A signer while they are being listed. */
 export interface WizardSigner {
@@ -93,8 +92,6 @@ export function useSignerEntries(before: readonly WizardSigner[] = []) {
 
 export type SignerEntries = ReturnType<typeof useSignerEntries>
 
-const columns = ['name', 'email', 'role', 'auth_method', 'order_position'] as const
-
 /**
  * Makes an agreement's signers those of the list: who is there already keeps their row, and with it
  * their fields, so that a second attempt adds nobody twice.
@@ -102,25 +99,12 @@ const columns = ['name', 'email', 'role', 'auth_method', 'order_position'] as co
 export async function saveSigners(
   documentId: string,
   list: readonly WizardSigner[],
+  signingOrder?: 'parallel' | 'sequential',
 ): Promise<void> {
-  // Read now: an attempt that failed half-way has added some of them.
-  const stored = await queryClient.fetchQuery({ ...signerRecords.list(documentId), staleTime: 0 })
-  for (const { id } of stored) {
-    if (!list.some((signer) => signer.id === id)) await signerRecords.remove(id)
-  }
-  for (const signer of list) {
-    const { id, accessCode } = signer
-    const before = stored.find((each) => each.id === id)
-    const values = Object.fromEntries(columns.map((column) => [column, signer[column]])) as Pick<
-      WizardSigner,
-      (typeof columns)[number]
-    >
-    if (!before)
-      await signerRecords.add({ id, document_id: documentId, status: 'pending', ...values })
-    else if (columns.some((column) => before[column] !== signer[column])) {
-      await signerRecords.update({ id, ...values })
-    }
-    if (signer.auth_method === 'access_code' && accessCode) {
+  const signers = list.map(({ accessCode, ...signer }) => signer)
+  await writeSigners(documentId, { signers, signingOrder, isWhole: true })
+  for (const { id, auth_method, accessCode } of list) {
+    if (auth_method === 'access_code' && accessCode) {
       await callFunction('inkseal-access-code', { signer_id: id, code: accessCode })
     }
   }

@@ -5,7 +5,8 @@ import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { readText } from '#lib/read.ts'
 import { useJotwell } from '../pages/useJotwell.ts'
-import { RowDetailModal } from './RowDetailModal.tsx'
+import { NotionControls } from './notion/NotionControls.tsx'
+import { RowDetailModal } from './row/RowDetailModal.tsx'
 import { InlineDatabaseTable } from './table/InlineDatabaseTable.tsx'
 import { useInlineDatabase } from './useInlineDatabase.ts'
 import { useTableView } from './view/useTableView.ts'
@@ -72,6 +73,7 @@ function LoadedDatabase({ databaseId, isEditable }: { databaseId: string; isEdit
           onSearch={setSearch}
           canEdit={mayWrite}
         />
+        <NotionControls databaseId={databaseId} canEdit={mayWrite} synced={table.reload} />
       </header>
       <InlineDatabaseTable
         table={shown}

@@ -119,3 +119,33 @@ it('throws a row’s page away with the row, and no other page', async () => {
   const { data: left } = await ann.client.from('pages').select('id')
   expect(left).toEqual([{ id: pageId }])
 })
+
+it('gives a row and its page one name, whichever of them is renamed', async () => {
+  const { id, rows } = await addDatabase('Plans', 1)
+  const row = rows[0]!
+  const { client } = ann
+  const column = { database_id: id, name: 'Name', type: 'title', is_title: true }
+  const { data: title } = await client.from('database_properties').insert(column).select().single()
+  const { data: parent } = await client.from('pages').select().eq('id', pageId).single()
+  const { data: page } = await client
+    .from('pages')
+    .insert({ workspace_id: parent!.workspace_id, parent_id: pageId, is_database_row: true })
+    .select()
+    .single()
+  await client.from('database_rows').update({ page_id: page!.id }).eq('id', row)
+  const pageTitle = async () =>
+    (await client.from('pages').select('title').eq('id', page!.id).single()).data!.title
+
+  await write({ [row]: { [title!.id]: 'Move' } })
+  expect(await pageTitle()).toBe('Move')
+  await client.from('pages').update({ title: 'Move house' }).eq('id', page!.id)
+  expect(await cell(row, title!.id)).toBe('Move house')
+  await write({ [row]: { [title!.id]: null } })
+  expect(await pageTitle()).toBe('Untitled')
+  // The name of the page that holds the spreadsheets would be refused, and the cell with it.
+  await write({ [row]: { [title!.id]: '__gridmere_databases__' } })
+  expect([await pageTitle(), await cell(row, title!.id)]).toEqual([
+    'Untitled',
+    '__gridmere_databases__',
+  ])
+})

@@ -5,9 +5,11 @@ import { dataOf, toBackendError } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import { openCalculation } from '#lib/databases/calculation.ts'
 import { type LinkedTables, optionOf } from '#lib/databases/model.ts'
 import { readText } from '#lib/read.ts'
+import { movedBefore } from './movedBefore.ts'
 import {
   firstRows,
   type PropertyRecord,
@@ -31,7 +33,7 @@ function useLinkedTables(ids: readonly string[]): LinkedTables {
   return useMemo(() => {
     const tables = ids.flatMap((id, index) => {
       const [head, held] = [heads[index], rows[index]]
-      return head && held ? [[id, { ...head, rows: held }] as const] : []
+      return head && held ? [[id, { ...head, name: head.database?.name, rows: held }] as const] : []
     })
     return new Map(tables)
   }, [ids, heads, rows])
@@ -46,7 +48,8 @@ export function useInlineDatabase(databaseId: string) {
   const stored = useQuery({ ...rowList, enabled: !first.isLoading })
   const held = stored.data ?? first.data ?? noRows
   const properties = head.data?.properties ?? noProperties
-  const unsaved = unsavedOf(databaseId)
+  const userId = useAuth().user?.id ?? ''
+  const unsaved = unsavedOf(userId, databaseId)
   const typed = useSyncExternalStore(unsaved.subscribe, unsaved.read)
 
   const linkedIds = useMemo(() => {
@@ -65,7 +68,7 @@ export function useInlineDatabase(databaseId: string) {
     return calculate.current({ properties, rows: all, vocabulary: 'notes', linked })
   }, [held, typed, properties, linked])
 
-  const actions = useMemo(() => tableActions(databaseId), [databaseId])
+  const actions = useMemo(() => tableActions(userId, databaseId), [userId, databaseId])
   return {
     database: head.data?.database ?? null,
     properties,
@@ -76,6 +79,8 @@ export function useInlineDatabase(databaseId: string) {
     rowCount: rows.length,
     linked,
     failure: typed.failure,
+    /** Rows with cells that somebody else changed while they waited here. */
+    disputedCount: typed.disputed.size,
     isLoading: head.isPending || !(stored.data || first.data),
     /** False while only the first rows of a long table are there. */
     isComplete: stored.data !== undefined,
@@ -94,8 +99,8 @@ const attempt = <T>(tag: string, work: Promise<T>): Promise<T | null> =>
     return null
   })
 
-function tableActions(databaseId: string) {
-  const unsaved = unsavedOf(databaseId)
+function tableActions(userId: string, databaseId: string) {
+  const unsaved = unsavedOf(userId, databaseId)
   const { queryKey } = tableRows(databaseId)
   const currentRows = () =>
     withUnsaved(queryClient.getQueryData<RowRecord[]>(queryKey) ?? [], unsaved.read())
@@ -185,6 +190,35 @@ function tableActions(databaseId: string) {
     writeCells: (changes: ReadonlyMap<string, Cells>) => void unsaved.write(changes),
     retry: () => unsaved.retry(),
     discard: () => unsaved.discard(),
+    settle: (isOwn: boolean) => void unsaved.settle(isOwn),
+
+    /** Puts rows before another one, or last. */
+    moveRows(ids: ReadonlySet<string>, beforeId: string | null) {
+      const order = movedBefore(currentRows(), ids, beforeId)
+      if (order) unsaved.order(order)
+    },
+
+    /** Puts a column before another one, or last. */
+    moveProperty(propertyId: string, beforeId: string | null) {
+      const ids = movedBefore(currentProperties(), new Set([propertyId]), beforeId)
+      if (!ids) return
+      void attempt(
+        'Failed to reorder columns:',
+        write({
+          run: () => callDatabase('order_properties', { p_database_id: databaseId, p_ids: ids }),
+          changes: ['database_properties'],
+          failure: 'Failed to save column order',
+          expect: {
+            key: tableHead(databaseId).queryKey,
+            update: (cached) => {
+              const head = cached as TableHead | undefined
+              const byId = new Map(head?.properties.map((each) => [each.id, each]))
+              return head && { ...head, properties: ids.flatMap((id) => byId.get(id) ?? []) }
+            },
+          },
+        }),
+      )
+    },
 
     updateProperty: (propertyId: string, change: { name?: string; type?: string }) =>
       changeProperty(propertyId, change, async () =>

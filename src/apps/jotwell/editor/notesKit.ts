@@ -1,8 +1,10 @@
+import { Selection } from '@tiptap/extensions'
 import { ReactNodeViewRenderer } from '@tiptap/react'
 import { AtSign, FileSymlink, Lightbulb, TableProperties } from 'lucide-react'
 import type { TextAction, TextKit } from '#core/richText/kit.ts'
 import { storedNode, storedNodes } from '#core/richText/storedNodes.ts'
 import { writingNodes } from '#core/richText/writingNodes.ts'
+import { askAi } from '../ai/actions/askAiAction.ts'
 import { InlineDatabaseView } from '../databases/InlineDatabaseView.tsx'
 import { PageLinkView, PageMentionView } from './PageLinkViews.tsx'
 
@@ -64,8 +66,12 @@ const views = [
 ]
 const seen = new Set(views.map(({ name }) => name))
 
+/** What is marked stays marked while the assistant works on it. */
+const markedWhileAway = Selection.configure({ className: 'bg-primary/20' })
+
 /** What pages can hold beyond any other text. */
 export const notesKit: TextKit = {
-  nodes: [...storedNodes.filter(({ name }) => !seen.has(name)), ...views],
-  slashItems: [callout, database, pageLink, pageMention],
+  nodes: [...storedNodes.filter(({ name }) => !seen.has(name)), ...views, markedWhileAway],
+  slashItems: [callout, database, pageLink, pageMention, askAi],
+  bubbleItems: [[askAi]],
 }

@@ -41,7 +41,8 @@ export function PageBar({
 }: PageBarProps) {
   const { tree, canEdit, open } = useJotwell()
   const file = useRef<HTMLInputElement>(null)
-  const above = pathTo(tree.pages, page.id)
+  // The tree doesn't list the page of a table's row, which has one above it all the same.
+  const above = pathTo([...tree.pages, page], page.id)
   const isPrivate = page.private_to !== null
 
   const read = async (chosen: File | undefined) => {

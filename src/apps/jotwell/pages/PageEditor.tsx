@@ -4,7 +4,10 @@ import type { StoredText } from '#core/richText/keeping/keepText.ts'
 import { usePresence } from '#core/talk/presence.ts'
 import { ViewerAvatarStack } from '#core/talk/ViewerAvatarStack.tsx'
 import { useCommands } from '#core/ui/commands.ts'
+import { AskAi } from '../ai/actions/AskAi.tsx'
+import { RowPageProperties } from '../databases/row/RowPageProperties.tsx'
 import { CommentsPanel } from './comments/CommentsPanel.tsx'
+import { offerEditor } from './openEditor.ts'
 import { PageBar } from './PageBar.tsx'
 import { PageColumn } from './PageColumn.tsx'
 import { PageHeader } from './PageHeader.tsx'
@@ -53,6 +56,10 @@ export function PageEditor({ page, text, userId }: PageEditorProps) {
     { id: 'page.save', label: 'Save page', shortcut: '⌘S', available: isEditable, run: save },
     { id: 'page.comment', label: 'Comment on page', shortcut: '⌘⇧M', run: openComments },
   ])
+  useEffect(
+    () => (editor ? offerEditor({ pageId: page.id, editor, isEditable }) : undefined),
+    [editor, page.id, isEditable],
+  )
   const isAwaited = useRef(false)
   const enterText = () => {
     if (editor) begin(editor)
@@ -79,6 +86,7 @@ export function PageEditor({ page, text, userId }: PageEditorProps) {
       </PageBar>
       <PageHeader page={page} meta={meta} isEditable={isEditable} onDone={enterText} />
       <PageColumn>
+        {page.is_database_row && <RowPageProperties pageId={page.id} canEdit={isEditable} />}
         <PageText
           page={page}
           pages={tree.pages}
@@ -90,6 +98,7 @@ export function PageEditor({ page, text, userId }: PageEditorProps) {
             if (isAwaited.current) begin(ready)
           }}
         />
+        {editor && isEditable && <AskAi editor={editor} pageId={page.id} />}
         <BacklinksSection pageId={page.id} onOpenPage={open} />
       </PageColumn>
       <CommentsPanel

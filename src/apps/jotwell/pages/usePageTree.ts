@@ -100,7 +100,13 @@ export function useLivePages(workspaceId: string | undefined): void {
     if (!workspaceId) return
     const { queryKey } = pageList(workspaceId)
     const take = (page: Page) => {
-      const isListed = !page.deleted_at && !page.is_database_row && page.title !== spreadsheetPage
+      if (page.is_database_row) {
+        queryClient.setQueryData<Page | null>(rowPage(page.id).queryKey, (held) =>
+          held ? withTyping(page) : held,
+        )
+        return
+      }
+      const isListed = !page.deleted_at && page.title !== spreadsheetPage
       queryClient.setQueryData<Page[]>(queryKey, (pages) => {
         const others = pages?.filter(({ id }) => id !== page.id)
         return others && (isListed ? [...others, withTyping(page)].sort(byPosition) : others)

@@ -79,7 +79,7 @@ export function FolderTree() {
     })
 
   return (
-    <div className="relative">
+    <div className="relative mt-3">
       <SidebarGroup label="Folders" isOpen={isOpen} onToggle={() => setOpen(!isOpen)}>
         {folders.length > 0 ? (
           <ul>{list(null)}</ul>

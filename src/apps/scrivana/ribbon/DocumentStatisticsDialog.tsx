@@ -2,7 +2,6 @@ import { useMemo } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
-import { Progress } from '#core/ui/Progress.tsx'
 import { analyzeDocumentText } from '../text/analyzeDocumentText.ts'
 import type { TextStats } from '../text/useTextStats.ts'
 
@@ -48,7 +47,9 @@ function Statistics({ content, wordCount, charCount, paragraphCount, readingTime
             {fleschScore} - {readabilityLevel}
           </span>
         </div>
-        <Progress label="Readability Score" value={fleschScore} />
+        <div aria-hidden className="h-1.5 overflow-hidden rounded-full bg-accent">
+          <div className="h-full rounded-full bg-primary" style={{ width: `${fleschScore}%` }} />
+        </div>
         <div aria-hidden className="mt-1 flex justify-between text-muted-foreground text-xs">
           <span>Very Difficult</span>
           <span>Easy</span>

@@ -1,30 +1,5 @@
-import { s3Bucket } from '#core/files/s3Bucket.ts'
-import { resolveStorageSource } from '#core/files/storageObjects.ts'
-import { toast } from '#core/ui/toast.tsx'
+import { openFile } from '#core/files/openFile.ts'
 
-/** Opens a document's file in a window of its own; one of our own store is signed first. */
-export async function openFile(
-  address: string,
-  failure = 'The file could not be opened.',
-): Promise<void> {
-  const { resolved: file } = resolveStorageSource({ url: address })
-  let url: string | undefined = address
-  if (file) {
-    const { data, error } = await s3Bucket(file.app, file.workspaceId).createSignedUrl(
-      file.key,
-      3600,
-    )
-    if (!data?.signedUrl) {
-      toast.error(failure, { description: error?.message })
-      return
-    }
-    url = data.signedUrl
-  }
-  // The address comes from a record, and so from other people: it must not run as a script.
-  if (/^https?:$/.test(URL.parse(url)?.protocol ?? '')) window.open(url, '_blank', 'noopener')
-  else toast.error('This document has no file that can be opened.')
-}
-
-/** The same from a list outside the data room. */
+/** Opens a document's file from a list outside the data room. */
 export const openCompanyFile = (address: string): Promise<void> =>
   openFile(address, 'Could not open the file — try again from the Data Room.')

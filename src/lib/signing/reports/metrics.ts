@@ -1,4 +1,5 @@
-import { type Figures, percentOf, sentOf, totalOf } from '../figures.ts'
+import { percentOfWhole } from '../../number.ts'
+import { type Figures, sentOf, totalOf } from '../figures.ts'
 
 export const metricCategories = {
   volume: 'Volume',
@@ -70,7 +71,7 @@ export const reportMetrics: readonly Metric[] = [
   metric('geo_distribution', 'Geographic Distribution', 'compliance', 'Signer locations breakdown'),
 ]
 
-const percent = (part: number, whole: number) => `${percentOf(part, whole).toFixed(1)}%`
+const percent = (part: number, whole: number) => `${percentOfWhole(part, whole).toFixed(1)}%`
 const inDays = (days: number | null) => (days === null ? '—' : `${days.toFixed(1)} days`)
 
 /** A metric's value over everything that the database has counted; a ranking has its own table. */

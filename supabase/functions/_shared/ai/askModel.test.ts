@@ -65,6 +65,21 @@ it('asks in the usual form and gives the checked answer', async () => {
   expect(messages.at(-1).content).toContain('name')
 })
 
+it('does without what a service refuses by its name', async () => {
+  const refuse = (message: string) => Response.json({ error: { message } }, { status: 400 })
+  const { fetch, result } = ask([
+    refuse("'max_tokens' is not supported. Use 'max_completion_tokens' instead."),
+    refuse('max_completion_tokens is too large'),
+    says('{"name": "Acme"}'),
+  ])
+  await result
+  expect(fetch.mock.calls.map(([, init]) => Object.keys(JSON.parse(String(init?.body))))).toEqual([
+    ['model', 'messages', 'max_tokens'],
+    ['model', 'messages', 'max_completion_tokens'],
+    ['model', 'messages'],
+  ])
+})
+
 it.each([
   ['nothing is set up', [], 503, 'model_unavailable', {}],
   ['the key is refused', [fails(401)], 503, 'model_unavailable'],

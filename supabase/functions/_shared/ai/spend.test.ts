@@ -7,6 +7,7 @@ import {
 } from '../../../../tests/ground/backend.ts'
 import type { FunctionHost } from '../host.ts'
 import { askModel } from './askModel.ts'
+import { type AnswerPart, streamModel } from './streamModel.ts'
 
 let backend: TestBackend
 let ann: TestUser
@@ -21,34 +22,36 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
-/** A model that takes a dollar for a million tokens in, and fifty for a million out. */
-function ask(answer: () => Promise<Response>) {
+/** A model that takes a dollar for a million tokens in, and 25 for a million out. */
+function hostWith(answer: (signal: AbortSignal) => Promise<Response>): FunctionHost {
   const env: Record<string, string> = {
     SUPABASE_URL: backend.context.url,
     SUPABASE_SERVICE_ROLE_KEY: backend.context.serviceKey,
     AI_BASE_URL: 'http://model.test',
     AI_MODEL: 'small',
     AI_INPUT_PRICE: '1',
-    AI_OUTPUT_PRICE: '50',
+    AI_OUTPUT_PRICE: '25',
   }
-  const host: FunctionHost = {
+  return {
     env: (name) => env[name],
     fetch: async (input, init) =>
       String(input).startsWith(backend.context.url)
         ? backend.app.fetch(new Request(input, init))
-        : answer(),
+        : answer(init!.signal!),
     sendMail: async () => false,
     finishLater: () => {},
   }
-  return askModel(host, {
-    payer: { userId: ann.id, app: 'inkseal', workspaceId },
+}
+const payer = () => ({ userId: ann.id, app: 'inkseal', workspaceId })
+const ask = (answer: () => Promise<Response>, to = payer()) =>
+  askModel(hostWith(answer), {
+    payer: to,
     task: 'Count.',
     input: ['One'],
     answer: z.object({ count: z.number() }),
   })
-}
-const spend = async () => {
-  const args = { _user_id: ann.id, _workspace_id: workspaceId }
+const spend = async (_workspace_id = workspaceId) => {
+  const args = { _user_id: ann.id, _workspace_id }
   return (await ann.client.rpc('get_current_month_spend', args)).data?.[0]
 }
 const counts = (usage: object) => async () =>
@@ -59,7 +62,7 @@ it('holds back what calls may cost, counts what they did cost, and stops at the 
   const waiting = Promise.withResolvers<void>()
   const slow = async () => {
     await waiting.promise
-    return counts({ prompt_tokens: 100_000, completion_tokens: 2000 })()
+    return counts({ prompt_tokens: 100_000, completion_tokens: 4000 })()
   }
   const running = [ask(slow), ask(slow)]
   await expect.poll(async () => (await spend())?.reserved_cost_usd).toBeGreaterThan(0.8)
@@ -85,7 +88,102 @@ it('holds back what calls may cost, counts what they did cost, and stops at the 
     ['error', 500],
     ['success', null],
   ])
-  expect(data?.[0]).toMatchObject({ app_key: 'inkseal', model: 'small', total_tokens: 102_000 })
+  expect(data?.[0]).toMatchObject({ app_key: 'inkseal', model: 'small', total_tokens: 104_000 })
   const others = await (await backend.user('ben')).client.from('ai_calls').select()
   expect(others.data).toEqual([])
+})
+
+/** A service that writes these pieces, and then no more until it is left. */
+const writes =
+  (pieces: readonly object[], isWhole: boolean) =>
+  async (signal: AbortSignal): Promise<Response> => {
+    const encoder = new TextEncoder()
+    return new Response(
+      new ReadableStream({
+        start(stream) {
+          for (const piece of pieces) {
+            stream.enqueue(encoder.encode(`data: ${JSON.stringify(piece)}\n\n`))
+          }
+          if (isWhole) stream.close()
+          else signal.addEventListener('abort', () => stream.error(new Error('left')))
+        },
+      }),
+    )
+  }
+const word = (content: string, more = {}) => ({ choices: [{ delta: { content }, ...more }] })
+
+it('counts a streamed answer by what was written, also when it is stopped or breaks', async () => {
+  const bea = await backend.user('bea')
+  const messages = [{ role: 'user', content: 'Tell me' }] as const
+  const stopping = new AbortController()
+  const open = (answer: ReturnType<typeof writes>, signal = stopping.signal) =>
+    streamModel(hostWith(answer), { payer: { userId: bea.id, app: 'jotwell' }, messages, signal })
+  const lastCall = async () => {
+    const { data } = await bea.client.from('ai_calls').select().order('created_at').limit(9)
+    return data?.at(-1)
+  }
+  const whole = [
+    word('Yes', { finish_reason: 'stop' }),
+    { usage: { prompt_tokens: 9, completion_tokens: 7 } },
+  ]
+  const read = async (answer: ReturnType<typeof writes>) => {
+    const parts: AnswerPart[] = []
+    for await (const part of await open(answer)) parts.push(part)
+    return parts
+  }
+  expect(await read(writes(whole, true))).toMatchObject([
+    { type: 'text', text: 'Yes' },
+    { type: 'usage', inputTokens: 9, outputTokens: 7, costUsd: (9 + 7 * 25) / 1_000_000 },
+  ])
+
+  // Forty letters are ten tokens.
+  const long = word('abcdefghij'.repeat(4))
+  const cost = (2 + 10 * 25) / 1_000_000
+  await expect(read(writes([long], true))).rejects.toThrow('broke off')
+  expect(await lastCall()).toMatchObject({ status: 'error', cost_usd: cost })
+
+  const answer = await open(writes([long], false))
+  await answer.next()
+  stopping.abort()
+  await expect(answer.next()).rejects.toThrow()
+  expect(await lastCall()).toMatchObject({
+    status: 'cancelled',
+    cost_usd: cost,
+    is_streaming: true,
+  })
+
+  // Left without a word.
+  const left = await open(writes([long], true), new AbortController().signal)
+  await left.next()
+  await left.return()
+  expect(await lastCall()).toMatchObject({ status: 'cancelled', cost_usd: cost })
+})
+
+it('holds the cap over twenty calls at once, in whichever workspace they are made', async () => {
+  const cy = await backend.user('cy')
+  const rooms = [await backend.workspace(cy), await backend.workspace(cy)]
+  const answer = counts({ prompt_tokens: 0, completion_tokens: 16_000 })
+  const results = await Promise.allSettled(
+    Array.from({ length: 20 }, (_, i) =>
+      ask(answer, { userId: cy.id, app: 'jotwell', workspaceId: rooms[i % 2]! }),
+    ),
+  )
+  const { data } = await backend.service.from('ai_calls').select('cost_usd').eq('user_id', cy.id)
+  expect(results.filter(({ status }) => status === 'fulfilled')).toHaveLength(2)
+  expect(data?.reduce((sum, { cost_usd }) => sum + cost_usd, 0)).toBeCloseTo(0.8, 3)
+
+  // A workspace's own limit binds its members once it is the nearer one; nobody else sets or reads it.
+  const dan = await backend.user('dan')
+  const workspace_id = await backend.workspace(cy, [[dan, 'editor']])
+  const limit = { workspace_id, monthly_usd_cap: 0.1 }
+  expect((await dan.client.from('ai_workspace_limits').insert(limit)).error?.code).toBe('42501')
+  expect((await cy.client.from('ai_workspace_limits').insert(limit)).error).toBeNull()
+  const own = { _user_id: dan.id, _workspace_id: workspace_id }
+  expect((await dan.client.rpc('get_ai_effective_limit', own)).data).toEqual([
+    { monthly_usd_cap: 0.1, hard_block: true, soft_warn_pct: 80, scope: 'workspace' },
+  ])
+  expect((await cy.client.rpc('get_current_month_spend', own)).data).toEqual([])
+  await expect(
+    ask(answer, { userId: dan.id, app: 'jotwell', workspaceId: workspace_id }),
+  ).rejects.toMatchObject({ more: { cap: 0.1 } })
 })

@@ -2,6 +2,7 @@ import { readNumber, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
+import type { Model } from './models.ts'
 
 /** On whose budget a model works. */
 export interface Payer {
@@ -18,35 +19,43 @@ export interface Usage {
   cost?: number
 }
 
-/** The longest answer that the reserve is worked out for. */
-const longestAnswer = 8000
+interface Outcome {
+  usage?: Usage
+  /** Why it failed, or that it was stopped. */
+  failure?: { status: 'error' | 'cancelled'; message: string; httpStatus?: number }
+}
 
-/** A price in US dollars for a million tokens; none for a model of one's own. */
-const priceOf = (host: FunctionHost, name: 'AI_INPUT_PRICE' | 'AI_OUTPUT_PRICE') =>
-  Math.max(0, Number(host.env(name)) || 0) / 1_000_000
+/** Notes what a call has really cost, and gives that. The answer doesn't wait for a failure here. */
+export type Settle = (outcome: Outcome) => Promise<number>
 
-const costOf = (host: FunctionHost, { input_tokens, output_tokens, cost }: Usage): number =>
-  cost ??
-  input_tokens * priceOf(host, 'AI_INPUT_PRICE') + output_tokens * priceOf(host, 'AI_OUTPUT_PRICE')
+export const costOf = (
+  { inputPrice, outputPrice }: Model,
+  { input_tokens, output_tokens, cost }: Usage,
+): number => cost ?? input_tokens * inputPrice + output_tokens * outputPrice
 
-/** Holds back the most that a call may cost, or refuses it when the month's budget is used up. */
+/**
+ * Holds back the most that a call may cost, or refuses it when the month's budget is used up. Whoever
+ * begins a call settles it, however it ends.
+ */
 export async function beginCall(
   host: FunctionHost,
   { userId, workspaceId, app }: Payer,
-  model: string,
-  inputTokens: number,
-): Promise<string> {
+  model: Model,
+  most: Usage,
+  isStreaming = false,
+): Promise<Settle> {
   const { data, error } = await asService(host).rpc('begin_ai_call', {
     p_user_id: userId,
     p_workspace_id: (workspaceId ?? null) as string,
     p_app: app,
-    p_model: model,
-    p_reserve: costOf(host, { input_tokens: inputTokens, output_tokens: longestAnswer }),
+    p_model: model.name,
+    p_reserve: costOf(model, most),
+    p_is_streaming: isStreaming,
   })
   if (error) throw error
   const answer = readObject(data)
   const id = readText(answer.id, '')
-  if (id) return id
+  if (id) return (outcome) => endCall(host, id, model, outcome)
   const cap = readNumber(answer.cap, 0)
   throw new Refusal(
     402,
@@ -56,18 +65,13 @@ export async function beginCall(
   )
 }
 
-interface Outcome {
-  usage?: Usage
-  /** Why it failed, or that it was stopped. */
-  failure?: { status: 'error' | 'cancelled'; message: string; httpStatus?: number }
-}
-
-/** Notes what a call has really cost. The answer doesn't wait for a failure here. */
-export async function endCall(
+async function endCall(
   host: FunctionHost,
   id: string,
+  model: Model,
   { usage, failure }: Outcome,
-): Promise<void> {
+): Promise<number> {
+  const cost = usage ? costOf(model, usage) : 0
   const { error } = await asService(host).rpc('end_ai_call', {
     p_id: id,
     p_outcome: {
@@ -75,10 +79,11 @@ export async function endCall(
       ...(usage && {
         input_tokens: usage.input_tokens,
         output_tokens: usage.output_tokens,
-        cost_usd: costOf(host, usage),
+        cost_usd: cost,
       }),
       ...(failure && { error_message: failure.message, http_status: failure.httpStatus ?? null }),
     },
   })
   if (error) console.error('What an AI call has cost could not be noted:', error)
+  return cost
 }

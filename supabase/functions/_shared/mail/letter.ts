@@ -1,3 +1,4 @@
+import { escapeHtml } from '#lib/text.ts'
 import type { Mail } from './mail.ts'
 
 /** A sender's own look, in place of ours. */
@@ -76,13 +77,3 @@ function textOn(color: string): string {
   })
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue > 0.179 ? '#111827' : '#ffffff'
 }
-
-const escapes: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-}
-export const escapeHtml = (text: string): string =>
-  text.replace(/[&<>"']/g, (character) => escapes[character] ?? character)

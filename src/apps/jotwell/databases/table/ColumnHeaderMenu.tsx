@@ -13,9 +13,8 @@ import {
 import { type ReactElement, useRef, useState } from 'react'
 import { Input } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuItem, MenuSeparator, Submenu } from '#core/ui/Menu.tsx'
-import { propertyTypes } from '#lib/databases/propertyTypes.ts'
 import type { PropertyRecord } from '../tableRecords.ts'
-import { iconOfType } from './propertyIcons.ts'
+import { PropertyTypeMenu } from './PropertyTypeMenu.tsx'
 
 interface ColumnHeaderMenuProps {
   property: PropertyRecord
@@ -31,9 +30,6 @@ interface ColumnHeaderMenuProps {
   onDuplicate?: () => void
   onDelete?: () => void
 }
-
-/** The types that a person can give a column, in the order of the menu. */
-export const choosableTypes = Object.entries(propertyTypes).filter(([type]) => type !== 'title')
 
 export function ColumnHeaderMenu({ property, trigger, ...on }: ColumnHeaderMenuProps) {
   const [open, setOpen] = useState(false)
@@ -78,11 +74,13 @@ export function ColumnHeaderMenu({ property, trigger, ...on }: ColumnHeaderMenuP
       </MenuItem>
       {!isTitle && (
         <Submenu icon={Replace} label="Change type">
-          {choosableTypes.map(([type, { label }]) => (
-            <MenuItem key={type} icon={iconOfType(type)} onClick={() => on.onChangeType(type)}>
-              {type === property.type ? `${label} ✓` : label}
-            </MenuItem>
-          ))}
+          <PropertyTypeMenu
+            selectedType={property.type}
+            onSelect={(type) => {
+              if (type !== property.type) on.onChangeType(type)
+              change(false)
+            }}
+          />
         </Submenu>
       )}
       <MenuSeparator />

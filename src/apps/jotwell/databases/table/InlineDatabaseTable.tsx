@@ -1,36 +1,45 @@
-import { Copy, Plus, Trash2 } from 'lucide-react'
+import { CheckCheck, Copy, Plus, Trash2 } from 'lucide-react'
 import {
   type ClipboardEvent,
   type KeyboardEvent,
   type MouseEvent,
+  type PointerEvent,
   useCallback,
   useMemo,
   useRef,
   useState,
 } from 'react'
-import { Button } from '#core/ui/Button.tsx'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { cn } from '#core/ui/cn.ts'
+import { type Command, runCommand } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
-import { Notice } from '#core/ui/Notice.tsx'
 import { PopoverAt } from '#core/ui/Popover.tsx'
 import { SelectionBar } from '#core/ui/SelectionBar.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
-import { cellOf, optionOf } from '#lib/databases/model.ts'
+import { sameCell } from '#lib/databases/mergeCell.ts'
+import { cellOf, optionOf, rowTitle } from '#lib/databases/model.ts'
 import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
-import { sum } from '#lib/number.ts'
-import { readNumber } from '#lib/read.ts'
+import { clamp, sum } from '#lib/number.ts'
+import { CellPanel, opensPanel } from '../cells/CellPanel.tsx'
+import { fieldOf, isComputed, plainText, ratingByKey, startsValue } from '../cells/editing.ts'
+import { previewStars, starAt } from '../cells/Stars.tsx'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
 import type { Cells } from '../unsavedCells.ts'
 import type { InlineDatabase } from '../useInlineDatabase.ts'
-import { CellPanel, opensPanel } from './CellPanel.tsx'
+import { useOnLeave } from '../useOnLeave.ts'
 import { copyCells, pasteCells, readTabs, withNames } from './clipboard.ts'
 import { FooterCalcRow } from './FooterCalcRow.tsx'
 import { addWidth, leadWidth, rowHeight, widthOf } from './layout.ts'
 import { PropertyDialog } from './PropertyDialog.tsx'
+import { RowHandles } from './RowHandles.tsx'
+import { RowMenu } from './RowMenu.tsx'
 import { TableHeader, type ViewControl } from './TableHeader.tsx'
+import { TableNotices } from './TableNotices.tsx'
 import { TableRows } from './TableRows.tsx'
 import { blankRow, destinationOf, type Place, useCellGrid } from './useCellGrid.ts'
+import { useColumnsInView } from './useColumnsInView.ts'
+import { useDragPlace } from './useDragPlace.ts'
 
 interface InlineDatabaseTableProps {
   /** As its view shows it. */
@@ -40,23 +49,22 @@ interface InlineDatabaseTableProps {
   onOpenRow: (rowId: string) => void
 }
 
-const isComputed = ({ type }: PropertyRecord) => type === 'formula' || type === 'rollup'
-const same = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
-
-/** What the field begins with: the plain value, without units or grouping. */
-const plainText = (property: PropertyRecord, value: unknown) =>
-  typeof value === 'number' ? String(value) : cellText(property, value)
-
 /** The table of a page. One field, laid over the active cell, takes all keys, also of input methods. */
 export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineDatabaseTableProps) {
   const { rows, properties, linked, writeCells, addRows } = table
+  const { open: openPage } = useFrame()
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const field = useRef<HTMLInputElement>(null)
+  const body = useRef<HTMLDivElement>(null)
   const grid = useCellGrid(rows, properties)
   const { active, block, place } = grid
   const [typed, setTyped] = useState<string>()
   const [panel, setPanel] = useState<string>()
   const [dialog, setDialog] = useState<{ property?: PropertyRecord; place?: number }>()
+  const [menu, setMenu] = useState<{
+    row: RowRecord
+    anchor: Parameters<typeof RowMenu>[0]['anchor']
+  }>()
   const undo = useRef<Map<string, Cells>[]>([])
   const selection = useRowSelection()
   const { toggle } = selection
@@ -70,6 +78,8 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
 
   const widths = properties.map(widthOf)
   const leftOf = (column: number) => leadWidth + sum(widths.slice(0, column))
+  const edges = [...widths.keys(), widths.length].map(leftOf)
+  const [firstColumn, endColumn] = useColumnsInView(scroller, edges)
   const width = leftOf(widths.length) + addWidth
   const property = active && properties[active.column]
   const row = active && rows[active.row]
@@ -91,7 +101,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
   }
   /** Writes the active cell and answers with its place: the blank line becomes a row. */
   const put = (next: unknown): Place | undefined => {
-    if (!place || !property || same(next, value)) return place
+    if (!place || !property || sameCell(next, value)) return place
     const cells = { [property.id]: next }
     if (place.rowId !== blankRow) {
       change(new Map([[place.rowId, cells]]))
@@ -132,6 +142,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     const next = readCell(property, typed)
     return next === undefined ? place : put(next)
   }
+  useOnLeave(finish)
   /** The cell beside the one that was just written, which may be a new row. */
   const leave = (down: number, right: number) => {
     if (!active) return
@@ -174,13 +185,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     change(new Map(changes))
   }
 
-  const rate = (stars: number) => put(stars === value || stars === 0 ? null : stars)
-  const rateByKey = (key: string): boolean => {
-    const most = readNumber(property && optionOf(property, 'maxRating'), 5)
-    if (property?.type !== 'rating' || !canEdit || !/^\d$/.test(key)) return false
-    if (Number(key) <= most) put(Number(key) || null)
-    return true
-  }
+  const rate = (stars: number) => put(stars === value ? null : stars)
 
   const followKeys = (event: KeyboardEvent<HTMLInputElement>) => {
     event.stopPropagation()
@@ -202,6 +207,15 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
       }
       return
     }
+    if (property && canEdit && !shiftKey && !withCommand) {
+      const rating = property.type === 'rating' ? ratingByKey(property, value, key) : undefined
+      const isKept = property.type === 'attachment' && /^Arrow(?:Left|Right)$/.test(key)
+      if (rating !== undefined || isKept) {
+        handled()
+        if (rating !== undefined) put(rating)
+        return
+      }
+    }
     const to = destinationOf(event, grid.end ?? active, {
       rows: rows.length,
       columns: properties.length,
@@ -222,8 +236,13 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
       if (before) writeCells(before)
       return
     }
+    if (key === ' ' && shiftKey && row) {
+      handled()
+      return toggleRow(row.id, false)
+    }
     if (withCommand || event.altKey) return
-    if (key === 'Enter' || key === 'F2' || (key === ' ' && property?.type === 'checkbox')) {
+    const isOpenedBySpace = property && (property.type === 'checkbox' || opensPanel(property.type))
+    if (key === 'Enter' || key === 'F2' || (key === ' ' && isOpenedBySpace)) {
       handled()
       edit()
     } else if (key === 'Delete' || key === 'Backspace') {
@@ -232,14 +251,11 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     } else if (key === 'Escape') {
       grid.clear()
       selection.clear()
-    } else if (rateByKey(key)) handled()
+    }
   }
   const startTyping = (text: string) => {
     if (typed !== undefined) return setTyped(text)
-    if (!canEdit || !text || !property || ['checkbox', 'rating'].includes(property.type)) return
-    const isNumber = property.type === 'number' || property.type === 'progress'
-    if (isNumber && !/^[\d.,-]/.test(text)) return
-    edit(text)
+    if (canEdit && property && text && startsValue(property, text)) edit(text)
   }
 
   const copy = (event: ClipboardEvent) => {
@@ -314,8 +330,8 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     if (canEdit && held && pressed.type === 'checkbox' && target.closest('[data-box]')) {
       change(new Map([[held.id, { [pressed.id]: cellOf(held, pressed.id) !== true }]]))
     } else if (wasActive && pressed.type === 'rating') {
-      const star = target.closest('[data-star]')?.getAttribute('data-star')
-      if (star && canEdit) rate(Number(star))
+      const star = starAt(event)
+      if (star && canEdit) rate(star)
     } else if (wasActive && pressed.type !== 'checkbox') edit()
   }
   const drag = (event: MouseEvent) => {
@@ -325,10 +341,14 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     grid.select(grid.placeAt(at.row, at.column), true)
   }
 
-  const chosenRows = () => rows.filter(({ id }) => selection.selected.has(id)) as RowRecord[]
-  const deleteRows = async () => {
-    const chosen = new Set(chosenRows().map(({ id }) => id))
-    const count = chosen.size === 1 ? '1 row' : `${chosen.size.toLocaleString('en')} rows`
+  const isSorted = view.sorts.length > 0
+  /** The selected rows, or the one that is meant where it isn't among them. */
+  const rowsWith = (id?: string) => {
+    const isAmong = id === undefined || selection.selected.has(id)
+    return rows.filter((each) => (isAmong ? selection.selected.has(each.id) : each.id === id))
+  }
+  const deleteRows = async (chosen: readonly RowRecord[]) => {
+    const count = chosen.length === 1 ? '1 row' : `${chosen.length.toLocaleString('en')} rows`
     const agreed = await confirm({
       title: `Delete ${count}?`,
       description: 'Their pages go with them. This action cannot be undone.',
@@ -337,7 +357,90 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     })
     if (!agreed) return
     selection.clear()
-    await table.deleteRows(chosen)
+    await table.deleteRows(new Set(chosen.map(({ id }) => id)))
+  }
+  const duplicateRows = (chosen: readonly RowRecord[]) => {
+    table.duplicateRows(chosen)
+    selection.clear()
+    toast.success(chosen.length === 1 ? 'Row duplicated' : 'Rows duplicated')
+  }
+  const moveRows = (chosen: readonly RowRecord[], gap: number) =>
+    table.moveRows(new Set(chosen.map(({ id }) => id)), rows[gap]?.id ?? null)
+  const insertRow = (gap: number) => {
+    const next = rows[gap]?.id
+    const [added] = addRows([{}])
+    if (next) table.moveRows(new Set([added!.id]), next)
+    grid.select({ rowId: added!.id, propertyId: properties[0]!.id })
+  }
+  const { drag: dragged, begin: beginDrag } = useDragPlace({
+    scroller,
+    gapAt: ({ y }) => {
+      const top = body.current?.getBoundingClientRect().top ?? 0
+      return clamp(Math.round((y - top) / rowHeight), 0, rows.length)
+    },
+    onDrop: (id, gap) => moveRows(rowsWith(id), gap),
+  })
+  const gripOf = (target: EventTarget) => (target as Element).closest?.('[data-grip]')
+  const rowOfGrip = (grip: Element) => rows[Number(grip.getAttribute('data-grip'))]
+  const takeGrip = (event: PointerEvent) => {
+    const grip = gripOf(event.target)
+    const held = grip && rowOfGrip(grip)
+    if (held && canEdit && !isSorted) beginDrag(event, held.id)
+  }
+  const openMenu = (event: MouseEvent) => {
+    const grip = gripOf(event.target)
+    if (event.type === 'click') {
+      const held = grip && rowOfGrip(grip)
+      if (held) setMenu({ row: held, anchor: grip })
+      return
+    }
+    const isLink = (event.target as Element).closest('a')
+    const at =
+      cellAt(event.target)?.row ?? (event.target === field.current ? active?.row : undefined)
+    const held = at === undefined ? undefined : rows[at]
+    if (!held || isLink || typed !== undefined) return
+    event.preventDefault()
+    const place = new DOMRect(event.clientX, event.clientY, 0, 0)
+    setMenu({ row: held, anchor: { getBoundingClientRect: () => place } })
+  }
+  const rowCommands: Command[] = [
+    {
+      id: 'database.select-rows',
+      label: `Select all ${rows.length.toLocaleString('en')}`,
+      icon: CheckCheck,
+      shortcut: '⌘A',
+      run: () => selection.select(ids),
+    },
+    {
+      id: 'database.duplicate-rows',
+      label: 'Duplicate',
+      icon: Copy,
+      shortcut: '⌘D',
+      run: () => duplicateRows(rowsWith()),
+    },
+    {
+      id: 'database.delete-rows',
+      label: 'Delete',
+      icon: Trash2,
+      shortcut: '⌫',
+      destructive: true,
+      run: () => deleteRows(rowsWith()),
+    },
+  ]
+  /** With rows selected, the keys that the bar below shows; the cells' own field has other ones. */
+  const followRowKeys = (event: KeyboardEvent) => {
+    const { key } = event
+    if (selection.selected.size === 0 || (event.target as Element).matches('input, textarea'))
+      return
+    const [all, duplicate, remove] = rowCommands as [Command, Command, Command]
+    const withCommand = event.ctrlKey || event.metaKey
+    if (key === 'Escape') selection.clear()
+    else if (withCommand && key.toLowerCase() === 'a') void runCommand(all)
+    else if (withCommand && key.toLowerCase() === 'd') void runCommand(duplicate)
+    else if (key === 'Backspace' || key === 'Delete') void runCommand(remove)
+    else return
+    event.preventDefault()
+    event.stopPropagation()
   }
   const box = block && {
     top: block.top * rowHeight,
@@ -347,26 +450,13 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
   }
 
   return (
-    <div className="overflow-hidden rounded-lg border bg-background text-sm">
-      {table.failure && (
-        <Notice
-          tone="destructive"
-          title="Some cells aren’t saved"
-          className="rounded-none"
-          actions={
-            <>
-              <Button size="sm" variant="ghost" onClick={table.discard}>
-                Discard
-              </Button>
-              <Button size="sm" variant="outline" onClick={table.retry}>
-                Try again
-              </Button>
-            </>
-          }
-        >
-          {table.failure}
-        </Notice>
-      )}
+    // biome-ignore lint/a11y/noStaticElementInteractions: the buttons in it have the focus.
+    <div
+      onKeyDown={followRowKeys}
+      data-editable={canEdit || undefined}
+      className="overflow-hidden rounded-lg border bg-background text-sm"
+    >
+      <TableNotices table={table} />
       <div ref={setScroller} className="relative max-h-[min(36rem,70vh)] overflow-auto">
         {/* biome-ignore lint/a11y/useSemanticElements: rows out of view aren't there, which tables can't say. */}
         <div
@@ -383,12 +473,21 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
             isAllSelected={rows.length > 0 && selection.selected.size >= rows.length}
             isSomeSelected={selection.selected.size > 0}
             onSelectAll={(all) => (all ? selection.select(ids) : selection.clear())}
+            scroller={scroller}
             onEdit={setDialog}
           />
           {/* biome-ignore lint/a11y/noStaticElementInteractions: the field in it has the keys. */}
+          {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above. */}
           <div
+            ref={body}
             onMouseDown={press}
-            onMouseMove={drag}
+            onMouseMove={(event) => {
+              drag(event)
+              previewStars(event)
+            }}
+            onPointerDown={takeGrip}
+            onClick={openMenu}
+            onContextMenu={openMenu}
             style={{ height: (rows.length + (canEdit ? 1 : 0)) * rowHeight }}
             className="relative"
           >
@@ -398,6 +497,15 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
               linked={linked}
               selected={selection.selected}
               scroller={scroller}
+              first={firstColumn}
+              end={endColumn}
+              left={edges[firstColumn] ?? leadWidth}
+            />
+            <RowHandles
+              body={body}
+              rows={rows}
+              selected={selection.selected}
+              activeRow={active?.row}
               canEdit={canEdit}
               onOpen={onOpenRow}
               onToggle={toggleRow}
@@ -430,8 +538,16 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
                 className="pointer-events-none absolute rounded-xs bg-primary/8 ring-2 ring-primary ring-inset"
               />
             )}
+            {dragged && (
+              <div
+                aria-hidden
+                style={{ top: dragged.gap * rowHeight - 1 }}
+                className="pointer-events-none absolute inset-x-0 z-1 h-0.5 bg-primary"
+              />
+            )}
             <input
               ref={field}
+              {...(property && fieldOf(property))}
               aria-label={
                 property
                   ? `${property.name}, ${row ? `row ${active.row + 1}: ${cellText(property, value, linked) || 'empty'}` : 'new row'}`
@@ -478,26 +594,37 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
       {selection.selected.size > 0 && (
         <SelectionBar
           count={selection.selected.size}
+          unit={['row', 'rows']}
           onClear={selection.clear}
-          commands={[
-            {
-              id: 'database.duplicate-rows',
-              label: 'Duplicate',
-              icon: Copy,
-              run: () => {
-                table.duplicateRows(chosenRows())
-                selection.clear()
-                toast.success(selection.selected.size === 1 ? 'Row duplicated' : 'Rows duplicated')
-              },
-            },
-            {
-              id: 'database.delete-rows',
-              label: 'Delete',
-              icon: Trash2,
-              destructive: true,
-              run: deleteRows,
-            },
-          ]}
+          commands={selection.selected.size < rows.length ? rowCommands : rowCommands.slice(1)}
+        />
+      )}
+      {menu && (
+        <RowMenu
+          anchor={menu.anchor}
+          returnFocus={field}
+          canEdit={canEdit}
+          count={rowsWith(menu.row.id).length}
+          onClose={() => setMenu(undefined)}
+          onOpen={() => onOpenRow(menu.row.id)}
+          onOpenPage={async () => {
+            const pageId = await table.ensureRowPage(menu.row, rowTitle(table, menu.row.id))
+            if (pageId) openPage(pageId)
+          }}
+          onInsert={(isAbove) => insertRow(rows.indexOf(menu.row) + (isAbove ? 0 : 1))}
+          onMove={
+            isSorted
+              ? undefined
+              : (isUp) => {
+                  const chosen = rowsWith(menu.row.id)
+                  const [first, last] = [rows.indexOf(chosen[0]!), rows.indexOf(chosen.at(-1)!)]
+                  if (isUp ? first > 0 : last < rows.length - 1) {
+                    moveRows(chosen, isUp ? first - 1 : last + 2)
+                  }
+                }
+          }
+          onDuplicate={() => duplicateRows(rowsWith(menu.row.id))}
+          onDelete={() => void deleteRows(rowsWith(menu.row.id))}
         />
       )}
       {panel !== undefined && property && (
@@ -534,7 +661,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
                 edited,
                 Object.fromEntries(
                   Object.entries(options).filter(
-                    ([key, setting]) => !same(setting, optionOf(edited, key)),
+                    ([key, setting]) => !sameCell(setting, optionOf(edited, key)),
                   ),
                 ),
               ),

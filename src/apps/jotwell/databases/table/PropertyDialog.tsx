@@ -6,14 +6,16 @@ import { tableQuery } from '#core/data/queries.ts'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
-import { Input, Textarea } from '#core/ui/Input.tsx'
+import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { aggregations } from '#lib/databases/aggregates.ts'
+import { validateDatabaseFormula } from '#lib/databases/formulas.ts'
 import type { LinkedTables } from '#lib/databases/model.ts'
 import { readObject, readText } from '#lib/read.ts'
 import type { PropertyRecord } from '../tableRecords.ts'
 import type { Cells } from '../unsavedCells.ts'
-import { choosableTypes } from './ColumnHeaderMenu.tsx'
+import { FormulaField } from './FormulaField.tsx'
+import { choosableTypes } from './PropertyTypeMenu.tsx'
 import { iconOfType } from './propertyIcons.ts'
 
 interface PropertyDialogProps {
@@ -67,6 +69,10 @@ export function PropertyDialog({
   const followed = relations.find(({ id }) => id === text('relationPropertyId'))
   const related = linked.get(readText(readObject(followed?.options).relatedDatabaseId, ''))
 
+  const formula = text('formula')
+  const check = type === 'formula' && validateDatabaseFormula(formula, properties)
+  const formulaError = check && !check.valid ? check.error : undefined
+
   /** The settings of the chosen type; the others stay as they were. */
   const settings = (): Cells => {
     const defaults: Record<string, Cells> = {
@@ -84,7 +90,7 @@ export function PropertyDialog({
       title={property ? 'Edit property' : 'New column'}
       submitLabel={property ? 'Save' : 'Add column'}
       size="sm"
-      canSubmit={name.trim() !== ''}
+      canSubmit={name.trim() !== '' && !formulaError}
       onSubmit={async () => {
         await onSave(name.trim(), type, settings())
       }}
@@ -125,18 +131,20 @@ export function PropertyDialog({
           />
         </Field>
       )}
+      {type === 'date' && (
+        <Checkbox
+          label="With a time of day"
+          checked={options.includeTime === true}
+          onCheckedChange={set('includeTime')}
+        />
+      )}
       {type === 'formula' && (
-        <Field
-          label="Formula"
-          help={`Columns stand in braces, as in {${properties[0]?.name ?? 'Name'}}.`}
-        >
-          <Textarea
-            value={text('formula')}
-            onChange={(event) => set('formula')(event.target.value)}
-            spellCheck={false}
-            className="font-mono"
-          />
-        </Field>
+        <FormulaField
+          formula={formula}
+          error={formula.trim() ? formulaError : undefined}
+          properties={properties.filter((each) => each.type !== 'formula')}
+          onChange={set('formula')}
+        />
       )}
       {type === 'relation' && (
         <>

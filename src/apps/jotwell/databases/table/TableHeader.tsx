@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { type PointerEvent, useState } from 'react'
+import { type PointerEvent, useRef, useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -11,6 +11,7 @@ import type { TableView } from '../view/useTableView.ts'
 import { ColumnHeaderMenu } from './ColumnHeaderMenu.tsx'
 import { addWidth, leadWidth, leastWidth, rowHeight, widthOf } from './layout.ts'
 import { iconOfType } from './propertyIcons.ts'
+import { useDragPlace } from './useDragPlace.ts'
 
 /** How the table is looked at, and what changes that. */
 export interface ViewControl extends TableView {
@@ -24,6 +25,7 @@ interface TableHeaderProps {
   isAllSelected: boolean
   isSomeSelected: boolean
   onSelectAll: (all: boolean) => void
+  scroller: HTMLElement | null
   /** Opens the settings of a column, or of a new one at a place. */
   onEdit: (asked: { property?: PropertyRecord; place?: number }) => void
 }
@@ -35,9 +37,22 @@ export function TableHeader({
   isAllSelected,
   isSomeSelected,
   onSelectAll,
+  scroller,
   onEdit,
 }: TableHeaderProps) {
   const { properties, allProperties, rows, rowCount } = table
+  const line = useRef<HTMLDivElement>(null)
+  let left = leadWidth
+  const edges = [left, ...properties.map((property) => (left += widthOf(property)))]
+  const { drag, begin } = useDragPlace({
+    scroller,
+    gapAt: ({ x }) => {
+      const at = x - (line.current?.getBoundingClientRect().left ?? 0)
+      const isPast = (edge: number, column: number) => at > (edge + (edges[column + 1] ?? edge)) / 2
+      return edges.slice(0, -1).filter(isPast).length
+    },
+    onDrop: (id, gap) => table.moveProperty(id, properties[gap]?.id ?? null),
+  })
   const remove = async (property: PropertyRecord) => {
     const count = rowCount === 1 ? '1 row' : `${rowCount} rows`
     const from = rowCount ? ` from ${count}` : ''
@@ -53,11 +68,12 @@ export function TableHeader({
     // biome-ignore lint/a11y/useFocusableInteractive: its buttons are what can be reached.
     // biome-ignore lint/a11y/useSemanticElements: the rows below are no table's either.
     <div
+      ref={line}
       role="row"
       style={{ height: rowHeight }}
       className="sticky top-0 z-10 flex border-b bg-background text-muted-foreground"
     >
-      <div style={{ width: leadWidth }} className="flex shrink-0 items-center pl-2">
+      <div style={{ width: leadWidth }} className="flex shrink-0 items-center pl-5.5">
         {canEdit && rows.length > 0 && (
           <Checkbox
             aria-label="Select all rows"
@@ -87,38 +103,52 @@ export function TableHeader({
             className="relative shrink-0 border-l"
           >
             {canEdit ? (
-              <ColumnHeaderMenu
-                property={property}
-                trigger={
-                  <button type="button" className={`${look} hover:bg-muted`}>
-                    {label}
-                  </button>
-                }
-                onRename={(name) => void table.updateProperty(property.id, { name })}
-                onChangeType={(type) => void table.updateProperty(property.id, { type })}
-                onEditProperty={() => onEdit({ property })}
-                onSort={(direction) =>
-                  view.onChange({ sorts: [{ propertyId: property.id, direction }] })
-                }
-                onFilter={() => {
-                  const filters = [...view.filter.filters, newCondition(property)]
-                  view.onChange({ filter: { ...view.filter, filters } })
+              // The menu opens when the button is let go, or it would come up for each drag.
+              <div
+                className="h-full"
+                onPointerDownCapture={(event) => {
+                  // What is pressed in the open menu comes through here as well.
+                  if (!event.currentTarget.contains(event.target as Node)) return
+                  event.stopPropagation()
+                  begin(event, property.id)
                 }}
-                onHide={() =>
-                  view.onChange({ hiddenPropertyIds: [...view.hiddenPropertyIds, property.id] })
-                }
-                onInsertLeft={() => onEdit({ place: index })}
-                onInsertRight={() => onEdit({ place: index + 1 })}
-                onDuplicate={() =>
-                  void table.addProperty(
-                    `${property.name} copy`,
-                    property.type,
-                    copiedOptions(property),
-                    index + 1,
-                  )
-                }
-                onDelete={() => void remove(property)}
-              />
+                onMouseDownCapture={(event) => {
+                  if (event.currentTarget.contains(event.target as Node)) event.stopPropagation()
+                }}
+              >
+                <ColumnHeaderMenu
+                  property={property}
+                  trigger={
+                    <button type="button" className={`${look} hover:bg-muted`}>
+                      {label}
+                    </button>
+                  }
+                  onRename={(name) => void table.updateProperty(property.id, { name })}
+                  onChangeType={(type) => void table.updateProperty(property.id, { type })}
+                  onEditProperty={() => onEdit({ property })}
+                  onSort={(direction) =>
+                    view.onChange({ sorts: [{ propertyId: property.id, direction }] })
+                  }
+                  onFilter={() => {
+                    const filters = [...view.filter.filters, newCondition(property)]
+                    view.onChange({ filter: { ...view.filter, filters } })
+                  }}
+                  onHide={() =>
+                    view.onChange({ hiddenPropertyIds: [...view.hiddenPropertyIds, property.id] })
+                  }
+                  onInsertLeft={() => onEdit({ place: index })}
+                  onInsertRight={() => onEdit({ place: index + 1 })}
+                  onDuplicate={() =>
+                    void table.addProperty(
+                      `${property.name} copy`,
+                      property.type,
+                      copiedOptions(property),
+                      index + 1,
+                    )
+                  }
+                  onDelete={() => void remove(property)}
+                />
+              </div>
             ) : (
               <span className={look}>{label}</span>
             )}
@@ -131,6 +161,13 @@ export function TableHeader({
           </div>
         )
       })}
+      {drag && (
+        <div
+          aria-hidden
+          style={{ left: edges[drag.gap]! - 1 }}
+          className="pointer-events-none absolute inset-y-0 z-1 w-0.5 bg-primary"
+        />
+      )}
       <div style={{ width: addWidth }} className="flex shrink-0 items-center border-l pl-1.5">
         {canEdit && (
           <IconButton icon={Plus} label="Add column" size="icon-sm" onClick={() => onEdit({})} />

@@ -1,18 +1,20 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { Check, Maximize2 } from 'lucide-react'
 import { memo } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { cellOf, type LinkedTables } from '#lib/databases/model.ts'
+import { CellContent } from '../cells/CellContent.tsx'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
-import { CellContent } from './CellContent.tsx'
-import { leadWidth, rowHeight, widthOf } from './layout.ts'
+import { rowHeight, widthOf } from './layout.ts'
+import { RowTick } from './RowTick.tsx'
 
 interface Look {
   properties: readonly PropertyRecord[]
   linked: LinkedTables
-  canEdit: boolean
-  onOpen: (rowId: string) => void
-  onToggle: (rowId: string, range: boolean) => void
+  /** The columns in view, from the first to before the last. */
+  first: number
+  end: number
+  /** Where the first of them begins. */
+  left: number
 }
 
 interface TableRowsProps extends Look {
@@ -21,18 +23,30 @@ interface TableRowsProps extends Look {
   scroller: HTMLElement | null
 }
 
-/** The rows in view. Scrolling draws nothing but these, and a row that stays the same isn't drawn again. */
+/** More rows than are ever drawn at once. */
+const slots = 64
+
+/**
+ * The rows in view. Scrolling draws nothing but these, and a row that stays the same isn't drawn again. One
+ * that comes in takes the elements of one that went out.
+ */
 export function TableRows({ rows, selected, scroller, ...look }: TableRowsProps) {
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller,
     estimateSize: () => rowHeight,
-    overscan: 10,
+    overscan: 8,
   })
   return virtualizer.getVirtualItems().map(({ index }) => {
     const row = rows[index]!
     return (
-      <TableRow key={row.id} {...look} row={row} index={index} isSelected={selected.has(row.id)} />
+      <TableRow
+        key={index % slots}
+        {...look}
+        row={row}
+        index={index}
+        isSelected={selected.has(row.id)}
+      />
     )
   })
 }
@@ -49,9 +63,9 @@ const TableRow = memo(function TableRow({
   isSelected,
   properties,
   linked,
-  canEdit,
-  onOpen,
-  onToggle,
+  first,
+  end,
+  left,
 }: TableRowProps) {
   return (
     // biome-ignore lint/a11y/useFocusableInteractive: the table's one field has the focus for all rows.
@@ -60,49 +74,22 @@ const TableRow = memo(function TableRow({
       role="row"
       aria-rowindex={index + 2}
       aria-selected={isSelected}
-      style={{ top: index * rowHeight, height: rowHeight }}
+      data-row={index}
+      style={{ top: index * rowHeight, height: rowHeight, paddingLeft: left }}
       className={cn(
-        'group/row absolute inset-x-0 flex border-b contain-strict hover:bg-muted/60',
-        isSelected && 'bg-primary-tint hover:bg-primary-tint',
+        'group/row absolute inset-x-0 flex border-b contain-strict',
+        isSelected && 'bg-primary-tint',
       )}
     >
-      <div style={{ width: leadWidth }} className="flex shrink-0 items-center gap-1 pl-2">
-        {canEdit && (
-          // The kit's box costs more than the rest of the row, and many rows pass by while scrolling.
-          // biome-ignore lint/a11y/useSemanticElements: a native box can't take the theme's look.
-          <button
-            type="button"
-            role="checkbox"
-            aria-checked={isSelected}
-            aria-label={`Select row ${index + 1}`}
-            onClick={({ shiftKey }) => onToggle(row.id, shiftKey)}
-            className={cn(
-              'flex size-4 shrink-0 items-center justify-center rounded-sm border focus-visible:opacity-100',
-              isSelected
-                ? 'border-primary-fill bg-primary-fill text-white'
-                : 'border-input bg-field opacity-0 group-hover/row:opacity-100',
-            )}
-          >
-            {isSelected && <Check aria-hidden strokeWidth={3} className="size-3" />}
-          </button>
-        )}
-        <button
-          type="button"
-          aria-label={`Open row ${index + 1}`}
-          title="Open row"
-          onClick={() => onOpen(row.id)}
-          className="rounded-sm p-1 text-muted-foreground opacity-0 hover:bg-accent hover:text-foreground focus-visible:opacity-100 group-hover/row:opacity-100"
-        >
-          <Maximize2 aria-hidden className="size-3.5" />
-        </button>
-      </div>
-      {properties.map((property, column) => (
+      {isSelected && <RowTick isOn className="absolute top-2.5 left-5.5" />}
+      {properties.slice(first, end).map((property, place) => (
         // biome-ignore lint/a11y/useFocusableInteractive: as above.
         // biome-ignore lint/a11y/useSemanticElements: as above.
         <div
           key={property.id}
           role="gridcell"
-          data-cell-shell={`${index}-${column}`}
+          aria-colindex={first + place + 1}
+          data-cell-shell={`${index}-${first + place}`}
           style={{ width: widthOf(property) }}
           className="flex shrink-0 cursor-default select-none items-center overflow-hidden border-l px-2"
         >

@@ -3,8 +3,8 @@ import { readNumber } from '#lib/read.ts'
 import type { PropertyRecord } from '../tableRecords.ts'
 
 export const rowHeight = 36
-/** Before the first column: the box that selects a row, and the button that opens it. */
-export const leadWidth = 60
+/** Before the first column: what moves a row, the box that selects it, and the button that opens it. */
+export const leadWidth = 76
 export const addWidth = 44
 export const leastWidth = 100
 

@@ -106,7 +106,7 @@ function Logo({ userId, url, onChange }: LogoProps) {
   }
   return (
     <Field label="Logo" className="col-span-2" optional>
-      <div className="flex h-14 items-center gap-3">
+      <div className="flex min-h-8 items-center gap-3">
         {url && <img src={url} alt="Logo" className="max-h-12 max-w-48 rounded-sm" />}
         <Button variant="outline" size="sm" onClick={() => input.current?.click()}>
           <ImageUp aria-hidden /> {url ? 'Replace' : 'Upload'}

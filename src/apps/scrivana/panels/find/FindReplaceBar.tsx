@@ -13,7 +13,7 @@ export default function FindReplaceBar({ open, onClose }: OverlayProps) {
   const [text, setText] = useState('')
   if (!open || !editor) return null
   return (
-    <div className="fixed top-34 right-14 z-20 print:hidden">
+    <div className="fixed top-42 right-14 z-20 print:hidden">
       <FindBar editor={editor} placeholder="Find in document" onClose={onClose}>
         {isEditable && (
           <div className="flex items-center gap-1">

@@ -1,6 +1,6 @@
+import { openFile } from '#core/files/openFile.ts'
 import { s3Bucket } from '#core/files/s3Bucket.ts'
 import { parseS3Url } from '#core/files/storageObjects.ts'
-import { openFile } from '../../../parts/openFile.ts'
 import type { EquityDocument } from '../../../records/documents.ts'
 
 export const openStoredFile = (address: string): Promise<void> =>

@@ -1,6 +1,6 @@
-import { escapeHtml } from '#lib/papers/writeHtml.ts'
 import { type RichMark, type RichNode, textAttribute } from '#lib/richText/document.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
+import { escapeHtml } from '#lib/text.ts'
 import type { ResolvedSignatory } from './signatories.ts'
 
 /** A document's body as HTML. Nothing that a text says can become a part of the page. */

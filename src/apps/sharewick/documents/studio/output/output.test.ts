@@ -61,7 +61,7 @@ it.each([
   ],
   [
     text('<b> & co', { type: 'bold' }, { type: 'link', attrs: { href: 'https://a.example/"x' } }),
-    '<a href="https://a.example/&#34;x" rel="noreferrer"><strong>&#60;b&#62; &#38; co</strong></a>',
+    '<a href="https://a.example/&quot;x" rel="noreferrer"><strong>&lt;b&gt; &amp; co</strong></a>',
   ],
   [
     text('x', { type: 'link', attrs: { href: 'javascript:alert(1)' } }),
@@ -77,7 +77,7 @@ it.each([
 
 it('lets nobody’s name become a part of the page, and shows no signatures without signers', () => {
   const html = signatureBlocksHtml([{ key: 'a', name: '<img src=x>', role: 'R&D' }])
-  expect(html).toContain('<strong>&#60;img src=x&#62;</strong> — R&#38;D')
+  expect(html).toContain('<strong>&lt;img src=x&gt;</strong> — R&amp;D')
   expect(signatureBlocksHtml([])).toBe('')
 })
 

@@ -1,9 +1,6 @@
-import { Check, Ellipsis, Plus, Trash2 } from 'lucide-react'
+import { Check, Ellipsis, Plus } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
-import { Calendar } from '#core/ui/Calendar.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import {
   type LinkedTables,
@@ -12,16 +9,16 @@ import {
   type SelectOption,
   selectOptions,
 } from '#lib/databases/model.ts'
-import { cellText } from '#lib/databases/propertyTypes.ts'
-import type { Day } from '#lib/day.ts'
-import { readList, readObject, readText } from '#lib/read.ts'
-import { safeLink } from '#lib/richText/safeLink.ts'
+import { readList, readText } from '#lib/read.ts'
 import { TagChip } from '../../pages/tags/TagChip.tsx'
+import { newOption } from '../table/clipboard.ts'
 import type { PropertyRecord } from '../tableRecords.ts'
-import { newOption } from './clipboard.ts'
+import { Attachments } from './Attachments.tsx'
+import { DayChoice } from './DayChoice.tsx'
+import { nextLinks } from './nextLinks.ts'
 import { SelectOptionEditor } from './SelectOptionEditor.tsx'
 
-interface CellPanelProps {
+export interface CellPanelProps {
   property: PropertyRecord
   value: unknown
   linked: LinkedTables
@@ -42,24 +39,6 @@ export function CellPanel(props: CellPanelProps) {
   if (type === 'date') return <DayChoice {...props} />
   if (type === 'attachment') return <Attachments {...props} />
   return <Choices {...props} />
-}
-
-function DayChoice({ property, value, onChange, onClose }: CellPanelProps) {
-  const day = (cellText({ ...property, options: {} }, value) || null) as Day | null
-  const choose = (next: Day | null) => {
-    onChange(next)
-    onClose()
-  }
-  return (
-    <>
-      <Calendar value={day} onSelect={(next) => choose(next === day ? null : next)} />
-      {day && (
-        <Button variant="ghost" size="sm" onClick={() => choose(null)} className="mt-1 w-full">
-          Clear date
-        </Button>
-      )}
-    </>
-  )
 }
 
 const most = 50
@@ -102,11 +81,8 @@ function Choices({ property, value, linked, typed, onChange, onOptions, onClose 
 
   const choose = (id: string) => {
     if (property.type === 'select') onChange(id === value ? null : id)
-    else {
-      const others = chosen.filter((each) => each !== id)
-      const next = others.length < chosen.length ? others : isSingle ? [id] : [...chosen, id]
-      onChange(isRelation && next.length === 0 ? null : next)
-    }
+    else if (isRelation) onChange(nextLinks(property, chosen, id))
+    else onChange(chosen.includes(id) ? chosen.filter((each) => each !== id) : [...chosen, id])
     setSearch('')
     if (isSingle) onClose()
   }
@@ -206,68 +182,6 @@ function Choices({ property, value, linked, typed, onChange, onOptions, onClose 
               : 'Type a name to make an option.'}
           </p>
         )}
-      </div>
-    </div>
-  )
-}
-
-const nameOfUrl = (url: string) =>
-  decodeURI(url).split(/[?#]/)[0]!.split('/').filter(Boolean).at(-1) ?? url
-
-function Attachments({ value, onChange }: CellPanelProps) {
-  const [url, setUrl] = useState('')
-  const files = readList(value).map((each) => {
-    const { url: address, name } = readObject(each)
-    return { url: readText(address, ''), name: readText(name, '') || readText(address, '') }
-  })
-  const add = () => {
-    const address = url.trim()
-    if (!address) return
-    let name = address
-    try {
-      name = nameOfUrl(address)
-    } catch {
-      // Its signs are no text, so the address is the name.
-    }
-    onChange([...files, { url: address, name }])
-    setUrl('')
-  }
-  return (
-    <div className="flex w-72 flex-col gap-1">
-      {files.map((file, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the same address may stand there twice.
-        <div key={index} className="flex items-center gap-1 pl-1">
-          {safeLink(file.url) ? (
-            <a
-              href={safeLink(file.url)}
-              target="_blank"
-              rel="noreferrer"
-              className="min-w-0 flex-1 truncate text-primary hover:underline"
-            >
-              {file.name}
-            </a>
-          ) : (
-            <span className="min-w-0 flex-1 truncate">{file.name}</span>
-          )}
-          <IconButton
-            icon={Trash2}
-            size="icon-sm"
-            label="Remove attachment"
-            onClick={() => onChange(files.filter((_, place) => place !== index))}
-          />
-        </div>
-      ))}
-      <div className="flex gap-1">
-        <Input
-          autoFocus
-          aria-label="File URL"
-          placeholder="Paste a file URL…"
-          value={url}
-          onValueChange={setUrl}
-          onKeyDown={(event) => event.key === 'Enter' && add()}
-          className="min-w-0 flex-1"
-        />
-        <IconButton icon={Plus} label="Add attachment" disabled={!url.trim()} onClick={add} />
       </div>
     </div>
   )

@@ -1,0 +1,108 @@
+import { globSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import react from '@vitejs/plugin-react'
+import { build, type Plugin, type Rolldown } from 'vite'
+
+const root = join(import.meta.dirname, '..')
+const suite = '/src/main.tsx'
+const outside = '/src/outside.tsx'
+
+/** The pages by link, each with the files that its `load` names. */
+const pages = globSync('src/apps/*/outside.ts', { cwd: root }).flatMap((file) =>
+  readFileSync(join(root, file), 'utf8')
+    .split(/\bpath: (?=')/)
+    .slice(1)
+    .map((text) => ({
+      path: text.slice(1, text.indexOf("'", 1)),
+      loads: Array.from(text.matchAll(/import\('([^']+)'\)/g), ([, name = '']) =>
+        name.startsWith('#') ? join(root, 'src', name.slice(1)) : join(root, dirname(file), name),
+      ),
+    })),
+)
+
+/** As the page's router reads such a path. */
+const patternOf = (path: string) => `^${path.replace(/:\w+/g, '[^/]+')}/?$`
+
+/**
+ * Bundles the pages by link apart from the suite. In one bundle, all that both use falls into dozens of
+ * tiny files, and a phone waits for each handful of them in turn. The document names what its address
+ * needs, so that everything comes at once.
+ */
+export function outsideBuild(define: Record<string, string>): Plugin {
+  let chunks: Rolldown.OutputChunk[] = []
+  const filesFor = (modules: string[]): Set<string> => {
+    const files = new Set<string>()
+    const add = (chunk?: Rolldown.OutputChunk) => {
+      if (!chunk || files.has(chunk.fileName)) return
+      files.add(chunk.fileName)
+      for (const name of chunk.imports) add(chunks.find(({ fileName }) => fileName === name))
+    }
+    for (const module of modules) add(chunks.find((chunk) => chunk.facadeModuleId === module))
+    return files
+  }
+
+  return {
+    name: 'outside-build',
+    generateBundle: {
+      order: 'pre',
+      async handler(_, bundle) {
+        const result = (await build({
+          root,
+          configFile: false,
+          logLevel: 'error',
+          define,
+          plugins: [react()],
+          build: {
+            write: false,
+            copyPublicDir: false,
+            target: 'es2024',
+            rolldownOptions: {
+              input: join(root, outside),
+              output: { codeSplitting: { groups: [{ name: 'outside', minShareCount: 2 }] } },
+            },
+          },
+        })) as Rolldown.RolldownOutput
+        chunks = result.output.filter((file) => file.type === 'chunk')
+        for (const file of result.output) {
+          if (file.fileName in bundle) continue
+          const source = file.type === 'chunk' ? file.code : file.source
+          this.emitFile({ type: 'asset', fileName: file.fileName, source })
+        }
+      },
+    },
+    transformIndexHtml: {
+      order: 'post',
+      handler(html, { server, originalUrl = '' }) {
+        if (server) {
+          const isOutside = pages.some(({ path }) =>
+            new RegExp(patternOf(path), 'i').test(originalUrl),
+          )
+          return isOutside ? html.replace(suite, outside) : html
+        }
+        const tags: string[] = []
+        const rest = html.replace(
+          /\s*<(script type="module"|link rel="modulepreload").*>/g,
+          (tag) => {
+            tags.push(tag.trim())
+            return ''
+          },
+        )
+        const choices = pages.map(({ path, loads }) => {
+          const [entry, ...others] = filesFor([join(root, outside), ...loads])
+          return [
+            patternOf(path),
+            `<script type="module" crossorigin src="/${entry}"></script>`,
+            ...others.map((file) => `<link rel="modulepreload" crossorigin href="/${file}">`),
+          ]
+        })
+        // Written, not appended: such a script waits until the document is there.
+        const choose = `document.write(${JSON.stringify([...choices, ['', ...tags]]).replaceAll(
+          '</',
+          '<\\/',
+        )}
+          .find(([path]) => RegExp(path, 'i').test(location.pathname)).slice(1).join(''))`
+        return rest.replace('</title>', () => `</title>\n    <script>${choose}</script>`)
+      },
+    },
+  }
+}

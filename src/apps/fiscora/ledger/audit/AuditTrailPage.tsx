@@ -1,0 +1,94 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { LoadFailure } from '#core/ui/QueryView.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
+import { matchesSearch } from '#lib/text.ts'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { FinancePage } from '../../kit/states.tsx'
+
+type AuditEvent = Row<'ledgra_audit_log'>
+
+const eventsOf = (companyId: string | null) =>
+  tableQuery<AuditEvent[]>({
+    key: ['fiscora-audit', companyId],
+    tables: ['ledgra_audit_log'],
+    enabled: companyId !== null,
+    read: async (signal) =>
+      dataOf(
+        await supabase
+          .from('ledgra_audit_log')
+          .select()
+          .eq('company_id', companyId!)
+          .order('created_at', { ascending: false })
+          .order('id')
+          .limit(500)
+          .abortSignal(signal),
+      ) ?? [],
+  })
+
+export default function AuditTrailPage() {
+  const { companyId } = useCompanyContext()
+  const { data, error, refetch } = useQuery(eventsOf(companyId))
+  const [filter, setFilter] = useState('')
+  const shown = data?.filter(
+    ({ entity_type, action, entity_id }) =>
+      matchesSearch(filter, [entity_type]) ||
+      matchesSearch(filter, [action]) ||
+      matchesSearch(filter, [entity_id]),
+  )
+  return (
+    <FinancePage title="Audit Trail" description="Activity log of every change in the books.">
+      <SearchField
+        label="Filter by entity, action…"
+        value={filter}
+        onValueChange={setFilter}
+        className="shrink-0"
+      />
+      <Card className="max-h-[66vh] overflow-y-auto p-0">
+        {!data && error ? (
+          <LoadFailure
+            title="The audit trail could not be loaded."
+            error={error}
+            onRetry={refetch}
+          />
+        ) : !shown ? (
+          <p className="p-4 text-muted-foreground">Loading…</p>
+        ) : shown.length === 0 ? (
+          <p className="p-4 text-muted-foreground">No audit events.</p>
+        ) : (
+          <ul className="divide-y">
+            {shown.map((event) => (
+              <AuditRow key={event.id} event={event} />
+            ))}
+          </ul>
+        )}
+      </Card>
+    </FinancePage>
+  )
+}
+
+const AuditRow = ({ event }: { event: AuditEvent }) => (
+  <li className="grid min-h-9 grid-cols-[11rem_11rem_9rem_minmax(0,1fr)_minmax(0,1fr)] items-center gap-3 px-4">
+    <span className="text-muted-foreground tabular-nums">
+      {new Date(event.created_at).toLocaleString()}
+    </span>
+    <span className="truncate">
+      <Badge>{event.action}</Badge>
+    </span>
+    <span className="truncate">{event.entity_type}</span>
+    <span
+      className="truncate font-mono text-muted-foreground text-xs"
+      title={event.entity_id ?? ''}
+    >
+      {event.entity_id}
+    </span>
+    <span className="truncate font-mono text-muted-foreground text-xs" title={event.user_id ?? ''}>
+      {event.user_id}
+    </span>
+  </li>
+)

@@ -1,0 +1,164 @@
+import { useQuery } from '@tanstack/react-query'
+import { Undo2 } from 'lucide-react'
+import { useState } from 'react'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import type { Command } from '#core/ui/commands.ts'
+import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { journalTotals } from '#lib/ledger/journal.ts'
+import { sum } from '#lib/number.ts'
+import { useMay } from '../../access/CapabilityGate.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { EntryAttachments } from './EntryAttachments.tsx'
+import { EntryStatus } from './EntryStatus.tsx'
+import { entryOf, type JournalEntry, linesOf } from './entries.ts'
+import { ReverseDialog } from './ReverseDialog.tsx'
+import { sourceLabel } from './sourceLabel.ts'
+import { useEntryPlace } from './useEntryPlace.ts'
+
+/** An entry as it stands in the books, with its way back and its way out. */
+export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: () => void }) {
+  const formats = useFinanceFormats()
+  const canEdit = useMay('accounting.edit')
+  const canPost = useMay('accounting.post')
+  const lines = useQuery(linesOf(entry.id))
+  const [isReversing, setIsReversing] = useState(false)
+  const [, open] = useEntryPlace()
+  const money = (amount: number) => (amount ? formats.money(amount, entry.currency) : '')
+  /** Below a foreign amount, what it is in the books. */
+  const inBooks = (amount: number) =>
+    entry.currency && amount > 0 ? (
+      <div className="text-muted-foreground text-xs">{formats.money(amount)}</div>
+    ) : null
+  const isReversal = entry.source_type === 'reversal'
+  /** The entry that this one takes back, or that takes this one back. */
+  const other = isReversal ? entry.source_id : entry.reversal_id
+  const otherNumber = useQuery(entryOf(other)).data?.entry_number
+
+  const reverse: Command = {
+    id: `journal.reverse.${entry.id}`,
+    label: 'Reverse',
+    icon: Undo2,
+    run: () => setIsReversing(true),
+  }
+
+  return (
+    <Dialog
+      open
+      onOpenChange={onClose}
+      size="lg"
+      title={
+        <span className="flex items-center gap-3">
+          {entry.entry_number ?? 'Draft'}
+          <span className="font-normal text-sm">
+            <EntryStatus entry={entry} />
+          </span>
+        </span>
+      }
+      description={entry.description}
+    >
+      <DialogBody className="flex flex-col gap-5">
+        <dl className="flex flex-wrap gap-x-8 gap-y-3 [&_dt]:text-muted-foreground [&_dt]:text-xs">
+          <div>
+            <dt>Date</dt>
+            <dd>{formats.day(entry.date)}</dd>
+          </div>
+          <div>
+            <dt>From</dt>
+            <dd>{sourceLabel(entry.source_type)}</dd>
+          </div>
+          {entry.reference && (
+            <div>
+              <dt>Reference</dt>
+              <dd>{entry.reference}</dd>
+            </div>
+          )}
+          {entry.currency && (
+            <div>
+              <dt>Exchange rate</dt>
+              <dd>
+                {entry.exchange_rate} {entry.currency} for one {formats.currency}
+              </dd>
+            </div>
+          )}
+          {other && (
+            <div>
+              <dt>{isReversal ? 'Takes back' : 'Reversed by'}</dt>
+              <dd>
+                <button
+                  type="button"
+                  onClick={() => open(other)}
+                  className="text-primary hover:underline"
+                >
+                  {otherNumber ?? '…'}
+                </button>
+              </dd>
+            </div>
+          )}
+        </dl>
+        <QueryView query={lines} failure="The lines could not be loaded.">
+          {(rows) => {
+            const { totalDebits, totalCredits } = journalTotals(rows)
+            return (
+              <div className="overflow-x-auto rounded-lg border">
+                <table className="w-full [&_td]:px-3 [&_td]:py-2 [&_th]:px-3 [&_th]:py-2 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
+                  <thead>
+                    <tr className="border-b text-left">
+                      <th>Account</th>
+                      <th>Memo</th>
+                      <th className="text-right">Debit</th>
+                      <th className="text-right">Credit</th>
+                    </tr>
+                  </thead>
+                  <tbody className="divide-y">
+                    {rows.map((line) => (
+                      <tr key={line.id}>
+                        <td>
+                          <span className="mr-2 text-muted-foreground text-xs tabular-nums">
+                            {line.account_code}
+                          </span>
+                          {line.account_name}
+                        </td>
+                        <td className="text-muted-foreground">{line.description}</td>
+                        <td className="text-right tabular-nums">
+                          {money(line.debit)}
+                          {inBooks(line.base_debit)}
+                        </td>
+                        <td className="text-right tabular-nums">
+                          {money(line.credit)}
+                          {inBooks(line.base_credit)}
+                        </td>
+                      </tr>
+                    ))}
+                  </tbody>
+                  <tfoot>
+                    <tr className="border-t font-semibold">
+                      <td colSpan={2}>Total</td>
+                      <td className="text-right tabular-nums">
+                        {money(totalDebits)}
+                        {inBooks(sum(rows.map((line) => line.base_debit)))}
+                      </td>
+                      <td className="text-right tabular-nums">
+                        {money(totalCredits)}
+                        {inBooks(sum(rows.map((line) => line.base_credit)))}
+                      </td>
+                    </tr>
+                  </tfoot>
+                </table>
+              </div>
+            )
+          }}
+        </QueryView>
+        {entry.notes && <p className="whitespace-pre-line">{entry.notes}</p>}
+        <EntryAttachments entry={entry} canEdit={canEdit} />
+      </DialogBody>
+      <DialogFooter>
+        {canPost && entry.is_posted && !entry.reversal_id && !isReversal && (
+          <CommandButton command={reverse} className="mr-auto" />
+        )}
+        <DialogClose>Close</DialogClose>
+      </DialogFooter>
+      {isReversing && <ReverseDialog entry={entry} onClose={() => setIsReversing(false)} />}
+    </Dialog>
+  )
+}

@@ -1,0 +1,335 @@
+import { useQuery } from '@tanstack/react-query'
+import { ArrowLeft, Plus, Trash2 } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Input, Textarea } from '#core/ui/Input.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { dayOf } from '#lib/day.ts'
+import {
+  type FormLine,
+  journalTotals,
+  preflightJournalPosting,
+  setLineAmount,
+  validateJournalEntry,
+} from '#lib/ledger/journal.ts'
+import { useMay } from '../../access/CapabilityGate.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
+import { useLeaveGuard, useSettingsDirty } from '../../kit/leaving.ts'
+import { useConfirm } from '../../kit/useConfirm.ts'
+import { useDirtySnapshot } from '../../kit/useDirtySnapshot.ts'
+import { useChartOfAccounts } from '../accounts/useChartOfAccounts.ts'
+import { useActivePeriodLock } from '../periods/periodLocks.ts'
+import { EntryLineRow, lineGrid } from './EntryLineRow.tsx'
+import {
+  createJournalEntry,
+  deleteJournalEntry,
+  type JournalEntry,
+  type JournalLineView,
+  linesOf,
+} from './entries.ts'
+import { postAsking } from './postEntry.ts'
+
+const emptyLine = (): FormLine => ({
+  _key: crypto.randomUUID(),
+  account_id: null,
+  description: null,
+  debit: 0,
+  credit: 0,
+})
+
+/** What a draft's line holds beside its amounts stays with it. */
+const toFormLine = (line: JournalLineView): FormLine => ({
+  _key: line.id,
+  account_id: line.account_id,
+  description: line.description,
+  debit: line.debit,
+  credit: line.credit,
+  contact_id: line.contact_id,
+  project_id: line.project_id,
+  class_id: line.class_id,
+  cost_center_id: line.cost_center_id,
+  location_id: line.location_id,
+})
+
+const isBlank = ({ account_id, debit, credit, description }: FormLine) =>
+  !account_id && !debit && !credit && !description
+
+interface EntryEditorProps {
+  /** A draft; without one, a new entry. */
+  entry?: JournalEntry
+  onClose: () => void
+}
+
+/** An entry as it is typed: account, Tab, amount, Tab, and the last line balances itself. */
+export function EntryEditor({ entry, onClose }: EntryEditorProps) {
+  const stored = useQuery(linesOf(entry?.id ?? null))
+  if (entry && !stored.data) return null
+  return <Editor entry={entry} stored={stored.data} onClose={onClose} />
+}
+
+function Editor({
+  entry,
+  stored,
+  onClose,
+}: EntryEditorProps & { stored?: readonly JournalLineView[] }) {
+  const { companyId, accounts } = useChartOfAccounts()
+  const formats = useFinanceFormats()
+  const confirm = useConfirm()
+  const canPost = useMay('accounting.post')
+  const [head, setHead] = useState({
+    date: entry?.date ?? dayOf(new Date()),
+    description: entry?.description ?? '',
+    reference: entry?.reference ?? '',
+    notes: entry?.notes ?? '',
+    currency: entry?.currency ?? '',
+    rate: entry?.exchange_rate?.toString() ?? '',
+  })
+  const [lines, setLines] = useState<FormLine[]>(() =>
+    stored ? stored.map(toFormLine) : [emptyLine(), emptyLine()],
+  )
+  const [mistakes, setMistakes] = useState<string[]>([])
+  const [hasNotes, setHasNotes] = useState(Boolean(entry?.notes))
+  const table = useRef<HTMLDivElement>(null)
+  const isDirty = useDirtySnapshot({ head, lines }, entry?.id ?? 'new')
+  const { setDirty } = useSettingsDirty()
+  useLeaveGuard('journal-entry', isDirty)
+  /** Leaves after saving, when there is nothing to ask about any more. */
+  const finish = () => {
+    setDirty('journal-entry', false)
+    onClose()
+  }
+  const lock = useActivePeriodLock(head.date)
+
+  const currency = head.currency || formats.currency
+  const isForeign = currency !== formats.currency
+  const filled = lines.filter((line) => !isBlank(line))
+  const { totalDebits, totalCredits, difference, balanced } = journalTotals(lines)
+  const active = accounts.filter(({ is_active }) => is_active)
+
+  const set = (changes: Partial<typeof head>) => setHead((now) => ({ ...now, ...changes }))
+  const change = (key: string, changes: Partial<FormLine>) =>
+    setLines((now) => now.map((line) => (line._key === key ? { ...line, ...changes } : line)))
+
+  const addLine = () => setLines((now) => [...now, emptyLine()])
+  // The new line is where typing goes on.
+  const count = useRef(lines.length)
+  useEffect(() => {
+    if (lines.length > count.current) {
+      const rows = table.current?.querySelectorAll('[data-line]') ?? []
+      rows[rows.length - 1]?.querySelector('input')?.focus()
+    }
+    count.current = lines.length
+  }, [lines.length])
+
+  const save = async (post: boolean) => {
+    const typed = validateJournalEntry(filled)
+    const issues =
+      typed.length > 0 || !post
+        ? typed
+        : preflightJournalPosting({
+            entry: { currency, exchange_rate: Number(head.rate) },
+            lines: filled,
+            accountsById: new Map(accounts.map((account) => [account.id, account])),
+            companyBaseCurrency: formats.currency,
+          })
+    const found = issues.map(({ message }) => message)
+    if (!head.description.trim()) found.unshift('Say what the entry is for.')
+    setMistakes(found)
+    if (found.length > 0 || !companyId) return
+    const draft = {
+      ...(entry && { id: entry.id }),
+      date: head.date,
+      description: head.description.trim(),
+      reference: head.reference.trim() || null,
+      notes: head.notes.trim() || null,
+      currency: isForeign ? currency : null,
+      exchange_rate: isForeign ? Number(head.rate) : null,
+      lines: filled,
+      post,
+    }
+    try {
+      const saved = await postAsking(companyId, confirm, (overrides_lock) =>
+        createJournalEntry(companyId, { ...draft, overrides_lock }),
+      )
+      if (!saved) return
+      finish()
+    } catch (error) {
+      setMistakes([friendlyErrorMessage(error)])
+    }
+  }
+
+  const post: Command = {
+    id: 'journal.post',
+    label: 'Post',
+    shortcut: '⌘Enter',
+    available: canPost,
+    run: () => save(true),
+  }
+  const keep: Command = {
+    id: 'journal.draft',
+    label: 'Save draft',
+    shortcut: '⌘S',
+    run: () => save(false),
+  }
+  const remove: Command = {
+    id: 'journal.delete',
+    label: 'Delete draft',
+    icon: Trash2,
+    run: async () => {
+      const agreed = await confirm({ title: 'Delete this draft?', confirmLabel: 'Delete' })
+      if (!agreed || !entry) return
+      await deleteJournalEntry(entry.id)
+      finish()
+    },
+  }
+  useCommands([post, keep])
+
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-4">
+      <div className="flex shrink-0 items-center gap-2">
+        <IconButton icon={ArrowLeft} label="Back to the entries" onClick={onClose} />
+        <h2 className="font-semibold text-lg">{entry ? 'Draft entry' : 'New entry'}</h2>
+        <div className="ml-auto flex gap-2">
+          {entry && <CommandButton command={remove} variant="ghost" size="sm" />}
+          <CommandButton command={keep} size="sm" />
+          {canPost && <CommandButton command={post} size="sm" variant="default" />}
+        </div>
+      </div>
+
+      <div className="grid shrink-0 grid-cols-[9.5rem_minmax(0,1fr)_10rem_7rem] gap-3">
+        <Field label="Date">
+          <DatePicker value={head.date} onValueChange={(date) => date && set({ date })} />
+        </Field>
+        <Field label="Description">
+          <Input
+            autoFocus
+            value={head.description}
+            placeholder="What the entry is for"
+            onValueChange={(description) => set({ description })}
+          />
+        </Field>
+        <Field label="Reference" optional>
+          <Input value={head.reference} onValueChange={(reference) => set({ reference })} />
+        </Field>
+        <Field label="Currency">
+          <CurrencyPicker
+            // The code says enough here.
+            variant="adornment"
+            value={currency}
+            onChange={(next) => set({ currency: next })}
+            className="h-8 w-full border border-input bg-field font-normal"
+          />
+        </Field>
+        {isForeign && (
+          <p className="col-span-3 self-end pb-1.5 text-right text-muted-foreground">
+            The books keep these amounts in {formats.currency}, at this rate:
+          </p>
+        )}
+        {isForeign && (
+          <Field label={`${currency} for one ${formats.currency}`}>
+            <NumericInput
+              value={head.rate}
+              step="0.0001"
+              noFormat
+              onChange={(rate) => set({ rate })}
+            />
+          </Field>
+        )}
+      </div>
+
+      {lock.isLocked && (
+        <Notice tone="warning">
+          The books are closed through {formats.day(lock.lock!.lock_through_date)}
+          {lock.reason ? ` (${lock.reason})` : ''}.
+        </Notice>
+      )}
+      {mistakes.length > 0 && (
+        <Notice tone="destructive">
+          {mistakes.map((mistake) => (
+            <p key={mistake}>{mistake}</p>
+          ))}
+        </Notice>
+      )}
+
+      <div ref={table} className="min-h-0 overflow-y-auto rounded-lg border bg-card">
+        <div
+          className={cn(
+            lineGrid,
+            'sticky top-0 z-10 h-9 border-b bg-card text-muted-foreground text-xs',
+          )}
+        >
+          <span className="text-center">#</span>
+          <span>Account</span>
+          <span>Memo</span>
+          <span className="pr-2.5 text-right">Debit</span>
+          <span className="pr-2.5 text-right">Credit</span>
+        </div>
+        {lines.map((line, index) => (
+          <EntryLineRow
+            key={line._key}
+            line={line}
+            index={index}
+            accounts={active}
+            onChange={(changes) => change(line._key, changes)}
+            onAmount={(side, amount) =>
+              setLines((now) => setLineAmount(now, line._key, side, amount))
+            }
+            onRemove={
+              lines.length > 2
+                ? () => setLines((now) => now.filter(({ _key }) => _key !== line._key))
+                : undefined
+            }
+            onNext={index === lines.length - 1 && !balanced ? addLine : undefined}
+          />
+        ))}
+        <div className={cn(lineGrid, 'sticky bottom-0 h-11 border-t bg-card')}>
+          <span />
+          <div className="col-span-2 flex items-center justify-between gap-2">
+            <Button variant="ghost" size="sm" onClick={addLine}>
+              <Plus aria-hidden /> Add line
+            </Button>
+            <span role="status" className="font-medium">
+              {difference !== 0 && (
+                <span className="text-destructive">
+                  {formats.money(Math.abs(difference), currency)}{' '}
+                  {difference > 0 ? 'to credit' : 'to debit'}
+                </span>
+              )}
+              {balanced && totalDebits > 0 && <span className="text-success">Balanced</span>}
+            </span>
+          </div>
+          <span className="pr-2.5 text-right font-semibold tabular-nums">
+            {formats.money(totalDebits, currency)}
+          </span>
+          <span className="pr-2.5 text-right font-semibold tabular-nums">
+            {formats.money(totalCredits, currency)}
+          </span>
+        </div>
+      </div>
+
+      {hasNotes ? (
+        <Field label="Notes" optional className="shrink-0">
+          <Textarea value={head.notes} onChange={({ target }) => set({ notes: target.value })} />
+        </Field>
+      ) : (
+        <Button
+          variant="ghost"
+          size="sm"
+          className="shrink-0 self-start"
+          onClick={() => setHasNotes(true)}
+        >
+          <Plus aria-hidden /> Add notes
+        </Button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,112 @@
+import { X } from 'lucide-react'
+import { useState } from 'react'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import type { LedgerAccount } from '#lib/ledger/accounts.ts'
+import type { FormLine } from '#lib/ledger/journal.ts'
+import { roundTo, toNumber } from '#lib/number.ts'
+import { AccountPicker } from '../accounts/AccountPicker.tsx'
+
+export const lineGrid =
+  'grid grid-cols-[1.5rem_minmax(9rem,3fr)_minmax(5rem,2fr)_minmax(7rem,9rem)_minmax(7rem,9rem)_2rem] items-center gap-2 px-2'
+
+interface EntryLineRowProps {
+  line: FormLine
+  index: number
+  accounts: readonly LedgerAccount[]
+  onChange: (changes: Partial<FormLine>) => void
+  /** After an amount was typed, when the other lines may follow it. */
+  onAmount: (side: 'debit' | 'credit', amount: number) => void
+  onRemove?: () => void
+  /** Tab on the last field, where the entry goes on. */
+  onNext?: () => void
+}
+
+export function EntryLineRow({
+  line,
+  index,
+  accounts,
+  onChange,
+  onAmount,
+  onRemove,
+  onNext,
+}: EntryLineRowProps) {
+  const number = index + 1
+  const amount = (side: 'debit' | 'credit') => (
+    <AmountCell
+      label={`${side === 'debit' ? 'Debit' : 'Credit'} of line ${number}`}
+      value={line[side]}
+      // While it is typed, other lines stay as they are.
+      onType={(value) =>
+        onChange(value > 0 ? { debit: 0, credit: 0, [side]: value } : { [side]: value })
+      }
+      onLeave={(value) => value > 0 && onAmount(side, value)}
+      onNext={side === 'credit' ? onNext : undefined}
+    />
+  )
+  return (
+    <div data-line className={`${lineGrid} h-11 border-t first-of-type:border-t-0`}>
+      <span className="text-center text-muted-foreground text-xs tabular-nums">{number}</span>
+      <AccountPicker
+        aria-label={`Account of line ${number}`}
+        accounts={accounts}
+        value={line.account_id}
+        onValueChange={(account_id) => onChange({ account_id })}
+      />
+      <Input
+        aria-label={`Memo of line ${number}`}
+        value={line.description ?? ''}
+        onValueChange={(description) => onChange({ description: description || null })}
+      />
+      {amount('debit')}
+      {amount('credit')}
+      {onRemove && (
+        <IconButton
+          icon={X}
+          size="icon-sm"
+          label={`Remove line ${number}`}
+          tabIndex={-1}
+          onClick={onRemove}
+        />
+      )}
+    </div>
+  )
+}
+
+interface AmountCellProps {
+  label: string
+  value: number
+  onType: (amount: number) => void
+  /** Given the amount in whole cents. */
+  onLeave: (amount: number) => void
+  onNext?: () => void
+}
+
+function AmountCell({ label, value, onType, onLeave, onNext }: AmountCellProps) {
+  // "0." is on its way to an amount, which the number alone would lose.
+  const [typed, setTyped] = useState('')
+  const leave = () => {
+    setTyped('')
+    onLeave(roundTo(value, 2))
+  }
+  return (
+    <NumericInput
+      aria-label={label}
+      value={toNumber(typed) === value ? typed : value ? value.toFixed(2) : ''}
+      step="0.01"
+      className="[&_input]:text-right"
+      onChange={(text) => {
+        setTyped(text)
+        onType(toNumber(text))
+      }}
+      onLeave={leave}
+      onKeyDown={(event) => {
+        if (event.key !== 'Tab' || event.shiftKey || !onNext) return
+        event.preventDefault()
+        leave()
+        onNext()
+      }}
+    />
+  )
+}

@@ -1,0 +1,28 @@
+import { emptyDocument, type RichDocument, type RichNode } from '#lib/richText/document.ts'
+import { blocksToEditorDoc, markdownToBlocks } from '../../pages/JotwellContent.ts'
+
+/**
+ * What the assistant wrote, as a page holds it. Its pictures become links: loaded, their addresses could
+ * carry what it has read to whoever owns them.
+ */
+export function answerDocument(markdown: string): RichDocument {
+  const text = markdown.replace(/\r\n?/g, '\n')
+  if (!text.trim()) return emptyDocument
+  try {
+    const { blocks } = markdownToBlocks(text, { keepFirstH1: true })
+    return withoutPictures(blocksToEditorDoc(blocks))
+  } catch (error) {
+    console.error('An answer could not be read as Markdown:', error)
+    return { type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text }] }] }
+  }
+}
+
+function withoutPictures(node: RichNode): RichNode {
+  if (node.type !== 'image') {
+    return node.content ? { ...node, content: node.content.map(withoutPictures) } : node
+  }
+  const href = String(node.attrs?.src ?? '')
+  const text = String(node.attrs?.alt || href || 'picture')
+  const marks = /^https?:/i.test(href) ? [{ type: 'link', attrs: { href } }] : undefined
+  return { type: 'paragraph', content: [{ type: 'text', text, ...(marks && { marks }) }] }
+}

@@ -1,0 +1,77 @@
+import { useQuery } from '@tanstack/react-query'
+import { useMemo } from 'react'
+import type { AnswerUsage, MessagePart } from '#lib/assistant.ts'
+import { readList, readObject, readText } from '#lib/read.ts'
+import type { AiErrorInfo } from '../aiErrors.ts'
+import { type StoredMessage, threadMessages } from './conversations.ts'
+import { type Exchange, useExchanges } from './exchanges.ts'
+
+/** A message as it is shown. */
+export interface ChatMessage {
+  messageId: string
+  role: 'user' | 'assistant'
+  text: string
+  parts?: readonly MessagePart[]
+  /** The names of what was sent along. */
+  files?: readonly string[]
+  /** One short line below an answer. */
+  meta?: string
+  isStreaming?: boolean
+}
+
+const numberFormat = new Intl.NumberFormat('en')
+
+function metaOf(usage: AnswerUsage | undefined, isStopped: boolean): string | undefined {
+  const figures = usage && [
+    usage.model,
+    `${numberFormat.format(usage.inputTokens + usage.outputTokens)} tokens`,
+    `$${usage.costUsd.toFixed(4)}`,
+  ]
+  return [isStopped ? 'Stopped' : '', ...(figures ?? [])].filter(Boolean).join(' · ') || undefined
+}
+
+const messageOf = (row: StoredMessage): ChatMessage => ({
+  messageId: row.id,
+  role: row.role === 'user' ? 'user' : 'assistant',
+  text: row.text,
+  parts: readList(row.parts) as MessagePart[],
+  files: readList(row.attachments).map((file) => readText(readObject(file).name, '')),
+  meta: metaOf((row.usage ?? undefined) as AnswerUsage | undefined, row.is_stopped),
+})
+
+const messagesOf = (exchange: Exchange): ChatMessage[] => {
+  const { question, answer, isRunning, isStopped = false } = exchange
+  const asked: ChatMessage = {
+    messageId: exchange.questionId,
+    role: 'user',
+    text: question.text,
+    files: question.attachments.map(({ name }) => name),
+  }
+  // Refused before the first word; the reason stands below.
+  if (exchange.error && answer.parts.length === 0) return [asked]
+  return [
+    asked,
+    {
+      messageId: exchange.answerId,
+      role: 'assistant',
+      text: answer.text,
+      parts: answer.parts,
+      meta: isRunning ? undefined : metaOf(answer.usage, isStopped),
+      isStreaming: isRunning,
+    },
+  ]
+}
+
+/** A chat as it stands: what is stored of it, and what is being said. */
+export function useChat(threadId: string) {
+  const stored = useQuery(threadMessages(threadId))
+  const exchanges = useExchanges(threadId)
+  const last = exchanges.at(-1)
+  const messages = useMemo(() => {
+    const known = new Set(stored.data?.map(({ id }) => id))
+    const open = exchanges.filter(({ answerId }) => !known.has(answerId))
+    return [...(stored.data ?? []).map(messageOf), ...open.flatMap(messagesOf)]
+  }, [stored.data, exchanges])
+  const error: AiErrorInfo | undefined = last?.error
+  return { messages, stored, isRunning: last?.isRunning ?? false, error }
+}

@@ -1,0 +1,2 @@
+/** The signs that a persona can have. */
+export const personaIcons = ['✨', '🧑‍💼', '⚖️', '📈', '✍️', '🔍', '🎓', '🧪', '🌍', '🛠️'] as const

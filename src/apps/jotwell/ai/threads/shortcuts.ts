@@ -1,0 +1,2 @@
+export const historyShortcut = '⌘⇧O'
+export const switcherShortcut = '⌘⇧K'

@@ -1,0 +1,39 @@
+import { isObject } from '#lib/read.ts'
+
+/** Whether two stored cells say the same. The database keeps the keys of objects in an order of its own. */
+export function sameCell(a: unknown, b: unknown): boolean {
+  if (a === b || (isMissing(a) && isMissing(b))) return true
+  if (Array.isArray(a) && Array.isArray(b)) {
+    return a.length === b.length && a.every((item, index) => sameCell(item, b[index]))
+  }
+  if (!isObject(a) || !isObject(b)) return false
+  return [...new Set([...Object.keys(a), ...Object.keys(b)])].every((key) =>
+    sameCell(a[key], b[key]),
+  )
+}
+
+const isMissing = (cell: unknown) => cell === null || cell === undefined
+
+const isList = (cell: unknown): cell is unknown[] | null => cell === null || Array.isArray(cell)
+
+/**
+ * A cell that two people changed, from what stood there before. Of lists both keep what they added and
+ * what they took out; else nothing is answered where the two say different things.
+ */
+export function mergeCell(
+  before: unknown,
+  own: unknown,
+  theirs: unknown,
+): { cell: unknown } | undefined {
+  if (sameCell(theirs, before) || sameCell(theirs, own)) return { cell: own }
+  if (sameCell(own, before)) return { cell: theirs }
+  const lists = [before ?? null, own ?? null, theirs ?? null]
+  if (!lists.every(isList)) return undefined
+  const [was, mine, other] = lists.map((list) => list ?? []) as [unknown[], unknown[], unknown[]]
+  const holds = (list: readonly unknown[], item: unknown) => list.some((one) => sameCell(one, item))
+  const merged = [
+    ...other.filter((item) => holds(mine, item) || !holds(was, item)),
+    ...mine.filter((item) => !holds(was, item) && !holds(other, item)),
+  ]
+  return { cell: merged.length ? merged : null }
+}

@@ -1,0 +1,167 @@
+import { isObject, readObject, readText } from '#lib/read.ts'
+import type { FunctionHost } from '../host.ts'
+import { Refusal } from '../reply.ts'
+import { type Model, modelsOf } from './models.ts'
+import { beginCall, type Payer, type Settle, type Usage } from './spend.ts'
+
+export type ContentPart =
+  { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } }
+
+interface CalledTool {
+  id: string
+  type: 'function'
+  function: { name: string; arguments: string }
+}
+
+/** One message in the usual chat-completions form. */
+export type Message =
+  | { role: 'system' | 'user'; content: string | ContentPart[] }
+  | { role: 'assistant'; content: string | null; tool_calls?: CalledTool[] }
+  | { role: 'tool'; tool_call_id: string; content: string }
+
+export interface Asked {
+  payer: Payer
+  messages: readonly Message[]
+  /** One of the settings' models by its name; without one, or with one that is gone, the first. */
+  model?: string
+  /** The most tokens that an answer may have, for which money is held back. */
+  longest?: number
+  signal: AbortSignal
+}
+
+export interface Call {
+  model: Model
+  response: Response
+  /** Tokens that were sent, for a service that doesn't count. */
+  sent: number
+  settle: Settle
+}
+
+const longestAnswer = 16_000
+
+/** About how many tokens a text has: only Latin letters share one. */
+export const tokensIn = (text: string): number => {
+  const others = text.match(/[^\0-\u024f]/g)?.length ?? 0
+  return Math.ceil((text.length - others) / 4) + others
+}
+
+const tokensOf = ({ content, ...message }: Message): number => {
+  const calls = 'tool_calls' in message ? tokensIn(JSON.stringify(message.tool_calls ?? '')) : 0
+  if (!content || typeof content === 'string') return tokensIn(content ?? '') + calls
+  return content.reduce((sum, part) => sum + (part.type === 'text' ? tokensIn(part.text) : 1500), 0)
+}
+
+/** What a service says it has used, or what we count where it says nothing. */
+export function usageOf(stated: unknown, counted: Usage): Usage {
+  if (!isObject(stated)) return counted
+  const { prompt_tokens, completion_tokens, cost } = stated
+  return {
+    input_tokens: Number(prompt_tokens) || counted.input_tokens,
+    output_tokens: Number(completion_tokens) || counted.output_tokens,
+    ...(typeof cost === 'number' && { cost }),
+  }
+}
+
+/**
+ * Calls the service of the settings AI_BASE_URL, AI_MODEL and AI_API_KEY once its budget allows it, and
+ * gives a response that has begun well. The caller settles the call when the answer has ended.
+ */
+export async function callService(
+  host: FunctionHost,
+  { payer, messages, model: wanted, longest = longestAnswer, signal }: Asked,
+  more: Record<string, unknown> = {},
+): Promise<Call> {
+  const models = modelsOf(host)
+  const model = models.find(({ name }) => name === wanted) ?? models[0]
+  if (!model) throw unavailable('AI is not set up. An administrator can add a service.')
+
+  const tools = more.tools ? tokensIn(JSON.stringify(more.tools)) : 0
+  const sent = messages.reduce((sum, message) => sum + tokensOf(message), tools)
+  // Figures and code have fewer letters to a token than prose.
+  const most = { input_tokens: sent * 2, output_tokens: longest }
+  const settle = await beginCall(host, payer, model, most, more.stream === true)
+  try {
+    const response = await send(host, { model: model.name, messages, ...more }, longest, signal)
+    if (response.ok) return { model, response, sent, settle }
+    const refusal = failureOf(response.status, await response.json().catch(() => undefined))
+    await settle({
+      failure: { status: 'error', message: refusal.message, httpStatus: response.status },
+    })
+    throw refusal
+  } catch (error) {
+    if (error instanceof Refusal) throw error
+    throw await breakOff(error, { settle, signal, usage: { input_tokens: sent, output_tokens: 0 } })
+  }
+}
+
+/** What not every service knows or takes, and what can be done without. */
+const optional = ['max_tokens', 'max_completion_tokens', 'tools', 'stream_options']
+
+/**
+ * Sends a question, and again without what the service refuses by its name. A model that refuses the length
+ * can't write as much anyway, and its own bound holds.
+ */
+async function send(host: FunctionHost, body: object, longest: number, signal: AbortSignal) {
+  const key = host.env('AI_API_KEY')
+  const address = `${host.env('AI_BASE_URL')?.replace(/\/$/, '')}/chat/completions`
+  const asked = new Map<string, unknown>([...Object.entries(body), ['max_tokens', longest]])
+  for (;;) {
+    const response = await host.fetch(address, {
+      method: 'POST',
+      headers: {
+        'content-type': 'application/json',
+        ...(key && { authorization: `Bearer ${key}` }),
+      },
+      body: JSON.stringify(Object.fromEntries(asked)),
+      signal,
+    })
+    if (response.status !== 400) return response
+    const reason = await response.clone().text()
+    const refused = optional.find((name) => asked.has(name) && reason.includes(name))
+    if (!refused) return response
+    asked.delete(refused)
+    if (refused === 'max_tokens' && reason.includes('max_completion_tokens')) {
+      asked.set('max_completion_tokens', longest)
+    }
+  }
+}
+
+interface BrokenCall {
+  settle: Settle
+  signal: AbortSignal
+  /** What was used until then: a service that was reached has read the question. */
+  usage: Usage
+}
+
+/** Settles a call that ended early, and gives the refusal that says so. */
+export async function breakOff(error: unknown, { settle, signal, usage }: BrokenCall) {
+  const isStopped = signal.aborted
+  await settle({
+    ...((isStopped || usage.output_tokens > 0) && { usage }),
+    failure: { status: isStopped ? 'cancelled' : 'error', message: String(error) },
+  })
+  if (error instanceof Refusal) return error
+  if (!isStopped) return new Refusal(502, 'server_error', "The AI service can't be reached.")
+  return new Refusal(504, 'server_error', 'The AI took too long to answer. Please try again.')
+}
+
+const unavailable = (detail: string) => new Refusal(503, 'model_unavailable', detail)
+export const filtered = () =>
+  new Refusal(422, 'content_filtered', 'The AI refused to work on this content.')
+
+export function failureOf(status: number, body: unknown): Refusal {
+  const code = readText(readObject(readObject(body).error).code, '')
+  if (status === 402 || code === 'insufficient_quota') {
+    return new Refusal(402, 'spend_cap_exceeded', "The AI service's budget is used up.")
+  }
+  if (status === 429) {
+    return new Refusal(429, 'throttled', 'The AI service is busy. Wait a moment and try again.')
+  }
+  // Not the caller's sign-in: a 401 of ours would ask them to sign in again, in vain.
+  if (status === 401 || status === 403) {
+    return unavailable('The AI service refuses the key in the settings.')
+  }
+  if (status === 404) return unavailable("The AI service doesn't know the model in the settings.")
+  if (/content_?(filter|policy)/.test(code)) return filtered()
+  return new Refusal(502, 'server_error', `The AI service failed (${status}).`)
+}

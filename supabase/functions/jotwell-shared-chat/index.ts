@@ -1,0 +1,25 @@
+import { z } from 'zod'
+import { asService } from '../_shared/clients.ts'
+import { keyedDigest } from '../_shared/outside/codes.ts'
+import { openLink } from '../_shared/outside/links.ts'
+import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { Refusal } from '../_shared/reply.ts'
+import { callerAddress } from '../_shared/rights/callerAddress.ts'
+
+const body = z.object({ token: z.string().min(1).max(200) })
+
+/** A chat for whoever has its link: what was said, and nothing of who said it. */
+export default openToOutsiders(async (request, host) => {
+  const { token } = await readBody(request, body)
+  const link = await openLink(host, 'chat', token)
+  const { data, error } = await asService(host).rpc('read_shared_chat', {
+    p_link_id: link.id,
+    p_viewer: keyedDigest(host, `view ${link.id} ${callerAddress(request) ?? ''}`),
+  })
+  if (error) throw error
+  if (!data) {
+    throw new Refusal(404, 'not_found', 'This chat is no longer shared. Ask whoever sent the link.')
+  }
+  return Response.json(data)
+})
