@@ -132,3 +132,33 @@ it('goes from a template to a signed PDF, its prices right and its fields in pla
   await page.getByRole('button', { name: 'Download signed PDF' }).click()
   expect((await saved).suggestedFilename()).toBe('Price Quote (signed).pdf')
 })
+
+it('keeps a comment that could not be saved, and finds its words after the text has moved', async () => {
+  const { page } = await signUp('Cora Note')
+  await openDocuments(page)
+  await beginFrom(page, 'Project Brief')
+  const words = 'What happens if we don’t do this?'.replace('’', "'")
+  const sentence = page.getByText(words)
+  await sentence.click({ clickCount: 3 })
+  const passage = await page.evaluate(() => getSelection()?.toString().trim())
+  await openPanel(page, 'Comments')
+  const comment = page.getByPlaceholder('Write a comment...')
+  const send = page.getByRole('button', { name: 'Comment', exact: true })
+  await page.route('**/rest/v1/scrivana_comments*', (route) =>
+    route.request().method() === 'POST' ? route.abort() : route.continue(),
+  )
+  await comment.fill('Say what it costs us.')
+  await send.click()
+  await page.getByText('Failed to add comment').waitFor()
+  expect(await comment.inputValue()).toBe('Say what it costs us.')
+  await page.unroute('**/rest/v1/scrivana_comments*')
+  await send.click()
+  await page.getByRole('article').getByText('Say what it costs us.').waitFor()
+
+  await page.getByRole('heading', { name: 'Why now' }).click()
+  await page.keyboard.press('Home')
+  await page.keyboard.type('A new beginning. ')
+  await page.getByTitle('Go to this passage').click()
+  const selected = () => page.evaluate(() => getSelection()?.toString().trim())
+  await expect.poll(selected).toBe(passage)
+})

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Check, Stamp, Undo2, X } from 'lucide-react'
+import { Stamp, Undo2 } from 'lucide-react'
 import { useState } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { queryClient } from '#core/data/queries.ts'
@@ -100,10 +100,10 @@ function Decision({ approval }: { approval: Approval }) {
       />
       <div className="flex gap-2">
         <Button className="flex-1" onClick={answer('approved')}>
-          <Check aria-hidden /> Approve
+          Approve
         </Button>
         <Button variant="outline" className="flex-1" onClick={answer('rejected')}>
-          <X aria-hidden /> Ask for changes
+          Ask for changes
         </Button>
       </div>
     </section>

@@ -44,7 +44,12 @@ export default function SignaturesPanel() {
   const { setSendDialogOpen } = useScrivanaOverlayContext()
   useLiveRows('scrivana-signatures-', tables, 'document_id', document.id)
   const query = useQuery(requestList(document.id))
-  const { data: agreement } = useQuery(agreementOf(document.agreement_id))
+  const { data: agreement } = useQuery({
+    ...agreementOf(document.agreement_id),
+    // The signed file is sealed a moment after the last signature.
+    refetchInterval: ({ state: { data } }) =>
+      data?.status === 'completed' && !data.signed_file_url ? 2000 : false,
+  })
   const look = agreement && documentStatusLook(agreement.status)
   const isOut = agreement && ['sent', 'pending', 'in_progress'].includes(agreement.status)
 
