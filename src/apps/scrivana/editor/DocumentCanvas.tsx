@@ -12,6 +12,7 @@ import { useOpenDocument } from '../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import { useDocumentBranding } from '../records/branding.ts'
 import { documentKit } from './documentKit.ts'
+import { embedPicture } from './embedPicture.ts'
 import { pageGeometry } from './pageGeometry.ts'
 import { ReadingText } from './ReadingText.tsx'
 import './page.css'
@@ -90,6 +91,7 @@ function PageText({ keeper, isEditable, onEditorReady }: PageTextProps) {
       hideBubbleToolbar
       enableDragHandles
       shortcuts={shortcuts}
+      addPicture={embedPicture}
       onFormFieldDrop={(position, field) => editor && insertFormField(editor, position, field)}
       kit={documentKit}
       toolbar={false}

@@ -40,8 +40,12 @@ export const filledConditions = (group: FilterGroup): FilterGroup => ({
   }),
 })
 
-export const countConditions = (group: FilterGroup): number =>
-  group.filters.reduce(
-    (count, member) => count + (isFilterGroup(member) ? countConditions(member) : 1),
-    0,
-  )
+/** Those that can be seen: one on a column that is gone says nothing any more. */
+export const countConditions = (
+  group: FilterGroup,
+  properties: readonly DatabaseProperty[],
+): number =>
+  group.filters.reduce((count, member) => {
+    if (isFilterGroup(member)) return count + countConditions(member, properties)
+    return properties.some(({ id }) => id === member.propertyId) ? count + 1 : count
+  }, 0)
