@@ -130,7 +130,7 @@ it('goes from a template to a signed PDF, its prices right and its fields in pla
   await page.getByRole('combobox').filter({ hasText: 'Completed' }).waitFor()
   const saved = page.waitForEvent('download')
   await page.getByRole('button', { name: 'Download signed PDF' }).click()
-  expect((await saved).suggestedFilename()).toBe('Price Quote (signed).pdf')
+  expect((await saved).suggestedFilename()).toBe('price-quote-signed.pdf')
 })
 
 it('keeps a comment that could not be saved, and finds its words after the text has moved', async () => {

@@ -112,7 +112,7 @@ it('is approved by whoever was asked, for the text that they read', async () => 
   expect((await decide(ann, 'approved', content_revision)).data).toEqual([])
   await ann.client
     .from('scrivana_documents')
-    .update({ content: { type: 'doc', content: [paragraph(text('Final'))] } })
+    .update({ content: { type: 'doc', content: [{ type: 'paragraph' }] } })
     .eq('id', id)
   expect((await decide(boss, 'approved', content_revision)).error?.message).toMatch(/has changed/)
   const decided = await decide(boss, 'approved', content_revision + 1)

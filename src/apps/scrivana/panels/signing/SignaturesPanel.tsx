@@ -56,7 +56,7 @@ export default function SignaturesPanel() {
   const download = async () => {
     try {
       const file = await readAgreementFile(agreement?.signed_file_url ?? '')
-      saveFile(`${fileNamePart(titleOf(document)) || 'document'} (signed).pdf`, file)
+      saveFile(`${fileNamePart(titleOf(document)) || 'document'}-signed.pdf`, file)
     } catch (error) {
       toast.error('The signed file could not be read', {
         description: error instanceof Error ? error.message : undefined,
