@@ -6,12 +6,10 @@ const words: Record<string, string> = {
   approval_requested: 'asked for approval',
   approved: 'approved the document',
   rejected: 'asked for changes',
-  sent_for_signature: 'sent it for signature',
   signed_by_all: 'Everyone has signed',
   signature_declined: 'A signer declined',
   shared: 'shared a link',
   link_revoked: 'revoked the link',
-  exported: 'saved it as a file',
 }
 
 const methods: Record<string, string> = {
