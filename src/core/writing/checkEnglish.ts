@@ -5,6 +5,8 @@ export interface EnglishQuestion {
   text: string
   /** Without this, only a text that reads like English is checked. */
   isSurelyEnglish: boolean
+  /** With the rules that are a matter of taste. */
+  isThorough: boolean
 }
 
 export interface EnglishAnswer {
@@ -45,13 +47,19 @@ function begin(): Worker {
 
 /** Checks a text on this device, beside the window; gives nothing for one that isn't English. */
 export function lintEnglish(
-  text: string,
-  isSurelyEnglish: boolean,
+  question: Omit<EnglishQuestion, 'id'>,
 ): Promise<EnglishLint[] | undefined> {
   worker ??= begin()
   const id = ++asked
   return new Promise((resolve, reject) => {
     waiting.set(id, { resolve, reject })
-    worker!.postMessage({ id, text, isSurelyEnglish } satisfies EnglishQuestion)
+    worker!.postMessage({ id, ...question } satisfies EnglishQuestion)
+  })
+}
+
+/** Loads it ahead of the first check, which then needn't wait. */
+export const prepareEnglish = (): void => {
+  lintEnglish({ text: 'Hello.', isSurelyEnglish: true, isThorough: false }).catch(() => {
+    // The check itself will say so.
   })
 }

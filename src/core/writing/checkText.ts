@@ -51,7 +51,14 @@ export async function checkText(
     }
   }
   const isEnglish = language === 'en'
-  const lints = isEnglish || language === 'auto' ? await lintEnglish(text, isEnglish) : undefined
+  const lints =
+    isEnglish || language === 'auto'
+      ? await lintEnglish({
+          text,
+          isSurelyEnglish: isEnglish,
+          isThorough: settings.sensitivity === 'high',
+        })
+      : undefined
   signal?.throwIfAborted()
   if (!lints) {
     throw (

@@ -1,12 +1,28 @@
-import { Dialect, LocalLinter } from 'harper.js'
+import { Dialect, type Linter, LocalLinter } from 'harper.js'
 import { binary } from 'harper.js/binary'
 import type { EnglishLint } from '#lib/writing/englishFindings.ts'
 import type { EnglishAnswer, EnglishQuestion } from './checkEnglish.ts'
+import { noisyRules } from './noisyRules.ts'
 
-const linter = new LocalLinter({ binary, dialect: Dialect.American })
+const linters = new Map<string, Promise<Linter>>()
 
-async function lint(text: string, dialect: Dialect): Promise<EnglishLint[]> {
-  await linter.setDialect(dialect)
+/** One for each kind of English: changing the dialect of a linter makes it forget its rules. */
+function linterFor(dialect: Dialect, isThorough: boolean): Promise<Linter> {
+  const name = `${dialect} ${isThorough}`
+  const known = linters.get(name)
+  if (known) return known
+  const made = (async () => {
+    const linter = new LocalLinter({ binary, dialect })
+    if (!isThorough) {
+      await linter.setLintConfig({ ...(await linter.getDefaultLintConfig()), ...noisyRules })
+    }
+    return linter
+  })()
+  linters.set(name, made)
+  return made
+}
+
+async function lint(text: string, linter: Linter): Promise<EnglishLint[]> {
   const found = await linter.lint(text, { language: 'plaintext' })
   return found.map((each) => ({
     kind: each.lint_kind(),
@@ -22,19 +38,19 @@ async function lint(text: string, dialect: Dialect): Promise<EnglishLint[]> {
 }
 
 /** A text is measured by the English that it is written in: the one with the fewest mistakes. */
-async function lintInItsDialect(text: string) {
-  const american = await lint(text, Dialect.American)
+async function check({ text, isSurelyEnglish, isThorough }: EnglishQuestion) {
+  const linter = await linterFor(Dialect.American, isThorough)
+  if (!isSurelyEnglish && !(await linter.isLikelyEnglish(text))) return undefined
+  const american = await lint(text, linter)
   if (!american.some(({ kind }) => kind === 'Spelling')) return american
-  const british = await lint(text, Dialect.British)
+  const british = await lint(text, await linterFor(Dialect.British, isThorough))
   return british.length < american.length ? british : american
 }
 
 addEventListener('message', async ({ data }: MessageEvent<EnglishQuestion>) => {
-  const { id, text, isSurelyEnglish } = data
-  const answer = (result: Omit<EnglishAnswer, 'id'>) => postMessage({ id, ...result })
+  const answer = (result: Omit<EnglishAnswer, 'id'>) => postMessage({ id: data.id, ...result })
   try {
-    const isEnglish = isSurelyEnglish || (await linter.isLikelyEnglish(text))
-    answer({ lints: isEnglish ? await lintInItsDialect(text) : undefined })
+    answer({ lints: await check(data) })
   } catch (error) {
     answer({ failure: String(error) })
   }

@@ -1,3 +1,4 @@
+import { commonSlips } from './commonSlips.ts'
 import type { CheckType, Finding } from './issues.ts'
 
 /** What the English checker says of a passage. */
@@ -27,27 +28,42 @@ const typeOf: Record<string, CheckType> = {
 /** A matter of taste, which only those who ask for everything are told. */
 const tastes = new Set(['Readability', 'Enhancement', 'Regionalism', 'Formatting'])
 
-/** Whether one word becomes the other by a single letter put in, left out, replaced or swapped. */
-export function isOneSlipAway(a: string, b: string): boolean {
-  let start = 0
-  while (start < a.length && a[start] === b[start]) start++
-  const [restA, restB] = [a.slice(start), b.slice(start)]
-  return (
-    restA.slice(1) === restB.slice(1) ||
-    restA.slice(1) === restB ||
-    restA === restB.slice(1) ||
-    (restA.slice(2) === restB.slice(2) && restA[0] === restB[1] && restA[1] === restB[0])
-  )
+/** In how many letters two words differ; two that changed places are one slip. */
+export function slipsBetween(a: string, b: string): number {
+  let before: number[] = []
+  let row = Array.from({ length: b.length + 1 }, (_, i) => i)
+  for (let i = 1; i <= a.length; i++) {
+    const next = [i]
+    for (let j = 1; j <= b.length; j++) {
+      const isSame = a[i - 1] === b[j - 1]
+      next[j] = Math.min(row[j]! + 1, next[j - 1]! + 1, row[j - 1]! + (isSame ? 0 : 1))
+      if (i > 1 && j > 1 && a[i - 1] === b[j - 2] && a[i - 2] === b[j - 1]) {
+        next[j] = Math.min(next[j]!, before[j - 2]! + 1)
+      }
+    }
+    before = row
+    row = next
+  }
+  return row[b.length]!
 }
 
 /** An unknown word that is more likely a name, a code or a term than a mistake. */
-function isName({ original, corrections }: EnglishLint, text: string, at: number): boolean {
+function isTerm(original: string, correction: string, text: string, at: number): boolean {
   if (/[\d@/_]|\p{Ll}\p{Lu}|^\p{Lu}{2}/u.test(original)) return true
-  if (!/^\p{Lu}/u.test(original)) return false
+  // "px", "https", and the end of "notes.js".
+  if (!/[aeiouy]/i.test(original) || /[\w][./@-]$/.test(text.slice(0, at))) return true
+  const slips = slipsBetween(original, correction)
+  if (!/^\p{Lu}/u.test(original)) return slips > (original.length > 5 ? 2 : 1)
   const beginsSentence = /(^|[.!?\n])["'“‘(\s]*$/.test(text.slice(Math.max(0, at - 12), at))
-  // "Priya Raman": names come in pairs.
-  const isOfPair = /^[ \t]+\p{Lu}/u.test(text.slice(at + original.length))
-  return !beginsSentence || isOfPair || !isOneSlipAway(original, corrections[0] ?? '')
+  // "Priya Raman", "Mei-Ling": names come in pairs.
+  const isOfPair = /^[ \t-]+\p{Lu}/u.test(text.slice(at + original.length))
+  return !beginsSentence || isOfPair || slips > 1
+}
+
+/** The word itself with a capital letter, where that is all it lacks, is meant rather than any other. */
+function bestFirst(original: string, corrections: readonly string[]): string[] {
+  const same = corrections.filter((each) => each.toLowerCase() === original.toLowerCase())
+  return [...new Set([...same, ...corrections])]
 }
 
 /** What is worth telling of an English text, in its order. */
@@ -59,20 +75,40 @@ export function englishFindings(
   // The checker counts an emoji as one, the text as two.
   const letters = /[\ud800-\udfff]/.test(text) ? [...text] : undefined
   const placeOf = (start: number) => letters?.slice(0, start).join('').length ?? start
-  return [...lints]
-    .sort((a, b) => a.start - b.start)
-    .flatMap((lint): Finding[] => {
-      const { kind, original, message, corrections } = lint
-      const [correction, ...others] = corrections
-      if (correction === undefined) return []
-      const at = placeOf(lint.start)
-      const type = typeOf[kind] ?? 'grammar'
-      if (kind === 'Spelling' && sensitivity !== 'high' && isName(lint, text, at)) return []
-      if (sensitivity !== 'high' && tastes.has(kind)) return []
-      if (sensitivity === 'low' && type === 'style') return []
-      const before = text.slice(Math.max(0, at - 30), at)
-      return [{ type, original, before, correction, others, reason: plain(message) }]
-    })
+  const isThorough = sensitivity === 'high'
+
+  const found = lints.flatMap((lint): (Finding & { at: number })[] => {
+    const { kind, message } = lint
+    const type = typeOf[kind] ?? 'grammar'
+    const [correction, ...others] = bestFirst(lint.original, lint.corrections)
+    if (correction === undefined) return []
+    if (!isThorough && tastes.has(kind)) return []
+    if (sensitivity === 'low' && type === 'style') return []
+    const at = placeOf(lint.start)
+    const isUnknown = kind === 'Spelling'
+    if (isUnknown && !isThorough && isTerm(lint.original, correction, text, at)) return []
+    const reason = isUnknown ? `“${lint.original}” is in no dictionary.` : plain(message)
+    const finding = { at, type, original: lint.original, correction, others, reason }
+    return [finding.original.trim() ? finding : withNext(finding, text)]
+  })
+  const slips = commonSlips(text).map((slip) => ({ ...slip, others: [] }))
+  const isFree = ({ at, original }: { at: number; original: string }) =>
+    slips.every((slip) => slip.at + slip.original.length <= at || slip.at >= at + original.length)
+
+  return [...slips, ...found.filter(isFree)]
+    .sort((a, b) => a.at - b.at)
+    .map(({ at, ...finding }) => ({ ...finding, before: text.slice(Math.max(0, at - 30), at) }))
+}
+
+/** A space too many can't be seen, so it is shown with what follows it. */
+function withNext<F extends Finding & { at: number }>(finding: F, text: string): F {
+  const next = text[finding.at + finding.original.length] ?? ''
+  return {
+    ...finding,
+    original: finding.original + next,
+    correction: finding.correction + next,
+    others: [],
+  }
 }
 
 const plain = (message: string) => message.replaceAll(/`([^`]*)`/g, '“$1”')

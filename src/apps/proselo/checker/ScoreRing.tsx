@@ -5,7 +5,7 @@ import { getScoreGrade } from './grades.ts'
 export function ScoreRing({ score }: { score: number }) {
   const { label, icon: Icon, colors } = getScoreGrade(score)
   return (
-    <div className="flex items-center gap-4">
+    <div className="flex items-center gap-4 px-1 pt-1">
       <svg aria-hidden className="absolute size-0">
         <linearGradient id="score-colors">
           <stop stopColor={colors[0]} />

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { useAiReady } from '#core/ai/useAiReady.ts'
+import { prepareEnglish } from '#core/writing/checkEnglish.ts'
 import { type Checked, checkText } from '#core/writing/checkText.ts'
 import { useIgnored } from '#core/writing/useIgnored.ts'
 import { useProseloSettings } from '#core/writing/useProseloSettings.ts'
@@ -23,6 +24,9 @@ export function useTextCheck() {
   const [model, setModel] = useState(settings.defaultModel)
   const [checked, setChecked] = useState<Checked & { isRecalled?: boolean }>()
   const [selectedIssueId, selectIssue] = useState<string>()
+  useEffect(() => {
+    if (!hasModel) prepareEnglish()
+  }, [hasModel])
   const { run, stop, isRunning, error } = useAiCall(
     (asked: { text: string; language: string; model: string }, stopped) =>
       checkText({ ...asked, settings, hasModel }, stopped),
