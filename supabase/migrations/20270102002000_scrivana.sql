@@ -33,6 +33,9 @@ create table public.scrivana_documents (
   -- Counts the changes of the text, so that nobody writes over one that they haven't seen.
   content_revision integer not null default 0,
   word_count integer not null default 0,
+  -- The words of the text, to be searched.
+  search_text text generated always as
+    (jsonb_path_query_array(content, 'strict $.** ? (@.type == "text").text')::text) stored,
   variables jsonb not null default '{}' check (jsonb_typeof(variables) = 'object'),
   status text not null default 'draft'
     check (status in ('draft', 'in_review', 'approved', 'sent', 'completed', 'declined')),

@@ -7,16 +7,20 @@ import { readText } from '#lib/read.ts'
 import { useJotwell } from '../pages/useJotwell.ts'
 import { NotionControls } from './notion/NotionControls.tsx'
 import { RowDetailModal } from './row/RowDetailModal.tsx'
-import { InlineDatabaseTable } from './table/InlineDatabaseTable.tsx'
 import { useInlineDatabase } from './useInlineDatabase.ts'
 import { useTableView } from './view/useTableView.ts'
-import { ViewBar } from './view/ViewBar.tsx'
+import { ViewTools } from './view/ViewTools.tsx'
+import { ShownView } from './views/ShownView.tsx'
+import { ViewTabs } from './views/ViewTabs.tsx'
 
 /** A table within a page's text. */
 export function InlineDatabaseView({ node, editor }: NodeViewProps) {
   const databaseId = readText(node.attrs.databaseId, '')
   return (
-    <NodeViewWrapper className="not-prose my-3" contentEditable={false}>
+    <NodeViewWrapper
+      className="not-prose my-3 w-[max(100%,min(100cqw-6rem,50cqw+18rem))]"
+      contentEditable={false}
+    >
       {databaseId ? (
         <LoadedDatabase key={databaseId} databaseId={databaseId} isEditable={editor.isEditable} />
       ) : (
@@ -35,49 +39,73 @@ const Missing = () => (
 function LoadedDatabase({ databaseId, isEditable }: { databaseId: string; isEditable: boolean }) {
   const table = useInlineDatabase(databaseId)
   const { canEdit } = useJotwell()
-  const { view, change, search, setSearch, shown } = useTableView(databaseId, table)
+  const mayStore = isEditable && canEdit
+  const { query, tabs, view, change, search, setSearch, shown } = useTableView(
+    databaseId,
+    table,
+    mayStore,
+  )
   const [openRow, setOpenRow] = useState<string>()
-  const { database, error, isLoading } = table
-  if (isLoading && !error) return <Skeleton className="h-52 w-full" />
+  const { database } = table
+  const error = table.error ?? (query.data ? null : query.error)
+  if ((table.isLoading || query.isPending) && !error) return <Skeleton className="h-52 w-full" />
   if (error) {
-    return (
-      <LoadFailure title="The table could not be loaded." error={error} onRetry={table.reload} />
-    )
+    const retry = () => Promise.all([table.reload(), query.refetch()])
+    return <LoadFailure title="The table could not be loaded." error={error} onRetry={retry} />
   }
   if (!database) return <Missing />
   // What is added goes below the last row, so that one has to be known.
-  const mayWrite = isEditable && canEdit && table.isComplete
+  const mayWrite = mayStore && table.isComplete
   return (
-    <section aria-label={database.name}>
+    <section
+      aria-label={database.name}
+      // A press beside its controls would give the focus, and the next keys, to the text.
+      tabIndex={-1}
+      className="outline-none"
+      // The text around it would take the whole table along.
+      onDragStart={(event) => event.preventDefault()}
+    >
+      <input
+        key={database.name}
+        aria-label="Table name"
+        defaultValue={database.name}
+        readOnly={!mayWrite}
+        onBlur={({ target }) => {
+          const name = target.value.trim()
+          if (name && name !== database.name) void table.rename(name)
+          else target.value = database.name
+        }}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter') event.currentTarget.blur()
+        }}
+        className="mb-1 w-full truncate rounded-sm bg-transparent font-semibold text-base outline-none"
+      />
       <header className="mb-1.5 flex items-center gap-2">
-        <input
-          key={database.name}
-          aria-label="Table name"
-          defaultValue={database.name}
-          readOnly={!mayWrite}
-          onBlur={({ target }) => {
-            const name = target.value.trim()
-            if (name && name !== database.name) void table.rename(name)
-            else target.value = database.name
-          }}
-          onKeyDown={(event) => {
-            if (event.key === 'Enter') event.currentTarget.blur()
-          }}
-          className="min-w-0 flex-1 truncate rounded-sm bg-transparent font-semibold text-base outline-none"
+        <ViewTabs
+          views={tabs.views}
+          activeId={view.id}
+          canEdit={mayStore}
+          onSelect={tabs.select}
+          onAdd={tabs.add}
+          onRename={tabs.rename}
+          onDuplicate={tabs.duplicate}
+          onDelete={tabs.remove}
+          onReorder={tabs.reorder}
         />
-        <ViewBar
+        <ViewTools
           properties={table.properties}
           view={view}
           onChange={change}
           search={search}
           onSearch={setSearch}
-          canEdit={mayWrite}
         />
         <NotionControls databaseId={databaseId} canEdit={mayWrite} synced={table.reload} />
       </header>
-      <InlineDatabaseTable
+      <ShownView
+        key={view.id}
         table={shown}
-        view={{ ...view, onChange: change }}
+        view={view}
+        onChange={change}
         canEdit={mayWrite}
         onOpenRow={setOpenRow}
       />

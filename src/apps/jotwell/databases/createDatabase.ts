@@ -3,11 +3,15 @@ import { dataOf } from '#core/data/errors.ts'
 import { toast } from '#core/ui/toast.tsx'
 import type { DatabaseRecord } from './tableRecords.ts'
 
-const starterOptions = [
+const starters = [
   ['To Do', 'gray'],
   ['In Progress', 'blue'],
   ['Done', 'green'],
 ] as const
+
+/** The choices that a new status column begins with. */
+export const starterOptions = () =>
+  starters.map(([name, color]) => ({ id: crypto.randomUUID(), name, color }))
 
 /** Makes a table on a page, with a few columns and rows to begin with. */
 export async function createDatabase(
@@ -19,11 +23,7 @@ export async function createDatabase(
       await supabase.from('databases').insert({ page_id: pageId, name }).select().single(),
     ) as DatabaseRecord
     const database_id = database.id
-    const options = starterOptions.map(([name, color]) => ({
-      id: crypto.randomUUID(),
-      name,
-      color,
-    }))
+    const options = starterOptions()
     const property = { database_id, is_title: false, options: {} }
     dataOf(
       await supabase.from('database_properties').insert([

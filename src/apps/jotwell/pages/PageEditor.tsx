@@ -83,7 +83,7 @@ export function PageEditor({ page, text, userId }: PageEditorProps) {
   }, [isEditable, page.title, text.document])
 
   return (
-    <div className="flex min-h-full flex-col">
+    <div className="@container flex min-h-full flex-col">
       <PageBar
         page={page}
         keeper={keeper}

@@ -2,17 +2,19 @@ import type { Editor } from '@tiptap/core'
 import { type CSSProperties, useEffect, useState } from 'react'
 import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
 import { useEditorShortcuts } from '#core/richText/keys/useEditorShortcuts.ts'
-import { RichText } from '#core/richText/RichText.tsx'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
 import { insertFormField } from '#core/richText/signing/formFieldDrop.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { useWidth } from '#core/ui/useWidth.ts'
 import { fillIn } from '#lib/richText/fillIn.ts'
 import { useOpenDocument } from '../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import { useDocumentBranding } from '../records/branding.ts'
 import { documentKit } from './documentKit.ts'
+import { embedPicture } from './embedPicture.ts'
 import { pageGeometry } from './pageGeometry.ts'
+import { ReadingText } from './ReadingText.tsx'
 import './page.css'
 
 interface DocumentCanvasProps {
@@ -27,13 +29,19 @@ export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
   const { user } = useAuth()
   const { branding } = useDocumentBranding(user?.id)
   const { width, height, margin } = pageGeometry(document)
+  const [canvas, setCanvas] = useState<HTMLDivElement | null>(null)
+  // Zoom only enlarges the page: its lines break where they did.
+  const room = (useWidth(canvas) || Number.POSITIVE_INFINITY) - 32
   return (
-    <div className="document-canvas min-w-0 flex-1 overflow-auto bg-muted/60 p-4 dark:bg-background">
+    <div
+      ref={setCanvas}
+      className="document-canvas min-w-0 flex-1 overflow-auto bg-muted/60 p-4 dark:bg-background"
+    >
       <div
         className={cn('document-page', branding.font_family === 'serif' && 'is-serif')}
         style={
           {
-            '--page-width': `${width}px`,
+            '--page-width': `${Math.min(width, room)}px`,
             '--page-height': `${height}px`,
             '--page-margin': `${margin.pixels}px`,
             '--page-zoom': zoom / 100,
@@ -47,11 +55,12 @@ export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
             <span>{document.watermark}</span>
           </div>
         )}
-        {conditionalPreview ? (
-          <RichText content={fillIn(keeper.content(), variables)} />
-        ) : (
-          <PageText keeper={keeper} isEditable={isEditable} onEditorReady={onEditorReady} />
+        {conditionalPreview && (
+          <ReadingText label="Preview" content={fillIn(keeper.content(), variables)} />
         )}
+        <div hidden={conditionalPreview}>
+          <PageText keeper={keeper} isEditable={isEditable} onEditorReady={onEditorReady} />
+        </div>
       </div>
     </div>
   )
@@ -82,6 +91,7 @@ function PageText({ keeper, isEditable, onEditorReady }: PageTextProps) {
       hideBubbleToolbar
       enableDragHandles
       shortcuts={shortcuts}
+      addPicture={embedPicture}
       onFormFieldDrop={(position, field) => editor && insertFormField(editor, position, field)}
       kit={documentKit}
       toolbar={false}

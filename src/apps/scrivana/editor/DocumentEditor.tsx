@@ -16,7 +16,7 @@ import type { DocumentStatus } from '../records/documentStatuses.ts'
 import {
   logDocumentActivity,
   type ScrivanaDocument,
-  titleOf,
+  untitled,
   updateDocuments,
 } from '../records/documents.ts'
 import { keeperOf } from '../records/documentText.ts'
@@ -47,13 +47,13 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
   const [keeper] = useState(() => keeperOf(document, text, userId))
   const [editor, setEditor] = useState<Editor>()
   const { people } = usePresence('scrivana-presence-', document.id, facts)
-  const title = useTitle(titleOf(document), (next) =>
+  const title = useTitle(document.title ?? untitled, (next) =>
     updateDocuments([document], { title: next }, { failure: false }),
   )
   const { branding } = useDocumentBranding(userId)
   const stats = useTextStats(editor)
-  useVersionAutosave(document.id, editor, keeper.content)
   const canEdit = reaches(currentWorkspace?.role, 'editor')
+  useVersionAutosave(document.id, canEdit ? editor : undefined, keeper.content)
   const isEditable = canEdit && !document.is_locked && !document.is_archived && !ui.readingMode
 
   /** Nothing but the page. */

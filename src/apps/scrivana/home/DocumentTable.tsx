@@ -64,7 +64,7 @@ export function DocumentTable({ documents, folders, query, empty }: DocumentTabl
       {
         id: 'status',
         header: 'Status',
-        width: 130,
+        width: 120,
         sort: ({ status }) => statusOf(status).label,
         cell: ({ status }) => (
           <span className="flex items-center gap-2">
@@ -76,7 +76,7 @@ export function DocumentTable({ documents, folders, query, empty }: DocumentTabl
       {
         id: 'folder',
         header: 'Folder',
-        width: 180,
+        width: 140,
         sort: ({ folder_id }) => names.get(folder_id ?? '') ?? '',
         cell: ({ folder_id }) => names.get(folder_id ?? ''),
       },
@@ -85,13 +85,14 @@ export function DocumentTable({ documents, folders, query, empty }: DocumentTabl
         header: 'Words',
         width: 90,
         align: 'right',
+        hidden: true,
         sort: ({ word_count }) => word_count,
         cell: ({ word_count }) => word_count.toLocaleString('en'),
       },
       {
         id: 'changed',
         header: 'Changed',
-        width: 130,
+        width: 125,
         align: 'right',
         sort: ({ updated_at }) => updated_at,
         cell: ({ updated_at }) => timeAgo(updated_at, now),

@@ -6,12 +6,18 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { useSettled } from '#core/ui/useSettled.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { EverywhereOverlays } from '../frame/DocumentOverlays.tsx'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import { panelAt } from '../frame/panels.ts'
 import { documentStatuses } from '../records/documentStatuses.ts'
-import { documentList, type ScrivanaDocument, titleOf } from '../records/documents.ts'
+import {
+  documentList,
+  documentsWith,
+  type ScrivanaDocument,
+  titleOf,
+} from '../records/documents.ts'
 import { folderRecords } from '../records/folders.ts'
 import { useDocumentHandlers } from '../records/useDocumentHandlers.ts'
 import { DocumentsHeader } from './DocumentsHeader.tsx'
@@ -28,6 +34,8 @@ const statusOptions = [
     icon: <span aria-hidden className={`size-2 rounded-full ${dot}`} />,
   })),
 ]
+
+const none: string[] = []
 
 /** Every word occurs in the document's name, kind or status. */
 const fits = (document: ScrivanaDocument, search: string) => {
@@ -47,6 +55,8 @@ export default function DocumentsView() {
   const query = useQuery(documentList(currentWorkspace?.id))
   const { rows: folders } = folderRecords.useList(currentWorkspace?.id)
   const [search, setSearch] = useState('')
+  const sought = useSettled(search.trim(), 250)
+  const inText = useQuery(documentsWith(currentWorkspace?.id, sought)).data ?? none
   const [status, setStatus] = useState('')
   const [isImporting, setImporting] = useState(false)
 
@@ -59,7 +69,9 @@ export default function DocumentsView() {
       (!folderId || document.folder_id === folderId),
   )
   const shown = here?.filter(
-    (document) => (!status || document.status === status) && fits(document, search.trim()),
+    (document) =>
+      (!status || document.status === status) &&
+      (fits(document, search.trim()) || (search.trim() !== '' && inText.includes(document.id))),
   )
   const create = () => handleCreateDoc(folderId || null)
   const openTemplates = panelAt('templateLibraryOpen') && (() => ui.setTemplateLibraryOpen(true))

@@ -124,3 +124,17 @@ it('takes versions in their order, and none twice', async () => {
     .select()
   expect(data ?? []).toEqual([])
 })
+
+it('finds a document by the words of its text, and not by how it is stored', async () => {
+  const text = (words: string) => ({ type: 'text', text: words })
+  const cell = { type: 'tableCell', content: [{ type: 'paragraph', content: [text('Halden')] }] }
+  const id = await addDocument({
+    content: { type: 'doc', content: [{ type: 'table', content: [cell] }] },
+  })
+  const find = async (word: string) => {
+    const query = ann.client.from('scrivana_documents').select('id')
+    return (await ok(query.ilike('search_text', `%${word}%`))).map((found) => found.id)
+  }
+  expect(await find('halden')).toEqual([id])
+  expect(await find('tableCell')).toEqual([])
+})

@@ -7,7 +7,7 @@ import { write } from '#core/data/write.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 
 /** A document as lists show it, without its text. */
-export type ScrivanaDocument = Omit<Row<'scrivana_documents'>, 'content'>
+export type ScrivanaDocument = Omit<Row<'scrivana_documents'>, 'content' | 'search_text'>
 
 export type PageSetup = Pick<
   ScrivanaDocument,
@@ -38,6 +38,27 @@ export const documentList = (workspaceId: string | undefined) =>
           .range(from, to)
           .abortSignal(signal),
       ),
+  })
+
+/** The documents in whose texts all of these words occur. */
+export const documentsWith = (workspaceId: string | undefined, search: string) =>
+  tableQuery<string[]>({
+    key: ['scrivana-search', workspaceId ?? null, search],
+    tables: ['scrivana_documents'],
+    enabled: Boolean(workspaceId) && search.length > 1,
+    read: async (signal) => {
+      let query = supabase
+        .from('scrivana_documents')
+        .select('id')
+        .eq('workspace_id', workspaceId ?? '')
+      for (const word of search.split(/\s+/).slice(0, 8)) {
+        query = query.ilike('search_text', `%${word.replace(/[\\%_]/g, '\\$&')}%`)
+      }
+      const found = dataOf(
+        await query.order('updated_at', { ascending: false }).abortSignal(signal),
+      )
+      return (found ?? []).map(({ id }) => id)
+    },
   })
 
 /** One document, or null where there is none that the reader may see. */

@@ -1,9 +1,10 @@
 import type { Editor } from '@tiptap/core'
 import { type ReactNode, useState } from 'react'
-import { cn } from '#core/ui/cn.ts'
+import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { useOpenDocument } from '../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import { panelAt } from '../frame/panels.ts'
+import type { SidebarPanelId } from '../frame/places.ts'
 import { createToolbarActions } from '../frame/uiState.ts'
 import type { TextStats } from '../text/useTextStats.ts'
 import { DesignRibbon } from './DesignRibbon.tsx'
@@ -16,14 +17,16 @@ import { SignRibbon } from './SignRibbon.tsx'
 import { ToolsRibbon } from './ToolsRibbon.tsx'
 
 const tabs = [
-  { id: 'home', label: 'Home' },
-  { id: 'insert', label: 'Insert' },
-  { id: 'design', label: 'Design' },
-  { id: 'tools', label: 'Tools' },
-  { id: 'sign', label: 'Sign', panel: 'signatures' },
-  { id: 'review', label: 'Review', panel: 'comments' },
-] as const
-type TabId = (typeof tabs)[number]['id']
+  { value: 'home', label: 'Home' },
+  { value: 'insert', label: 'Insert' },
+  { value: 'design', label: 'Design' },
+  { value: 'tools', label: 'Tools' },
+  { value: 'sign', label: 'Sign' },
+  { value: 'review', label: 'Review' },
+] satisfies { value: TabId; label: string }[]
+type TabId = 'home' | 'insert' | 'design' | 'tools' | 'sign' | 'review'
+/** The panel that opens with a tab. */
+const panels: Partial<Record<TabId, SidebarPanelId>> = { sign: 'signatures', review: 'comments' }
 
 /** Everything that can be done with a document, in six tabs. */
 export function ScrivanaRibbon({ editor, stats }: { editor: Editor; stats: TextStats }) {
@@ -33,10 +36,10 @@ export function ScrivanaRibbon({ editor, stats }: { editor: Editor; stats: TextS
   const [tab, setTab] = useState<TabId>('home')
   const [showsStatistics, setShowsStatistics] = useState(false)
 
-  const choose = (next: (typeof tabs)[number]) => {
-    if (next.id === tab) return
-    setTab(next.id)
-    if ('panel' in next && panelAt(next.panel)) actions.openSidebarPanel(next.panel)
+  const choose = (next: TabId) => {
+    setTab(next)
+    const panel = panels[next]
+    if (panel && panelAt(panel)) actions.openSidebarPanel(panel)
   }
   const ribbons: Record<TabId, ReactNode> = {
     home: isEditable && <HomeRibbon editor={editor} />,
@@ -50,40 +53,33 @@ export function ScrivanaRibbon({ editor, stats }: { editor: Editor; stats: TextS
   }
   return (
     <div className="shrink-0 border-b bg-card print:hidden">
-      <div className="flex items-center gap-2 border-b pr-2 pl-1">
-        <div role="tablist" aria-label="Ribbon" className="flex min-w-0 flex-1 overflow-x-auto">
-          {tabs.map((each) => (
-            <button
-              key={each.id}
-              type="button"
-              role="tab"
-              aria-selected={each.id === tab}
-              onClick={() => choose(each)}
-              className={cn(
-                'h-8 shrink-0 border-transparent border-b-2 px-3 text-muted-foreground transition-colors hover:text-foreground focus-visible:-outline-offset-2',
-                each.id === tab && 'border-primary font-medium text-foreground',
-              )}
-            >
-              {each.label}
-            </button>
-          ))}
-        </div>
-        <DocumentStatusSelect
-          status={document.status}
-          onStatusChange={canEdit ? changeStatus : undefined}
-        />
-      </div>
-      <div
-        role="tabpanel"
-        aria-label={tabs.find(({ id }) => id === tab)?.label}
-        className="flex min-h-10 flex-wrap items-center gap-1 px-2 py-1"
-      >
-        {ribbons[tab] || (
-          <span className="px-1 text-muted-foreground">
-            {canEdit ? 'This document is locked or archived.' : 'You can read this document.'}
+      <Tabs
+        label="Ribbon"
+        tabs={tabs}
+        value={tab}
+        onValueChange={choose}
+        className="[&>:first-child]:px-3"
+        end={
+          <span className="ml-auto">
+            <DocumentStatusSelect
+              status={document.status}
+              onStatusChange={canEdit ? changeStatus : undefined}
+            />
           </span>
-        )}
-      </div>
+        }
+      >
+        <TabPanel
+          value={tab}
+          tabIndex={-1}
+          className="flex min-h-10 flex-wrap items-center gap-1 px-2 py-1"
+        >
+          {ribbons[tab] || (
+            <span className="px-1 text-muted-foreground">
+              {canEdit ? 'This document is locked or archived.' : 'You can read this document.'}
+            </span>
+          )}
+        </TabPanel>
+      </Tabs>
       <DocumentStatisticsDialog
         {...stats}
         open={showsStatistics}

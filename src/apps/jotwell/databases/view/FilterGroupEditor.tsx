@@ -6,11 +6,12 @@ import { Input } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuCheckItem } from '#core/ui/Menu.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { FilterCondition, FilterGroup } from '#lib/databases/filters.ts'
-import { selectOptions } from '#lib/databases/model.ts'
+import { type SelectOption, selectOptions } from '#lib/databases/model.ts'
 import { operatorLabels } from '#lib/databases/operatorLabels.ts'
 import { typeOf } from '#lib/databases/propertyTypes.ts'
 import type { Day } from '#lib/day.ts'
 import { readList, readText } from '#lib/read.ts'
+import { TagChip } from '../../pages/tags/TagChip.tsx'
 import type { PropertyRecord } from '../tableRecords.ts'
 import { conditionOn, isFilterGroup, needsValue, newCondition, newGroup } from './filterEdits.ts'
 
@@ -168,30 +169,12 @@ function FilterValueInput({ property, condition, onChange }: FilterValueInputPro
   const { value, operator } = condition
   const { type } = property
   if (type === 'multiselect' && operator.startsWith('contains_')) {
-    const chosen = readList(value)
-    const options = selectOptions(property)
-    const names = options.filter(({ id }) => chosen.includes(id)).map(({ name }) => name)
     return (
-      <DropdownMenu
-        trigger={
-          <Button variant="outline" className="w-full justify-start overflow-hidden">
-            <span className="truncate">{names.join(', ') || 'Select values...'}</span>
-          </Button>
-        }
-      >
-        {options.map(({ id, name }) => (
-          <MenuCheckItem
-            key={id}
-            checked={chosen.includes(id)}
-            onCheckedChange={(isOn) =>
-              onChange(isOn ? [...chosen, id] : chosen.filter((each) => each !== id))
-            }
-          >
-            {name}
-          </MenuCheckItem>
-        ))}
-        {options.length === 0 && <p className="px-2 py-1">No options available</p>}
-      </DropdownMenu>
+      <OptionMultiPicker
+        options={selectOptions(property)}
+        chosen={readList(value)}
+        onChange={onChange}
+      />
     )
   }
   if (type === 'select' || type === 'multiselect') {
@@ -231,5 +214,44 @@ function FilterValueInput({ property, condition, onChange }: FilterValueInputPro
       }}
       className="w-full"
     />
+  )
+}
+
+interface OptionMultiPickerProps {
+  options: readonly SelectOption[]
+  chosen: readonly unknown[]
+  onChange: (chosen: unknown[]) => void
+}
+
+function OptionMultiPicker({ options, chosen, onChange }: OptionMultiPickerProps) {
+  const shown = options.filter(({ id }) => chosen.includes(id))
+  const chip = ({ id, name, color }: SelectOption) => (
+    <TagChip key={id} color={color}>
+      <span className="truncate">{name}</span>
+    </TagChip>
+  )
+  return (
+    <DropdownMenu
+      trigger={
+        <Button variant="outline" className="w-full justify-start overflow-hidden px-1.5">
+          {shown.slice(0, 2).map(chip)}
+          {shown.length > 2 && `+${shown.length - 2}`}
+          {shown.length === 0 && <span className="px-1 font-normal">Select values...</span>}
+        </Button>
+      }
+    >
+      {options.map((option) => (
+        <MenuCheckItem
+          key={option.id}
+          checked={chosen.includes(option.id)}
+          onCheckedChange={(isOn) =>
+            onChange(isOn ? [...chosen, option.id] : chosen.filter((id) => id !== option.id))
+          }
+        >
+          {chip(option)}
+        </MenuCheckItem>
+      ))}
+      {options.length === 0 && <p className="m-0 px-2 py-1">No options available</p>}
+    </DropdownMenu>
   )
 }

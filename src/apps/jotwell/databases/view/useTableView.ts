@@ -1,102 +1,148 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { type RowChange, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
-import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { queryClient } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
-import type { FilterGroup } from '#lib/databases/filters.ts'
-import type { ViewSort } from '#lib/databases/sorts.ts'
+import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { viewRows } from '#lib/databases/viewRows.ts'
-import { readList, readObject } from '#lib/read.ts'
+import { readText } from '#lib/read.ts'
+import { movedBefore } from '../movedBefore.ts'
 import type { RowRecord } from '../tableRecords.ts'
 import type { Cells } from '../unsavedCells.ts'
 import type { InlineDatabase } from '../useInlineDatabase.ts'
+import {
+  type DatabaseView,
+  freeName,
+  isTitle,
+  newView,
+  orderProperties,
+  startingSettings,
+  type ViewType,
+  viewTypes,
+} from '../views/databaseView.ts'
+import {
+  databaseViews,
+  deleteView,
+  firstView,
+  saveSettings,
+  storeViews,
+} from '../views/viewRecords.ts'
 import { filledConditions } from './filterEdits.ts'
 
-export interface TableView {
-  filter: FilterGroup
-  sorts: ViewSort[]
-  hiddenPropertyIds: string[]
-}
+export type TableView = DatabaseView
 
-const storedView = (databaseId: string) =>
-  tableQuery({
-    key: ['database-view', databaseId],
-    tables: ['database_views'],
-    read: async (signal) =>
-      dataOf(
-        await supabase
-          .from('database_views')
-          .select()
-          .eq('id', databaseId)
-          .abortSignal(signal)
-          .maybeSingle(),
-      ),
-  })
+type Changes = Readonly<Record<string, Partial<DatabaseView>>>
 
 /** Letters typed into a filter go out together. */
 const pause = 500
 
-/** The table as its view shows it, and what changes that. */
-export function useTableView(databaseId: string, table: InlineDatabase) {
-  const { data: stored } = useQuery(storedView(databaseId))
-  const [changed, setChanged] = useState<Partial<TableView>>({})
+const add = (changes: Changes, id: string, change: Partial<DatabaseView>): Changes => ({
+  ...changes,
+  [id]: { ...changes[id], ...change },
+})
+
+/**
+ * A table's views, the one that is open, and the table as it shows it. Whoever may not edit changes the
+ * views as well, for themselves and as long as the page is open.
+ */
+export function useTableView(databaseId: string, table: InlineDatabase, canStore: boolean) {
+  const query = useQuery(databaseViews(databaseId))
+  const stored = query.data
+  const [activeId, select] = useStoredValue(`jotwell-view-${databaseId}`, (id) => readText(id, ''))
+  const [changed, setChanged] = useState<Changes>({})
   const [search, setSearch] = useState('')
   /** Rows that were made here stay in sight, whatever the filter says, until it is changed. */
   const [made, setMade] = useState<ReadonlySet<string>>(new Set())
-  const view = useMemo((): TableView => {
-    const filter = readObject(stored?.filter)
-    return {
-      filter: { id: 'root', operator: 'and', filters: [], ...filter } as FilterGroup,
-      sorts: readList(stored?.sorts) as ViewSort[],
-      hiddenPropertyIds: stored?.hidden_property_ids ?? [],
-      ...changed,
-    }
-  }, [stored, changed])
+  const views = useMemo((): DatabaseView[] => {
+    const known = stored?.length ? stored : [firstView(databaseId)]
+    return known.map((view) => ({ ...view, ...changed[view.id] }))
+  }, [stored, changed, databaseId])
+  const view = views.find(({ id }) => id === activeId) ?? views[0]!
 
-  const waiting = useRef<Partial<TableView>>({})
+  const waiting = useRef<Changes>({})
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const flush = useCallback(() => {
     clearTimeout(timer.current)
-    const { filter, sorts, hiddenPropertyIds } = waiting.current
-    if (!filter && !sorts && !hiddenPropertyIds) return
+    const sent = Object.entries(waiting.current)
     waiting.current = {}
-    const row = {
-      id: databaseId,
-      database_id: databaseId,
-      ...(filter && { filter }),
-      ...(sorts && { sorts }),
-      ...(hiddenPropertyIds && { hidden_property_ids: hiddenPropertyIds }),
-    } as unknown as RowChange<'database_views'> & { database_id: string }
-    const run = async () => {
-      const saved = dataOf(await supabase.from('database_views').upsert(row).select().single())
-      queryClient.setQueryData(storedView(databaseId).queryKey, saved)
-      if (Object.keys(waiting.current).length === 0) setChanged({})
+    for (const [id, settings] of sent) {
+      const run = async () => {
+        const saved = await saveSettings(databaseId, id, settings)
+        queryClient.setQueryData(databaseViews(databaseId).queryKey, (held) =>
+          held?.some((each) => each.id === id)
+            ? held.map((each) => (each.id === id ? saved : each))
+            : [...(held ?? []), saved],
+        )
+        if (waiting.current[id]) return
+        setChanged(({ [id]: _, ...others }) => others)
+      }
+      void write({ run, changes: [], failure: 'The view could not be saved' })
     }
-    void write({ run, changes: [], failure: 'The view could not be saved' })
   }, [databaseId])
   useEffect(() => flush, [flush])
 
-  const change = (next: Partial<TableView>) => {
-    setChanged((before) => ({ ...before, ...next }))
+  const changeView = (id: string, next: Partial<DatabaseView>) => {
+    setChanged((before) => add(before, id, next))
     setMade(new Set())
-    waiting.current = { ...waiting.current, ...next }
+    if (!canStore) return
+    waiting.current = add(waiting.current, id, next)
     clearTimeout(timer.current)
     timer.current = setTimeout(flush, pause)
   }
 
+  const put = (next: readonly DatabaseView[], failure: string) => {
+    flush()
+    const known = new Set(stored?.map(({ id }) => id))
+    void storeViews(databaseId, next, ({ id }) => !known.has(id), failure)
+  }
+  const insert = (added: DatabaseView, index: number) => {
+    put(views.toSpliced(index, 0, added), 'The view could not be added')
+    select(added.id)
+  }
+  const tabs = {
+    views,
+    activeId: view.id,
+    select,
+    add: (type: ViewType) => {
+      const name = freeName(viewTypes[type].label, views)
+      const added = newView(crypto.randomUUID(), type, name)
+      insert({ ...added, ...startingSettings(type, table.properties) }, views.length)
+    },
+    rename: (id: string, name: string) => changeView(id, { name }),
+    duplicate(id: string) {
+      const index = views.findIndex((each) => each.id === id)
+      const copied = views[index]!
+      const name = freeName(`${copied.name} copy`, views)
+      insert({ ...copied, id: crypto.randomUUID(), name }, index + 1)
+    },
+    remove(id: string) {
+      const index = views.findIndex((each) => each.id === id)
+      if (view.id === id) select((views[index + 1] ?? views[index - 1])!.id)
+      const { [id]: _, ...others } = waiting.current
+      waiting.current = others
+      void deleteView(databaseId, id)
+    },
+    reorder: (next: readonly DatabaseView[]) => put(next, 'The order could not be saved'),
+  }
+
   const { rows: all, properties: columns, linked, addRows } = table
+  const { filter, sorts, hiddenPropertyIds, propertyOrder } = view
   const rows = useMemo(() => {
-    const filter = filledConditions(view.filter)
-    const shown = viewRows(all, { filter, sorts: view.sorts, search }, columns, linked)
+    const shown = viewRows(
+      all,
+      { filter: filledConditions(filter), sorts, search },
+      columns,
+      linked,
+    )
     if (made.size === 0 || shown.length === all.length) return shown
     const passed = new Set(shown.map(({ id }) => id))
     return [...shown, ...all.filter(({ id }) => made.has(id) && !passed.has(id))]
-  }, [all, columns, linked, view, search, made])
+  }, [all, columns, linked, filter, sorts, search, made])
   const properties = useMemo(() => {
-    const hidden = new Set(view.hiddenPropertyIds)
-    return columns.filter(({ id, is_title }) => is_title || !hidden.has(id))
-  }, [columns, view.hiddenPropertyIds])
+    const hidden = new Set(hiddenPropertyIds)
+    return orderProperties(columns, propertyOrder).filter(
+      (property) => isTitle(property) || !hidden.has(property.id),
+    ) as typeof columns
+  }, [columns, hiddenPropertyIds, propertyOrder])
 
   const shown: InlineDatabase = {
     ...table,
@@ -107,6 +153,21 @@ export function useTableView(databaseId: string, table: InlineDatabase) {
       setMade((before) => new Set([...before, ...added.map(({ id }) => id)]))
       return added
     },
+    // Once a view has an order of its own, a column that is dragged moves in that.
+    moveProperty(propertyId: string, beforeId: string | null) {
+      if (propertyOrder.length === 0) return table.moveProperty(propertyId, beforeId)
+      const all = orderProperties(columns, propertyOrder)
+      const order = movedBefore(all, new Set([propertyId]), beforeId)
+      if (order) changeView(view.id, { propertyOrder: order })
+    },
   }
-  return { view, change, search, setSearch, shown }
+  return {
+    query,
+    tabs,
+    view,
+    change: (next: Partial<DatabaseView>) => changeView(view.id, next),
+    search,
+    setSearch,
+    shown,
+  }
 }

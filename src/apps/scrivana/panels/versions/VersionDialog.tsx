@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
-import { RichText } from '#core/richText/RichText.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
@@ -9,6 +8,7 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { diffLines, docToLines } from '#lib/compare/lines.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
+import { ReadingText } from '../../editor/ReadingText.tsx'
 import { useOpenDocument } from '../../frame/openDocument.ts'
 import { type ScrivanaVersion, versionText } from '../../records/versions.ts'
 
@@ -48,7 +48,7 @@ export function VersionDialog({ version, onClose }: VersionDialogProps) {
           {(text) =>
             shown === 'text' ? (
               <div className="rounded-md border bg-card px-8 py-6">
-                <RichText content={text} />
+                <ReadingText content={text} label={name} />
               </div>
             ) : (
               <Changes version={text} current={current} />

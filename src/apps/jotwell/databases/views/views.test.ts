@@ -1,0 +1,82 @@
+import { afterEach, expect, it } from 'vitest'
+import { placesAfterMove } from './moveRow.ts'
+import { changeDates, spanOf, timeOf } from './rowDates.ts'
+
+const rows = (...places: [string, number][]) => places.map(([id, position]) => ({ id, position }))
+
+it.each([
+  ['up', rows(['a', 0], ['c', 4], ['e', 9]), ['x', 12], 1, { x: 4, c: 9, e: 12 }],
+  ['down', rows(['a', 2], ['c', 4], ['e', 9]), ['x', 0], 2, { a: 0, c: 2, x: 4 }],
+  ['nowhere', rows(['a', 2], ['c', 4]), ['x', 3], 1, {}],
+  [
+    'among rows that share a place',
+    rows(['a', 3], ['b', 3], ['c', 5]),
+    ['x', 9],
+    1,
+    { x: 4, b: 5, c: 9 },
+  ],
+  ['into an empty column', [], ['x', 9], 0, {}],
+] as const)(
+  'moves a row %s and changes only what it passes',
+  (_, others, [id, position], index, expected) => {
+    const moved = { id, position }
+    const places = placesAfterMove(others, moved, index)
+    expect(Object.fromEntries(places)).toEqual(expected)
+    const order = others.toSpliced(index, 0, moved).map((row) => places.get(row.id) ?? row.position)
+    if (places.size) expect(order).toEqual([...new Set(order)].sort((a, b) => a - b))
+  },
+)
+
+const day = (id: string, includeTime = false) => ({
+  id,
+  name: id,
+  type: 'date',
+  options: { includeTime },
+})
+const columns = { start: day('from'), end: day('to') }
+const zone = process.env.TZ
+afterEach(() => {
+  process.env.TZ = zone ?? ''
+})
+
+it.each([
+  [
+    'both days',
+    { from: '2027-03-27', to: '2027-03-30' },
+    'whole',
+    2,
+    { from: '2027-03-29', to: '2027-04-01' },
+  ],
+  ['a row without an end', { from: '2027-03-27' }, 'whole', -1, { from: '2027-03-26' }],
+  ['an end that was not there', { from: '2027-03-27' }, 'end', 2, { to: '2027-03-29' }],
+  [
+    'a start and leaves the last day',
+    { from: '2027-03-27' },
+    'start',
+    -2,
+    { from: '2027-03-25', to: '2027-03-27' },
+  ],
+  [
+    'an end as far as the start',
+    { from: '2027-03-27', to: '2027-03-28' },
+    'end',
+    -5,
+    { to: '2027-03-27' },
+  ],
+  ['nothing without a date', { to: '2027-03-28' }, 'whole', 1, {}],
+] as const)('moves %s, in every time zone', (_, data, part, days, expected) => {
+  for (const place of ['Pacific/Kiritimati', 'Europe/Oslo', 'Pacific/Pago_Pago']) {
+    process.env.TZ = place
+    expect(changeDates({ id: 'row', data }, columns, part, days)).toEqual(expected)
+  }
+})
+
+it('keeps the time on the wall through a change of the clocks', () => {
+  process.env.TZ = 'Europe/Oslo'
+  const start = day('from', true)
+  const row = { id: 'row', data: { from: '2027-03-27T08:30:00.000Z' } }
+  expect(timeOf(start, row.data.from)).toMatch(/9:30/)
+  const moved = changeDates(row, { start }, 'whole', 2)
+  expect(moved).toEqual({ from: '2027-03-29T07:30:00.000Z' })
+  expect(spanOf({ id: 'row', data: moved }, { start })?.start).toBe('2027-03-29')
+})

@@ -1,0 +1,193 @@
+import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
+import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
+import { BoardColumnView, columnWidth } from './BoardColumnView.tsx'
+import { DragGhost, useDrag } from './useDrag.tsx'
+
+export interface BoardColumn<Card> {
+  id: string
+  name: string
+  cards: readonly Card[]
+  /** Keeps its place among the columns. */
+  isFixed?: boolean
+}
+
+/** What a menu opens beside. */
+export type MenuAnchor = Element | { getBoundingClientRect: () => DOMRect }
+
+export interface BoardProps<Card> {
+  label: string
+  columns: readonly BoardColumn<Card>[]
+  cardId: (card: Card) => string
+  cardName: (card: Card) => string
+  /** Pass the same function until something in the look of all cards changes. */
+  renderCard: (card: Card) => ReactNode
+  /** A column's name in its head. */
+  renderName?: (column: BoardColumn<Card>) => ReactNode
+  onOpen: (card: Card) => void
+  onMenu?: (card: Card, anchor: MenuAnchor) => void
+  /** The index counts the column's other cards. Without it, cards stay where they are. */
+  onMoveCard?: (card: Card, columnId: string, index: number) => void
+  /** False while something else, such as a sort, says in which order cards stand. */
+  isOrdered?: boolean
+  onMoveColumn?: (columnId: string, index: number) => void
+  onAdd?: (columnId: string) => void
+  /** Behind the last column. */
+  end?: ReactNode
+}
+
+interface Held<Card> {
+  card: Card
+  columnId: string
+}
+
+/** Where a card would land: before the card that has this index now. */
+interface Slot {
+  columnId: string
+  index: number
+}
+
+const directions: Record<string, [right: number, down: number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+
+/**
+ * Cards by column. Arrows walk, with Ctrl or ⌘ they take the card along, Enter opens it. Only cards in
+ * view are drawn, so that columns may hold thousands.
+ */
+export function Board<Card>(props: BoardProps<Card>) {
+  const { label, columns, cardId, cardName, renderCard, onMoveCard, isOrdered = true, end } = props
+  const board = useRef<HTMLDivElement>(null)
+  const latest = useRef(props)
+  latest.current = props
+  const announce = useAnnounce()
+  const [active, setActive] = useState<string>()
+  /** The card that takes the focus once it is drawn. */
+  const wanted = useRef<string>(undefined)
+
+  const cards = useDrag<Held<Card>, Slot>({
+    placeAt: ({ x, y }, held) => {
+      const box = board.current!.getBoundingClientRect()
+      if (y < box.top - 40 || y > box.bottom + 40) return undefined
+      const element = [...board.current!.querySelectorAll<HTMLElement>('[data-column]')].find(
+        (each) => {
+          const { left, right } = each.getBoundingClientRect()
+          return x >= left - 6 && x < right + 6
+        },
+      )
+      const columnId = element?.dataset.column
+      if (!element || columnId === undefined) return undefined
+      const isOwn = columnId === held.columnId
+      if (!isOrdered) return isOwn ? undefined : { columnId, index: 0 }
+      let index = 0
+      for (const each of element.querySelectorAll<HTMLElement>('[data-index]')) {
+        const { top, height } = each.getBoundingClientRect()
+        index = Number(each.dataset.index)
+        if (y < top + height / 2) break
+        index += 1
+      }
+      const own = isOwn ? indexOf(columnId, cardId(held.card)) : -2
+      return index === own || index === own + 1 ? undefined : { columnId, index }
+    },
+    onDrop: ({ card, columnId: from }, { columnId, index }) => {
+      const own = from === columnId ? indexOf(columnId, cardId(card)) : index
+      onMoveCard?.(card, columnId, own < index ? index - 1 : index)
+    },
+  })
+  const indexOf = (columnId: string, id: string) =>
+    columns.find((each) => each.id === columnId)!.cards.findIndex((card) => cardId(card) === id)
+
+  const heads = useDrag<BoardColumn<Card>, number>({
+    placeAt: ({ x }, column) => {
+      const elements = [...board.current!.querySelectorAll('[data-column]')]
+      const to = elements.findIndex((each) => x < each.getBoundingClientRect().right)
+      const index = to < 0 ? elements.length - 1 : to
+      return columns[index]!.isFixed || columns[index] === column ? undefined : index
+    },
+    onDrop: (column, index) => props.onMoveColumn?.(column.id, index),
+  })
+
+  const followKeys = (event: KeyboardEvent) => {
+    const target = event.target as HTMLElement
+    const id = target.dataset.card
+    if (id === undefined) return
+    const at = columns.findIndex((column) => column.cards.some((card) => cardId(card) === id))
+    const column = columns[at]
+    if (!column) return
+    const index = column.cards.findIndex((card) => cardId(card) === id)
+    const card = column.cards[index]!
+    if (event.key === 'Enter' || event.key === ' ') {
+      event.preventDefault()
+      return props.onOpen(card)
+    }
+    const direction = directions[event.key]
+    if (!direction) return
+    event.preventDefault()
+    const [right, down] = direction
+    if (event.ctrlKey || event.metaKey) {
+      const to = columns[at + right]
+      const last = (to?.cards.length ?? 0) - (right ? 0 : 1)
+      const next = Math.min(index + down, last)
+      if (!to || !onMoveCard || next < 0 || (down && (!isOrdered || next === index))) return
+      wanted.current = id
+      setActive(id)
+      onMoveCard(card, to.id, next)
+      return announce?.(`${cardName(card)}: ${to.name}, ${next + 1} of ${last + 1}`)
+    }
+    let next = at + right
+    // A column without cards has nothing to stand on.
+    while (right && columns[next]?.cards.length === 0) next += right
+    const near = columns[next]?.cards
+    const goal = near?.[Math.min(index + down, near.length - 1)]
+    if (!goal) return
+    wanted.current = cardId(goal)
+    setActive(wanted.current)
+  }
+
+  const first = columns.find((column) => column.cards.length > 0)?.cards[0]
+  const isShown = columns.some((column) => column.cards.some((card) => cardId(card) === active))
+  const tabStop = isShown ? active : first && cardId(first)
+  const slot = cards.drag?.place
+  return (
+    <section
+      ref={board}
+      aria-label={label}
+      data-drag-scroll
+      onKeyDown={followKeys}
+      className="relative flex select-none max-h-[min(38rem,72vh)] items-stretch gap-3 overflow-x-auto pb-2"
+    >
+      {columns.map((column, index) => (
+        <BoardColumnView
+          key={column.id}
+          column={column}
+          latest={latest}
+          renderCard={renderCard}
+          slot={slot?.columnId === column.id ? slot.index : undefined}
+          draggedId={
+            cards.drag?.item.columnId === column.id ? cardId(cards.drag.item.card) : undefined
+          }
+          isDragged={heads.drag?.item.id === column.id}
+          isTarget={heads.drag?.place === index}
+          tabStop={tabStop}
+          wanted={wanted}
+          onFocus={setActive}
+          onPressCard={cards.press}
+          onPressName={heads.press}
+        />
+      ))}
+      {end}
+      {cards.drag && (
+        <DragGhost {...cards} width={columnWidth - 24}>
+          {renderCard(cards.drag.item.card)}
+        </DragGhost>
+      )}
+      {heads.drag && (
+        <DragGhost {...heads} width={160}>
+          <div className="truncate px-3 py-2 font-medium">{heads.drag.item.name}</div>
+        </DragGhost>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,307 @@
+import { PreviewCard } from '@base-ui/react/preview-card'
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { PopoverAt } from '#core/ui/Popover.tsx'
+import { popupClass } from '#core/ui/popupClass.ts'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { addDays, addMonths, type Day, dayOf, daysBetween } from '#lib/day.ts'
+import type { MenuAnchor } from './Board.tsx'
+import { CalendarDayCell } from './CalendarDayCell.tsx'
+import { CalendarEventCard, type CalendarItem, EventFace } from './CalendarEventCard.tsx'
+import { MultiDayEventBar } from './MultiDayEventBar.tsx'
+import { formatDay, layoutWeekSegments, type SpanPart, weekOf, weeksOfMonth } from './spans.ts'
+import { DragGhost, useDrag } from './useDrag.tsx'
+
+interface CalendarViewProps {
+  label: string
+  /** Pass the same list until one of them changes. */
+  items: readonly CalendarItem[]
+  onOpen: (id: string) => void
+  onMenu?: (id: string, anchor: MenuAnchor) => void
+  /** Without it, events stay on their days. */
+  onMove?: (id: string, days: number) => void
+  /** For events that have an end. */
+  onResize?: (id: string, part: SpanPart, days: number) => void
+  /** What adds an event on a day. */
+  renderAdd?: (day: Day, close: () => void) => ReactNode
+  /** What an event shows while the pointer rests on it. */
+  renderPreview?: (id: string) => ReactNode
+}
+
+type Mode = 'month' | 'week'
+
+const modes = [
+  { value: 'month' as const, label: 'Month' },
+  { value: 'week' as const, label: 'Week' },
+]
+
+/** What a cell has room for; the others are counted. */
+const mostShown = { month: 3, week: 12 }
+const mostLanes = 4
+const laneHeight = 22
+const headHeight = 32
+
+const steps: Record<string, number> = {
+  ArrowLeft: -1,
+  ArrowRight: 1,
+  ArrowUp: -7,
+  ArrowDown: 7,
+}
+
+/**
+ * Events on their days, by month or week. They are dragged to another day, or moved there with Ctrl or ⌘
+ * and the arrows; those over several days lie above the others and are pulled at their ends.
+ */
+export function CalendarView(props: CalendarViewProps) {
+  const { label, items, onOpen, onMenu, onMove, onResize, renderAdd, renderPreview } = props
+  const today = dayOf(new Date())
+  const [current, setCurrent] = useState(today)
+  const [mode, setMode] = useState<Mode>('month')
+  const [adding, setAdding] = useState<{ day: Day; anchor: Element }>()
+  const [overflow, setOverflow] = useState<{ day: Day; anchor: Element }>()
+  const grid = useRef<HTMLDivElement>(null)
+  const returnTo = useRef<HTMLElement>(null)
+  const [preview] = useState(() => PreviewCard.createHandle<string>())
+
+  const { byDay, long } = useMemo(() => {
+    const byDay = new Map<Day, CalendarItem[]>()
+    const long: CalendarItem[] = []
+    for (const item of items) {
+      if (mode === 'month' && item.end > item.start) long.push(item)
+      else {
+        const own = byDay.get(item.start)
+        if (own) own.push(item)
+        else byDay.set(item.start, [item])
+      }
+    }
+    return { byDay, long }
+  }, [items, mode])
+  const weeks = mode === 'month' ? weeksOfMonth(current) : [weekOf(current)]
+  const week = weeks[0]!
+
+  const dayAt = (x: number, y: number): Day | undefined => {
+    for (const cell of grid.current?.querySelectorAll<HTMLElement>('[data-day]') ?? []) {
+      const { left, right, top, bottom } = cell.getBoundingClientRect()
+      if (x >= left && x < right && y >= top && y < bottom) return cell.dataset.day
+    }
+  }
+  const { drag, press, ghost, pointer } = useDrag<{ item: CalendarItem; from: Day }, Day>({
+    placeAt: ({ x, y }, { from }) => {
+      const day = dayAt(x, y)
+      return onMove && day !== from ? day : undefined
+    },
+    onDrop: ({ item, from }, day) => onMove?.(item.id, daysBetween(from, day)),
+  })
+  const pressItem = (event: React.PointerEvent, item: CalendarItem) => {
+    const from = dayAt(event.clientX, event.clientY)
+    if (from) press(event, { item, from })
+  }
+
+  /** An event that was moved by the keyboard keeps the focus on its new day. */
+  const wanted = useRef<string>(undefined)
+  useEffect(() => {
+    if (!wanted.current) return
+    const moved = grid.current?.querySelector<HTMLElement>(`[data-event="${wanted.current}"]`)
+    if (moved && document.activeElement !== moved) moved.focus()
+  })
+  const followKeys = (event: KeyboardEvent) => {
+    const id = (event.target as HTMLElement).dataset.event
+    const days = steps[event.key]
+    if (!id || !days || !(event.ctrlKey || event.metaKey) || !onMove) {
+      wanted.current = undefined
+      return
+    }
+    event.preventDefault()
+    wanted.current = id
+    const item = items.find((each) => each.id === id)
+    if (item) setCurrent((day) => follow(day, addDays(item.start, days)))
+    onMove(id, days)
+  }
+  /** Shows the period in which an event now lies. */
+  const follow = (shown: Day, day: Day) => {
+    const isIn = mode === 'month' ? weeksOfMonth(shown).flat() : weekOf(shown)
+    return isIn.includes(day) ? shown : day
+  }
+  const go = (periods: number) =>
+    setCurrent(mode === 'month' ? addMonths(current, periods) : addDays(current, 7 * periods))
+
+  const look = {
+    onOpen,
+    onMenu,
+    onPress: onMove && pressItem,
+    preview: renderPreview && !drag ? preview : undefined,
+  }
+  const eventsOf = (day: Day) => [
+    ...long.filter(({ start, end }) => start <= day && end >= day),
+    ...(byDay.get(day) ?? []),
+  ]
+  const isEmptyWeek = mode === 'week' && week.every((day) => !byDay.has(day))
+  const name =
+    mode === 'month'
+      ? formatDay(current, { month: 'long', year: 'numeric' })
+      : `${formatDay(week[0]!, { month: 'short', day: 'numeric' })} – ${formatDay(week[6]!, { month: 'short', day: 'numeric', year: 'numeric' })}`
+  return (
+    <section
+      aria-label={label}
+      onKeyDown={followKeys}
+      className="flex select-none flex-col text-sm"
+    >
+      <div className="mb-2 flex flex-wrap items-center gap-1">
+        <IconButton icon={ChevronLeft} label={`Previous ${mode}`} onClick={() => go(-1)} />
+        <IconButton icon={ChevronRight} label={`Next ${mode}`} onClick={() => go(1)} />
+        <Button variant="ghost" size="sm" onClick={() => setCurrent(today)}>
+          Today
+        </Button>
+        <div aria-live="polite" className="ml-1 font-semibold text-base">
+          {name}
+        </div>
+        <SegmentedControl
+          label="Shown as"
+          value={mode}
+          onValueChange={setMode}
+          options={modes}
+          className="ml-auto"
+        />
+      </div>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: only remembers where the focus was. */}
+      <div
+        ref={grid}
+        className="overflow-hidden rounded-lg border bg-card"
+        onFocus={({ target }) => {
+          returnTo.current = target
+        }}
+      >
+        <div className="grid grid-cols-7 border-b text-muted-foreground text-xs">
+          {week.map((day) => (
+            <span key={day} className="truncate px-2 py-1.5">
+              {formatDay(day, { weekday: 'short' })}
+            </span>
+          ))}
+        </div>
+        {weeks.map((days) => {
+          const { segments, laneCount } = layoutWeekSegments(days, long)
+          const lanes = Math.min(laneCount, mostLanes)
+          const isThisWeek = mode === 'month' && days.includes(today)
+          return (
+            <div
+              key={days[0]}
+              className={cn(
+                'relative grid grid-cols-7 border-b last:border-b-0',
+                mode === 'week' &&
+                  'transition-[translate,opacity] duration-200 starting:translate-x-6 starting:opacity-0',
+              )}
+            >
+              {days.map((day, column) => {
+                const hidden = segments.filter(
+                  ({ lane, startCol, span }) =>
+                    lane >= mostLanes && startCol <= column && startCol + span > column,
+                ).length
+                const own = byDay.get(day) ?? []
+                const shown = own.slice(0, mostShown[mode])
+                return (
+                  <CalendarDayCell
+                    key={day}
+                    day={day}
+                    isWeek={mode === 'week'}
+                    isToday={day === today}
+                    isOutside={mode === 'month' && day.slice(0, 7) !== current.slice(0, 7)}
+                    isCurrentWeek={isThisWeek}
+                    isOver={drag?.place === day}
+                    topInset={lanes * laneHeight}
+                    more={own.length - shown.length + hidden}
+                    onMore={(anchor) => setOverflow({ day, anchor })}
+                    onAdd={renderAdd && ((anchor) => setAdding({ day, anchor }))}
+                  >
+                    {shown.map((item) => (
+                      <CalendarEventCard
+                        key={item.id}
+                        {...look}
+                        item={item}
+                        isDragged={drag?.item.item.id === item.id}
+                      />
+                    ))}
+                  </CalendarDayCell>
+                )
+              })}
+              {segments
+                .filter(({ lane }) => lane < mostLanes)
+                .map((segment) => (
+                  <MultiDayEventBar
+                    key={segment.item.id}
+                    {...look}
+                    segment={segment}
+                    top={headHeight + segment.lane * laneHeight}
+                    isDragged={drag?.item.item.id === segment.item.id}
+                    onResize={onResize}
+                  />
+                ))}
+            </div>
+          )
+        })}
+      </div>
+      {isEmptyWeek && (
+        <div className="pt-4 text-center">
+          <div className="font-medium">No events this week</div>
+          {renderAdd && <div className="text-muted-foreground">Click + on any day to add one</div>}
+        </div>
+      )}
+      {adding && renderAdd && (
+        <PopoverAt
+          anchor={adding.anchor}
+          label={`Add event on ${formatDay(adding.day, { month: 'long', day: 'numeric' })}`}
+          returnFocus={returnTo}
+          onClose={() => setAdding(undefined)}
+        >
+          {renderAdd(adding.day, () => setAdding(undefined))}
+        </PopoverAt>
+      )}
+      {overflow && (
+        <PopoverAt
+          anchor={overflow.anchor}
+          label="All events of the day"
+          returnFocus={returnTo}
+          onClose={() => setOverflow(undefined)}
+          className="w-64"
+        >
+          <div className="px-1 pb-2 font-medium">
+            {formatDay(overflow.day, { weekday: 'long', month: 'long', day: 'numeric' })}
+          </div>
+          <div className="flex max-h-72 flex-col gap-0.5 overflow-y-auto">
+            {eventsOf(overflow.day).map((item) => (
+              <CalendarEventCard
+                key={item.id}
+                item={item}
+                hasFullTitle
+                onOpen={(id) => {
+                  setOverflow(undefined)
+                  onOpen(id)
+                }}
+              />
+            ))}
+          </div>
+        </PopoverAt>
+      )}
+      {drag && (
+        <DragGhost ghost={ghost} pointer={pointer} width={160}>
+          <EventFace item={drag.item.item} />
+        </DragGhost>
+      )}
+      {renderPreview && (
+        <PreviewCard.Root handle={preview}>
+          {({ payload }) => (
+            <PreviewCard.Portal>
+              <PreviewCard.Positioner side="right" sideOffset={6} className="z-50">
+                <PreviewCard.Popup className={cn(popupClass, 'w-64 p-3')}>
+                  {payload !== undefined && renderPreview(payload)}
+                </PreviewCard.Popup>
+              </PreviewCard.Positioner>
+            </PreviewCard.Portal>
+          )}
+        </PreviewCard.Root>
+      )}
+    </section>
+  )
+}

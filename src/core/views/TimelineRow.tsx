@@ -1,0 +1,198 @@
+import { ArrowLeft, ArrowRight, GripVertical } from 'lucide-react'
+import { memo, type RefObject } from 'react'
+import { cn } from '#core/ui/cn.ts'
+import { type Day, daysBetween } from '#lib/day.ts'
+import { plural } from '#lib/text.ts'
+import { pointOf } from './BoardColumnView.tsx'
+import { tintOf } from './CalendarEventCard.tsx'
+import { formatSpan, type Span, shiftSpan } from './spans.ts'
+import type { TimelineItem, TimelineProps } from './Timeline.tsx'
+import { barOf, type Scale } from './timelineScale.ts'
+import { useDayDrag } from './useDayDrag.ts'
+
+export const laneHeight = 48
+
+interface TimelineRowProps {
+  item: TimelineItem
+  index: number
+  scale: Scale
+  names: number
+  /** Where the bar lies when it is out of sight. */
+  seen: 'before' | 'after' | undefined
+  /** The timeline was just opened. */
+  isFresh: boolean
+  canChange: boolean
+  canResize: boolean
+  latest: RefObject<TimelineProps>
+  scroller: RefObject<HTMLElement | null>
+  onShow: (day: Day) => void
+}
+
+/** One lane with its bar. */
+export const TimelineRow = memo(function TimelineRow({
+  item,
+  index,
+  scale,
+  names,
+  seen,
+  isFresh,
+  canChange,
+  canResize,
+  latest,
+  scroller,
+  onShow,
+}: TimelineRowProps) {
+  const { id, title, span } = item
+  const { drag, press, wasDragged } = useDayDrag({
+    dayWidth: () => scale.dayWidth,
+    onDone: (part, days) => latest.current.onChange?.(id, part, days),
+    scroller,
+  })
+  const shown = span && drag ? shiftSpan(span, drag.part, drag.days) : span
+  const Arrow = seen === 'before' ? ArrowLeft : ArrowRight
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the menu is in the bar's row as well.
+    <div
+      style={{ top: index * laneHeight, height: laneHeight }}
+      className={cn(
+        'group/lane absolute inset-x-0 flex contain-strict',
+        index % 2 === 1 && 'bg-muted/50',
+        drag && 'bg-primary-tint',
+      )}
+      onContextMenu={(event) => {
+        if (!latest.current.onMenu) return
+        event.preventDefault()
+        latest.current.onMenu(id, pointOf(event))
+      }}
+    >
+      {names > 0 && (
+        <button
+          type="button"
+          tabIndex={-1}
+          title={title}
+          onClick={() => latest.current.onOpen(id)}
+          style={{ width: names }}
+          className={cn(
+            'sticky left-0 z-10 shrink-0 truncate border-r px-3 text-left hover:text-primary',
+            index % 2 === 1 ? 'bg-muted' : 'bg-card',
+          )}
+        >
+          {title}
+        </button>
+      )}
+      {span && seen && !drag && (
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-label={`Show ${title}`}
+          title={formatSpan(span)}
+          onClick={() => onShow(span.start)}
+          style={seen === 'before' ? { left: names + 4 } : { left: 'calc(100cqw - 2rem)' }}
+          className="sticky z-5 my-auto grid size-6 shrink-0 place-items-center rounded-sm border bg-card text-muted-foreground hover:text-foreground"
+        >
+          <Arrow aria-hidden className="size-3.5" />
+        </button>
+      )}
+      {shown && (
+        <TimelineBar
+          title={title}
+          span={shown}
+          color={item.color}
+          id={id}
+          bar={barOf(scale, shown)}
+          names={names}
+          isDragged={drag !== undefined}
+          delay={isFresh && index < 20 ? index * 30 : undefined}
+          onPress={canChange ? press : undefined}
+          canResize={canChange && canResize}
+          onOpen={() => !wasDragged.current && latest.current.onOpen(id)}
+        />
+      )}
+    </div>
+  )
+})
+
+interface TimelineBarProps {
+  id: string
+  title: string
+  span: Span
+  color: string | undefined
+  bar: { left: number; width: number }
+  names: number
+  isDragged: boolean
+  delay: number | undefined
+  onPress?: ReturnType<typeof useDayDrag>['press']
+  canResize: boolean
+  onOpen: () => void
+}
+
+function TimelineBar({
+  id,
+  title,
+  span,
+  color = 'var(--primary)',
+  bar,
+  names,
+  isDragged,
+  delay,
+  onPress,
+  canResize,
+  onOpen,
+}: TimelineBarProps) {
+  const days = plural(daysBetween(span.start, span.end) + 1, 'day')
+  const handle = (part: 'start' | 'end') => (
+    <span
+      aria-hidden
+      title={part === 'start' ? 'Resize start' : 'Resize end'}
+      onPointerDown={(event) => onPress?.(event, part)}
+      className={cn(
+        'absolute inset-y-0 w-2.5 cursor-ew-resize opacity-0 group-hover/bar:opacity-100',
+        'after:absolute after:inset-y-2.5 after:left-1 after:w-0.5 after:rounded-full after:bg-foreground/50',
+        part === 'start' ? '-left-0.5' : '-right-0.5',
+      )}
+    />
+  )
+  return (
+    <div
+      style={{
+        left: names + bar.left,
+        width: bar.width,
+        animationDelay: delay === undefined ? undefined : `${delay}ms`,
+      }}
+      className={cn(
+        'group/bar absolute top-1.5 h-9',
+        delay !== undefined && 'animate-rise',
+        isDragged && 'z-5 drop-shadow-md',
+      )}
+    >
+      <button
+        type="button"
+        data-bar={id}
+        aria-label={`${title}, ${formatSpan(span)}, ${days}`}
+        onPointerDown={(event) => onPress?.(event, 'whole')}
+        onClick={onOpen}
+        style={{ background: tintOf(color, 24), borderColor: tintOf(color, 50) }}
+        className={cn(
+          'flex size-full select-none items-center overflow-clip rounded-md border text-left',
+          onPress ? 'cursor-grab' : 'cursor-default',
+          isDragged && 'cursor-grabbing ring-2 ring-primary',
+        )}
+      >
+        <span aria-hidden style={{ background: color }} className="h-full w-1 shrink-0" />
+        {bar.width > 40 && (
+          <span style={{ left: names + 8 }} className="sticky min-w-0 truncate px-2">
+            {title}
+          </span>
+        )}
+        {onPress && bar.width > 90 && (
+          <GripVertical
+            aria-hidden
+            className="mr-2 ml-auto size-3.5 shrink-0 text-muted-foreground opacity-0 group-hover/bar:opacity-100"
+          />
+        )}
+      </button>
+      {canResize && handle('start')}
+      {canResize && handle('end')}
+    </div>
+  )
+}
