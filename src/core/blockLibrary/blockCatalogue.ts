@@ -39,6 +39,7 @@ const rows: Record<string, Row[]> = {
     ['pageMention', 'Mention a page', 'AtSign', 'Another page within a sentence'],
   ],
   other: [
+    ['emoji', 'Emoji', 'Smile', 'A small sign within a sentence'],
     ['breadcrumb', 'Breadcrumb', 'Route', 'The way to the page'],
     ['button', 'Button', 'SquareMousePointer', 'Does something when it is pressed'],
     ['pageBreak', 'Page break', 'SeparatorHorizontal', 'Goes on at the top of a new page'],

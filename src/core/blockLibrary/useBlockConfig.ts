@@ -15,8 +15,7 @@ const keepCopy = (key: string) => (error: unknown, stored: string | null) => {
   // The next change writes over it, and somebody may still be able to mend it.
   if (stored) localStorage.setItem(`${key}-unreadable`, stored)
 }
-const onSaveFailure = (error: unknown) =>
-  console.error('Failed to save the block library:', error)
+const onSaveFailure = (error: unknown) => console.error('Failed to save the block library:', error)
 
 export const blockConfig = deviceRecord<BlockConfig>({
   key: 'cubera-config',
