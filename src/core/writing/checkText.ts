@@ -47,7 +47,9 @@ export async function checkText(
       }
     } catch (error) {
       if (signal?.aborted || (language !== 'auto' && language !== 'en')) throw error
-      refusal = error as Error
+      // Where none is set up, nobody expects one.
+      const isMissing = error instanceof BackendError && error.kind === 'model_unavailable'
+      if (!isMissing) refusal = error as Error
     }
   }
   const isEnglish = language === 'en'

@@ -5,7 +5,7 @@ import type { CheckType, Finding } from './issues.ts'
 export interface EnglishLint {
   kind: string
   original: string
-  /** Where it says that the passage begins, in characters as people count them. */
+  /** Where the passage begins. */
   start: number
   message: string
   corrections: string[]
@@ -72,9 +72,6 @@ export function englishFindings(
   lints: readonly EnglishLint[],
   sensitivity: string,
 ): Finding[] {
-  // The checker counts an emoji as one, the text as two.
-  const letters = /[\ud800-\udfff]/.test(text) ? [...text] : undefined
-  const placeOf = (start: number) => letters?.slice(0, start).join('').length ?? start
   const isThorough = sensitivity === 'high'
 
   const found = lints.flatMap((lint): (Finding & { at: number })[] => {
@@ -84,7 +81,7 @@ export function englishFindings(
     if (correction === undefined) return []
     if (!isThorough && tastes.has(kind)) return []
     if (sensitivity === 'low' && type === 'style') return []
-    const at = placeOf(lint.start)
+    const at = lint.start
     const isUnknown = kind === 'Spelling'
     if (isUnknown && !isThorough && isTerm(lint.original, correction, text, at)) return []
     const reason = isUnknown ? `“${lint.original}” is in no dictionary.` : plain(message)
