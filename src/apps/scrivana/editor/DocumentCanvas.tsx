@@ -24,7 +24,7 @@ interface DocumentCanvasProps {
 
 /** The page, as wide as its paper and as long as its text. */
 export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
-  const { document, isEditable, variables } = useOpenDocument()
+  const { document, isEditable, values } = useOpenDocument()
   const { zoom, conditionalPreview } = useScrivanaOverlayContext()
   const { user } = useAuth()
   const { branding } = useDocumentBranding(user?.id)
@@ -56,7 +56,7 @@ export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
           </div>
         )}
         {conditionalPreview && (
-          <ReadingText label="Preview" content={fillIn(keeper.content(), variables)} />
+          <ReadingText label="Preview" content={fillIn(keeper.content(), values)} />
         )}
         <div hidden={conditionalPreview}>
           <PageText keeper={keeper} isEditable={isEditable} onEditorReady={onEditorReady} />

@@ -6,11 +6,13 @@ import { ViewerAvatarStack } from '#core/talk/ViewerAvatarStack.tsx'
 import { useCommands } from '#core/ui/commands.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { documentValues } from '#lib/documents/recipientVariables.ts'
 import type { Variables } from '#lib/richText/fillIn.ts'
 import { DocumentOverlays, SideOverlays } from '../frame/DocumentOverlays.tsx'
 import { DocumentSidebar } from '../frame/DocumentSidebar.tsx'
 import { type OpenDocument, OpenDocumentProvider } from '../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
+import { useDocumentRecipients } from '../panels/signing/useDocumentRecipients.ts'
 import { useDocumentBranding } from '../records/branding.ts'
 import type { DocumentStatus } from '../records/documentStatuses.ts'
 import {
@@ -51,6 +53,7 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
     updateDocuments([document], { title: next }, { failure: false }),
   )
   const { branding } = useDocumentBranding(userId)
+  const { recipients } = useDocumentRecipients(document.id)
   const stats = useTextStats(editor)
   const canEdit = reaches(currentWorkspace?.role, 'editor')
   useVersionAutosave(document.id, canEdit ? editor : undefined, keeper.content)
@@ -73,13 +76,14 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
       content: keeper.content,
       flush: keeper.flush,
       variables: document.variables as Variables,
+      values: documentValues(document.variables as Variables, recipients),
       changeVariables: (next) => changeVariables(document, next),
       changeSetup: (setup) => updateDocuments([document], setup),
       paper: () =>
         documentPaper({
           document,
           content: keeper.content(),
-          variables: document.variables as Variables,
+          variables: documentValues(document.variables as Variables, recipients),
           branding,
         }),
       async changeStatus(status: DocumentStatus) {
@@ -93,7 +97,7 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
         await keeper.flush()
       },
     }),
-    [document, editor, canEdit, isEditable, keeper, branding],
+    [document, editor, canEdit, isEditable, keeper, branding, recipients],
   )
 
   return (

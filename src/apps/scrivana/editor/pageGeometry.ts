@@ -20,7 +20,10 @@ const optionsOf = (table: Record<string, { label: string }>) =>
 export const pageSizeOptions = optionsOf(pageSizes)
 export const marginOptions = optionsOf(margins)
 
-export const pageGeometry = ({ page_size, margin_size }: PageSetup) => ({
+export const pageGeometry = ({
+  page_size,
+  margin_size,
+}: Pick<PageSetup, 'page_size' | 'margin_size'>) => ({
   ...(pageSizes[page_size] ?? pageSizes.a4!),
   margin: margins[margin_size] ?? margins.normal!,
 })

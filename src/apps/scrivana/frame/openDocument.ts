@@ -21,6 +21,8 @@ export interface OpenDocument {
   /** Stores at once what is typed: before the text is copied, sent or shared. */
   flush: () => Promise<void>
   variables: Variables
+  /** All that stands for the names in the text: the variables, and the recipients' names and addresses. */
+  values: Variables
   /** Takes all variables; only what differs is written. */
   changeVariables: (variables: Variables) => Promise<void>
   changeSetup: (setup: Partial<PageSetup>) => Promise<void>

@@ -35,7 +35,7 @@ export function useDocumentHandlers() {
         if (made) logDocumentActivity({ documentId: made.id, action: 'created' })
       },
       handleUseTemplate: async ({ title, category, content }: DocumentTemplate) => {
-        await make({ title, category, content })
+        return make({ title, category, content })
       },
       handleAIGenerated: async (title: string, content: RichDocument) => {
         const made = await make({ title, content })

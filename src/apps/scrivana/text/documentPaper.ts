@@ -9,7 +9,7 @@ import { type ScrivanaDocument, titleOf } from '../records/documents.ts'
 import { loadPictures } from './loadPictures.ts'
 
 interface PaperSource {
-  document: ScrivanaDocument
+  document: Pick<ScrivanaDocument, 'title' | 'page_size' | 'margin_size' | 'watermark'>
   content: RichDocument
   variables: Variables
   branding: DocumentBranding

@@ -1,16 +1,17 @@
 import { Plus } from 'lucide-react'
-import { cn } from '#core/ui/cn.ts'
+import { cn } from './cn.ts'
 
-interface BrandColorPickerProps {
+interface ColorPaletteProps {
   label: string
   value: string
   onChange: (color: string) => void
   presets: readonly string[]
 }
 
-export function BrandColorPicker({ label, value, onChange, presets }: BrandColorPickerProps) {
+/** One of a few colours, or any other. */
+export function ColorPalette({ label, value, onChange, presets }: ColorPaletteProps) {
   return (
-    <fieldset aria-label={label} className="flex items-center gap-2">
+    <fieldset aria-label={label} className="flex flex-wrap items-center gap-2">
       {presets.map((color) => (
         <button
           key={color}
