@@ -59,7 +59,7 @@ export default function CuberaContent() {
     <div className="flex min-h-0 flex-1">
       <nav
         aria-label="Sections"
-        className="flex w-64 shrink-0 flex-col overflow-y-auto border-r p-3 max-lg:w-56"
+        className="flex w-64 shrink-0 flex-col overflow-y-auto border-r p-3"
       >
         <div className="mb-1 flex h-7 items-center justify-between pl-1">
           <h2 className="font-medium text-muted-foreground text-xs">Sections</h2>
@@ -108,7 +108,12 @@ export default function CuberaContent() {
       <div className="min-w-0 flex-1 overflow-y-auto p-4">
         <div className="mx-auto flex max-w-4xl flex-col gap-4">
           <div className="flex flex-wrap items-center gap-2">
-            <SearchField value={query} onValueChange={setQuery} label="Search blocks" />
+            <SearchField
+              value={query}
+              onValueChange={setQuery}
+              label="Search blocks"
+              className="w-40 lg:w-64"
+            />
             <span className="flex-1" />
             <DropdownMenu
               align="end"
