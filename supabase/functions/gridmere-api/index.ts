@@ -50,7 +50,10 @@ export default openToOutsiders(async (request, host) => {
   if (!permission) throw new Refusal(405, 'not_allowed', 'Use GET, POST, PATCH or DELETE.')
   const key = await requireSheetKey(request, host, permission)
   const url = new URL(request.url)
-  const [place, tableId, part, ...more] = url.pathname.split('/gridmere-api')[1]!.split('/').slice(1)
+  const [place, tableId, part, ...more] = url.pathname
+    .split('/gridmere-api')[1]!
+    .split('/')
+    .slice(1)
   if (place !== 'tables' || more.length) throw notFound()
   const db = asService(host)
 
@@ -75,7 +78,11 @@ export default openToOutsiders(async (request, host) => {
     if (error) throw error
   }
   const read = async (ids: string[]) => {
-    const found = await db.rpc('read_records', { p_database_id: tableId, p_ids: ids, p_count: ids.length })
+    const found = await db.rpc('read_records', {
+      p_database_id: tableId,
+      p_ids: ids,
+      p_count: ids.length,
+    })
     if (found.error) throw found.error
     return readList(found.data).map(rowOf)
   }

@@ -47,7 +47,8 @@ function readValue(value: unknown, property: DatabaseProperty): unknown {
   if (property.type === 'number' && typeof value === 'number') return value
   const text = String(value)
   const cell = readCell(property, text, iso)
-  const isCut = typeof value === 'number' && typeof cell === 'number' && readNumber(value, 0) !== cell
+  const isCut =
+    typeof value === 'number' && typeof cell === 'number' && readNumber(value, 0) !== cell
   if (cell === undefined || isCut) throw bad
   return cell
 }

@@ -41,13 +41,23 @@ const options = [
 
 async function addTable(name: string) {
   const db = ann.client
-  const sheet = await db.from('sheets').insert({ workspace_id: workspaceId, name }).select().single()
+  const sheet = await db
+    .from('sheets')
+    .insert({ workspace_id: workspaceId, name })
+    .select()
+    .single()
   const columns = [
     { id: randomUUID(), name: 'Company', type: 'text', position: 0, is_title: true },
     { id: randomUUID(), name: 'Kind', type: 'select', position: 1, options: { options } },
     { id: randomUUID(), name: 'Since', type: 'date', position: 2 },
     { id: randomUUID(), name: 'Price', type: 'number', position: 3 },
-    { id: randomUUID(), name: 'Double', type: 'formula', position: 4, options: { formula: '{Price} * 2' } },
+    {
+      id: randomUUID(),
+      name: 'Double',
+      type: 'formula',
+      position: 4,
+      options: { formula: '{Price} * 2' },
+    },
   ]
   const tab = await db.rpc('add_sheet_tab', {
     p_sheet_id: sheet.data!.id,
@@ -96,8 +106,13 @@ it('lets programs do with rows what their key allows, and nothing else', async (
 
   const rows = `/tables/${shop.id}/rows`
   const acme = { Company: 'Acme "North"\nLtd', Kind: 'tools', Since: '2024-03-04', Price: 12.5 }
-  const added = await call('POST', rows, { rows: [{ values: acme }, { values: { Company: 'Bolt' } }] })
-  expect(added).toMatchObject({ status: 201, body: { rows: [{ values: { ...acme, Kind: 'Tools' } }, {}] } })
+  const added = await call('POST', rows, {
+    rows: [{ values: acme }, { values: { Company: 'Bolt' } }],
+  })
+  expect(added).toMatchObject({
+    status: 201,
+    body: { rows: [{ values: { ...acme, Kind: 'Tools' } }, {}] },
+  })
   const [first, second] = added.body.rows
   const page = await call('GET', `${rows}?limit=1`)
   expect(page.body.rows).toEqual([first])
@@ -115,7 +130,10 @@ it('lets programs do with rows what their key allows, and nothing else', async (
     await call('GET', `/tables/${secret.id}/rows`),
   ]
   expect(refused.map(({ status }) => status)).toEqual([422, 422, 422, 404, 403, 404])
-  const { data: stored } = await ann.client.from('database_rows').select().eq('database_id', shop.id)
+  const { data: stored } = await ann.client
+    .from('database_rows')
+    .select()
+    .eq('database_id', shop.id)
   expect(stored).toHaveLength(2)
 
   for (let n = 0; n < 8; n += 1) await call('GET', '/tables')
@@ -160,7 +178,10 @@ it('stores a large change at once, or leaves nothing of it', async () => {
   const gone = randomUUID()
   const left = [{ columns: columns.slice(0, 1), rows: [[randomUUID(), 99, 'Left']] }]
   await db.rpc('stage_table_rows', { p_database_id: id, p_change_id: gone, p_rows: left })
-  await backend.service.from('due_work').update({ due_at: '2020-01-01' }).eq('kind', 'gridmere-abandoned')
+  await backend.service
+    .from('due_work')
+    .update({ due_at: '2020-01-01' })
+    .eq('kind', 'gridmere-abandoned')
   await runDueWork()
   const { count } = await backend.service
     .from('database_rows')
@@ -191,21 +212,31 @@ it('tells a webhook of every writer’s changes, signed, and of a large one in a
   expect(made.error).toBeNull()
 
   const test = { webhookId: made.data!.id, event: 'test', payload: { test: true } }
-  expect((await ann.client.functions.invoke('gridmere-webhook-trigger', { body: test })).error).toBeNull()
-  expect((await ben.client.functions.invoke('gridmere-webhook-trigger', { body: test })).error).not.toBeNull()
+  expect(
+    (await ann.client.functions.invoke('gridmere-webhook-trigger', { body: test })).error,
+  ).toBeNull()
+  expect(
+    (await ben.client.functions.invoke('gridmere-webhook-trigger', { body: test })).error,
+  ).not.toBeNull()
   expect(received.splice(0)).toMatchObject([{ event: 'test', data: { test: true } }])
 
   const [row] = [randomUUID()]
   const change = (p_change: object) =>
     ann.client.rpc('change_table', { p_database_id: id, p_change: p_change as never })
   await change({ added: [{ columns: columns.slice(0, 2), rows: [[row, 0, 'Ink', 'o-toys']] }] })
-  await backend.service.from('database_rows').update({ data: { [columns[0]!]: 'Red ink' } }).eq('id', row)
+  await backend.service
+    .from('database_rows')
+    .update({ data: { [columns[0]!]: 'Red ink' } })
+    .eq('id', row)
   // Moving a row changes nothing that it holds.
   await backend.service.from('database_rows').update({ position: 7 }).eq('id', row)
   await change({ removed: [row] })
   await runDueWork()
   expect(received.splice(0)).toMatchObject([
-    { event: 'row.created', data: { rows: [{ id: row, values: { Company: 'Ink', Kind: 'Toys' } }] } },
+    {
+      event: 'row.created',
+      data: { rows: [{ id: row, values: { Company: 'Ink', Kind: 'Toys' } }] },
+    },
     { event: 'row.updated', data: { rows: [{ id: row, values: { Company: 'Red ink' } }] } },
     { event: 'row.deleted', data: { row_ids: [row] }, signature: expect.stringMatching(/\w{20}/) },
   ])
@@ -245,7 +276,13 @@ it('enriches rows in a queue, with true counts and costs, and stops when told', 
   expect(started.data).toMatchObject({ count: 4 })
   await runDueWork()
   const progress = await ann.client.rpc('enrichment_progress', { p_run_id: started.data.runId })
-  expect(progress.data).toMatchObject({ total: 4, waiting: 0, completed: 1, failed: 3, credits: 0.2 })
+  expect(progress.data).toMatchObject({
+    total: 4,
+    waiting: 0,
+    completed: 1,
+    failed: 3,
+    credits: 0.2,
+  })
   expect(Number((progress.data as { cost_usd: number }).cost_usd)).toBeGreaterThan(0)
   const { data: jobs } = await ann.client
     .from('enrichment_jobs')
@@ -258,12 +295,19 @@ it('enriches rows in a queue, with true counts and costs, and stops when told', 
     'Nothing certain was found.',
     'The row has nothing to work from.',
   ])
-  const { data: stored } = await ann.client.from('database_rows').select('data').eq('id', rows[0]![0])
+  const { data: stored } = await ann.client
+    .from('database_rows')
+    .select('data')
+    .eq('id', rows[0]![0])
   expect(stored).toEqual([{ data: { [company]: 'Acme', [kind]: 'o-tools' } }])
 
   const again = await start(ann)
   const count = model.asked.length
-  await ann.client.from('enrichment_jobs').delete().eq('run_id', again.data.runId).eq('status', 'pending')
+  await ann.client
+    .from('enrichment_jobs')
+    .delete()
+    .eq('run_id', again.data.runId)
+    .eq('status', 'pending')
   await runDueWork()
   expect(model.asked).toHaveLength(count)
 })

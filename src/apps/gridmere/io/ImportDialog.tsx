@@ -103,7 +103,10 @@ export default function ImportDialog({ onClose }: SheetDialogProps) {
     const opened = await file.open(given)
     if (!opened) return
     // The first sheet may be a cover.
-    const filled = Math.max(opened.sheets.findIndex((each) => each.rows.length > 1), 0)
+    const filled = Math.max(
+      opened.sheets.findIndex((each) => each.rows.length > 1),
+      0,
+    )
     setSheet(filled)
     setChosen({})
     setName(given.name.replace(/\.\w+$/, ''))

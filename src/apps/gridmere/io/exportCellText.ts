@@ -1,4 +1,9 @@
-import { type DatabaseProperty, findOption, optionOf, type SelectOption } from '#lib/databases/model.ts'
+import {
+  type DatabaseProperty,
+  findOption,
+  optionOf,
+  type SelectOption,
+} from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { isFormulaDate, readDate, readLocalDay, toText } from '#lib/formula/values.ts'
 

@@ -2,7 +2,11 @@
 
 const hexOf = (channels: readonly number[]) =>
   channels
-    .map((share) => Math.round(share * 255).toString(16).padStart(2, '0'))
+    .map((share) =>
+      Math.round(share * 255)
+        .toString(16)
+        .padStart(2, '0'),
+    )
     .join('')
     .toUpperCase()
 

@@ -1,9 +1,13 @@
 import { currencySymbolFor } from '#lib/currency.ts'
 import { findOption, optionOf } from '#lib/databases/model.ts'
 import { readList, readNumber, readText } from '#lib/read.ts'
-import { type WorkbookColumn, type WorkbookValue, writeWorkbook } from '#lib/tables/writeWorkbook.ts'
-import { colorToHex, shade, tint } from './exportColors.ts'
+import {
+  type WorkbookColumn,
+  type WorkbookValue,
+  writeWorkbook,
+} from '#lib/tables/writeWorkbook.ts'
 import { type ExportColumn, exportCellText } from './exportCellText.ts'
+import { colorToHex, shade, tint } from './exportColors.ts'
 
 /** Colours that the tab's rules give a cell, as they stand on screen. */
 export interface ExportMark {
@@ -28,7 +32,10 @@ interface Line {
 function numberFormat(column: ExportColumn): string | undefined {
   if (column.type === 'progress') return '0%'
   const format = column.type === 'number' && optionOf(column, 'format')
-  const places = Math.min(readNumber(optionOf(column, 'decimalPlaces'), format === 'currency' ? 2 : 0), 20)
+  const places = Math.min(
+    readNumber(optionOf(column, 'decimalPlaces'), format === 'currency' ? 2 : 0),
+    20,
+  )
   const digits = places > 0 ? `.${'0'.repeat(places)}` : ''
   if (format === 'percent') return `0${digits}%`
   if (format !== 'currency') return undefined
@@ -38,7 +45,7 @@ function numberFormat(column: ExportColumn): string | undefined {
   return `"${symbol.replaceAll('"', '')}"#,##0${digits}`
 }
 
-function valueOf(value: unknown, column: ExportColumn): WorkbookValue {
+function fileValue(value: unknown, column: ExportColumn): WorkbookValue {
   if (typeof value !== 'number') return exportCellText(value, column)
   const isShare = column.type === 'progress' || numberFormat(column)?.endsWith('%')
   return isShare ? Number((value / 100).toPrecision(15)) : value
@@ -68,7 +75,7 @@ export function exportSheetToXlsx(
       headerLook: { ink: '#FFFFFF', fill: '#1F2937', align: 'center' },
       columns: columns.map((column, n): WorkbookColumn<Line> => {
         const isDay = column.type === 'date' && optionOf(column, 'includeTime') !== true
-        const value = ({ cells }: Line) => valueOf(cells[n], column)
+        const value = ({ cells }: Line) => fileValue(cells[n], column)
         const format = numberFormat(column)
         return {
           header: column.name,

@@ -1,7 +1,6 @@
 /** What the columns of a file are, told from their headers and values. */
 
-export type GuessedType =
-  'text' | 'number' | 'checkbox' | 'date' | 'email' | 'url' | 'phone'
+export type GuessedType = 'text' | 'number' | 'checkbox' | 'date' | 'email' | 'url' | 'phone'
 
 const sampleSize = 20
 

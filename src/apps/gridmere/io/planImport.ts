@@ -109,8 +109,7 @@ export const isUntouched = (
   properties: readonly PropertyRecord[],
   rows: readonly RowRecord[],
 ): boolean =>
-  rows.every(isBlankRecord) &&
-  properties.map(({ name }) => name).join() === 'Name,Notes,Amount'
+  rows.every(isBlankRecord) && properties.map(({ name }) => name).join() === 'Name,Notes,Amount'
 
 export interface ImportReading {
   rows: readonly Cell[][]
@@ -203,11 +202,8 @@ export function importChange(
 }
 
 /** The cells of one column of a file, below its header. */
-export const columnCells = (
-  rows: readonly Cell[][],
-  headerRow: number,
-  place: number,
-): Cell[] => rows.slice(headerRow + 1).flatMap((row) => row[place] ?? [])
+export const columnCells = (rows: readonly Cell[][], headerRow: number, place: number): Cell[] =>
+  rows.slice(headerRow + 1).flatMap((row) => row[place] ?? [])
 
 export const cellsOf = (row: RowRecord, properties: readonly PropertyRecord[]): unknown[] =>
   properties.map(({ id }) => cellOf(row, id) ?? null)

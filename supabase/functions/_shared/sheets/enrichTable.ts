@@ -109,7 +109,8 @@ async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
     const message = error instanceof Error ? error.message : reason
     await end({ status: 'failed', error_message: message, ...(input_value && { input_value }) })
     // Without a service or a budget the others would only fail one by one.
-    if (error instanceof Refusal && [402, 503].includes(error.status)) await failRest(db, job, message)
+    if (error instanceof Refusal && [402, 503].includes(error.status))
+      await failRest(db, job, message)
   }
 }
 
