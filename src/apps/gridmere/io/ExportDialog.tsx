@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { RadioGroup } from '#core/ui/RadioGroup.tsx'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 import type { SheetDialogProps } from '../workbook/sheetParts.ts'
 import { useSheet } from '../workbook/useSheet.ts'
 import { useSheetExportImport } from './useSheetExportImport.ts'
@@ -18,8 +18,8 @@ export default function ExportDialog({ onClose }: SheetDialogProps) {
       title="Export this tab"
       description={
         isPart
-          ? `${plural(shown, 'row')} of ${data.rows.length.toLocaleString('en')}: those that the filters show.`
-          : plural(shown, 'row')
+          ? `${counted(shown, 'row')} of ${data.rows.length.toLocaleString('en')}: those that the filters show.`
+          : counted(shown, 'row')
       }
       size="sm"
       submitLabel="Export"

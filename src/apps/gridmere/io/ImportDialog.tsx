@@ -15,7 +15,7 @@ import { Spinner } from '#core/ui/Spinner.tsx'
 import { type Cell, textOf } from '#lib/tables/cells.ts'
 import type { Conventions } from '#lib/tables/conventions.ts'
 import { findHeaderRow } from '#lib/tables/fields.ts'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 import type { SheetDialogProps } from '../workbook/sheetParts.ts'
 import { sheetTable } from '../workbook/sheetTable.ts'
 import { useSheet } from '../workbook/useSheet.ts'
@@ -159,14 +159,15 @@ export default function ImportDialog({ onClose }: SheetDialogProps) {
               label={`Importing ${table.name}`}
               value={stored || null}
               max={count}
-              valueText={`${stored.toLocaleString('en')} of ${plural(count, 'row')}`}
+              valueText={`${stored.toLocaleString('en')} of ${counted(count, 'row')}`}
               className="py-8"
             />
           ) : (
             <>
               <p className="text-muted-foreground">
                 <span className="font-medium text-foreground">{table.name}</span>{' '}
-                {(size / 1024).toFixed(1)} KB • {Math.max(rows.length - headerRow - 1, 0)} rows •{' '}
+                {(size / 1024).toFixed(1)} KB •{' '}
+                {Math.max(rows.length - headerRow - 1, 0).toLocaleString('en')} rows •{' '}
                 {columns.length} columns
               </p>
               <SheetChoice
@@ -209,7 +210,7 @@ export default function ImportDialog({ onClose }: SheetDialogProps) {
               {read && read.problems.length > 0 && (
                 <>
                   <ProblemList
-                    title={`${plural(read.problems.length, 'cell')} can't be read`}
+                    title={`${counted(read.problems.length, 'cell')} can't be read`}
                     description="Another type for the column may help: text takes everything."
                     problems={read.problems}
                   />
@@ -219,7 +220,10 @@ export default function ImportDialog({ onClose }: SheetDialogProps) {
                     onValueChange={setFlaws}
                     options={[
                       { value: 'empty', label: 'Leave these cells empty' },
-                      { value: 'out', label: `Leave out their ${plural(read.flawed.size, 'row')}` },
+                      {
+                        value: 'out',
+                        label: `Leave out their ${counted(read.flawed.size, 'row')}`,
+                      },
                     ]}
                   />
                 </>
@@ -236,7 +240,7 @@ export default function ImportDialog({ onClose }: SheetDialogProps) {
           <DialogClose>{isStoring ? 'Go on in the background' : 'Cancel'}</DialogClose>
           {table && (
             <Button type="submit" disabled={count === 0}>
-              {how && !read ? <Spinner /> : null} Import {plural(count, 'row')}
+              {how && !read ? <Spinner /> : null} Import {counted(count, 'row')}
             </Button>
           )}
         </DialogFooter>

@@ -12,7 +12,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { type Cells, cellOf, rowPlaces } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 import { rewrittenFormulas } from '../../workbook/sheetActions.ts'
 import type { SheetDialogProps } from '../../workbook/sheetParts.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
@@ -108,10 +108,10 @@ export default function DuplicatesDialog({ onClose }: SheetDialogProps) {
       removed,
       ...(Object.keys(formulas).length && { properties: formulas }),
     }
-    await data.commit(change, 'rows', `Merge ${plural(removed.length, 'duplicate')}`)
+    await data.commit(change, 'rows', `Merge ${counted(removed.length, 'duplicate')}`)
     const merged = new Set(list)
     setGroups((held) => held?.filter((group) => !merged.has(group)))
-    toast.success(`${plural(removed.length, 'duplicate')} merged`)
+    toast.success(`${counted(removed.length, 'duplicate')} merged`)
   }
 
   const count = groups?.reduce((sum, { rowIds }) => sum + rowIds.length - 1, 0) ?? 0
@@ -183,7 +183,7 @@ export default function DuplicatesDialog({ onClose }: SheetDialogProps) {
         {share !== undefined && (
           <div className="flex items-end gap-4">
             <Progress
-              label={`Comparing ${plural(rows.length, 'row')}`}
+              label={`Comparing ${counted(rows.length, 'row')}`}
               value={share * 100}
               className="flex-1"
             />
@@ -199,7 +199,7 @@ export default function DuplicatesDialog({ onClose }: SheetDialogProps) {
           <>
             <div className="flex items-center gap-3">
               <p className="flex-1 font-medium">
-                {plural(count, 'duplicate')} in {plural(groups.length, 'group')}
+                {counted(count, 'duplicate')} in {counted(groups.length, 'group')}
               </p>
               {canEdit && (
                 <Field label="Values come from" layout="row">
@@ -233,7 +233,9 @@ export default function DuplicatesDialog({ onClose }: SheetDialogProps) {
                       </li>
                     ))}
                     {group.rowIds.length > 5 && (
-                      <li className="text-muted-foreground">And {group.rowIds.length - 5} more</li>
+                      <li className="text-muted-foreground">
+                        And {(group.rowIds.length - 5).toLocaleString('en')} more
+                      </li>
                     )}
                   </ol>
                   {group.matchScore < 1 && <Badge>{Math.round(group.matchScore * 100)}%</Badge>}
@@ -250,7 +252,7 @@ export default function DuplicatesDialog({ onClose }: SheetDialogProps) {
               ))}
               {groups.length > shown && (
                 <li className="px-3 py-2 text-muted-foreground">
-                  And {plural(groups.length - shown, 'group')} more
+                  And {counted(groups.length - shown, 'group')} more
                 </li>
               )}
             </ul>

@@ -48,8 +48,8 @@ export function editDistance(a: string, b: string): number {
     for (let j = 1; j <= width; j += 1) {
       const above = costs[j]!
       const replaced = letter === b.charCodeAt(start + j - 1) ? diagonal : diagonal + 1
-      const moved = (above < costs[j - 1]! ? above : costs[j - 1]!) + 1
-      costs[j] = replaced < moved ? replaced : moved
+      const moved = Math.min(above, costs[j - 1]!) + 1
+      costs[j] = Math.min(replaced, moved)
       diagonal = above
     }
   }

@@ -13,7 +13,7 @@ import { Progress } from '#core/ui/Progress.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { enrichmentProviderCatalogue, findProvider } from '#lib/databases/enrichmentProviders.ts'
 import { cellOf, isEmptyCell } from '#lib/databases/model.ts'
-import { plural } from '#lib/text.ts'
+import { counted } from '#lib/text.ts'
 import { isFillable } from '../../io/planImport.ts'
 import type { SheetDialogProps } from '../../workbook/sheetParts.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
@@ -132,7 +132,7 @@ export default function GridmereAIEnrichDialog({ onClose }: SheetDialogProps) {
             />
           ) : (
             <p className="text-muted-foreground">
-              {plural(chosen.length, 'row')}, {credits ? `up to ${credits} credits` : 'free'}
+              {counted(chosen.length, 'row')}, {credits ? `up to ${credits} credits` : 'free'}
               {rows.length > most && `. The first ${most.toLocaleString('en')} of the rows shown.`}
             </p>
           )}
@@ -166,7 +166,7 @@ export default function GridmereAIEnrichDialog({ onClose }: SheetDialogProps) {
           )}
           <DialogClose>{isProcessing ? 'Go on in the background' : 'Close'}</DialogClose>
           <Button type="submit" disabled={!chosen.length || !inputs.length}>
-            Enrich {plural(chosen.length, 'row')}
+            Enrich {counted(chosen.length, 'row')}
           </Button>
         </DialogFooter>
       </Form>

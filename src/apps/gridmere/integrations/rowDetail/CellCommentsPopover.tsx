@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { PopoverAt } from '#core/ui/Popover.tsx'
 import type { SheetDialogProps } from '../../workbook/sheetParts.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
-import { CellDiscussion } from './CellDiscussion.tsx'
+import { CellDiscussion, focusComment } from './CellDiscussion.tsx'
 
 /** The comments of the selected cell, beside it. */
 export default function CellCommentsPopover({ onClose }: SheetDialogProps) {
@@ -19,10 +19,11 @@ export default function CellCommentsPopover({ onClose }: SheetDialogProps) {
   if (!cell || !name) return null
   return (
     <PopoverAt
-      anchor={document.querySelector('.gridmere-grid .is-active') ?? field.current}
+      anchor={field.current}
       label={`Comments on ${name}`}
       onClose={onClose}
       returnFocus={field}
+      initialFocus={focusComment}
       className="w-80 p-3"
     >
       <CellDiscussion databaseId={databaseId} {...cell} className="max-h-96" />

@@ -9,16 +9,22 @@ interface CellDiscussionProps {
   className?: string
 }
 
+/** Whoever opens the comments wants to write one. */
+export const focusComment = (): HTMLElement | boolean =>
+  document.querySelector<HTMLElement>('[data-cell-comments] textarea') ?? true
+
 /** The comments of one cell. */
 export function CellDiscussion({ databaseId, rowId, propertyId, className }: CellDiscussionProps) {
   const userId = useAuth().user?.id
   const list = cellComments(databaseId).useComments(`${rowId}:${propertyId}`)
   return (
-    <Discussion
-      list={list}
-      hint="Ask or note something about this cell."
-      mayDelete={({ authorId }) => authorId === userId}
-      className={className}
-    />
+    <div data-cell-comments>
+      <Discussion
+        list={list}
+        hint="Ask or note something about this cell."
+        mayDelete={({ authorId }) => authorId === userId}
+        className={className}
+      />
+    </div>
   )
 }

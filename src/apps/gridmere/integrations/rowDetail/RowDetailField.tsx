@@ -12,7 +12,7 @@ import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
 import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
 import { readList } from '#lib/read.ts'
 import { cellTypeOf } from '../../grid/cellTypes.ts'
-import { CellDiscussion } from './CellDiscussion.tsx'
+import { CellDiscussion, focusComment } from './CellDiscussion.tsx'
 
 interface RowDetailFieldProps {
   property: PropertyRecord
@@ -67,6 +67,7 @@ export function RowDetailField(props: RowDetailFieldProps) {
         </span>
         <Popover
           align="end"
+          initialFocus={focusComment}
           className="w-80"
           trigger={
             <IconButton

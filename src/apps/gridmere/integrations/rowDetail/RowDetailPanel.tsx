@@ -103,7 +103,7 @@ export function RowDetailPanel({
       <div onKeyDown={follow} className="flex min-h-0 flex-1 flex-col">
         <div className="flex items-center gap-1 px-5 pb-2 text-muted-foreground">
           <span className="flex-1 tabular-nums">
-            {rowIndex + 1} of {totalRows}
+            {(rowIndex + 1).toLocaleString('en')} of {totalRows.toLocaleString('en')}
           </span>
           <IconButton
             icon={ChevronUp}
