@@ -15,8 +15,8 @@ import type { ChangeKind, UndoHistory } from './useUndoHistory.ts'
 const count = (number: number, one: string) =>
   number === 1 ? `1 ${one}` : `${number.toLocaleString('en')} ${one}s`
 
-/** Formulas that name cells, as in B3 or B3:C7; the others don't care where rows stand. */
-const namesCells = /\$?[a-z]{1,3}\$?\d/i
+/** Formulas that name cells, as in B3, B3:C7 or B:B; the others don't care where rows and columns stand. */
+const namesCells = /[a-z]{1,3}(?:\$?\d|:\$?[a-z])/i
 
 /** New formulas for the columns whose formulas would mean something else after these changes. */
 export function rewrittenFormulas(
