@@ -175,6 +175,8 @@ export function openGrid(host: HTMLElement, readModel: () => GridModel, events: 
       }
       if (isWithin(model.filling, place)) states.push('filling')
       let style = ''
+      let icon: string | undefined
+      let isIconOnly = false
       if (row && property) {
         const key = `${row.id}:${property.id}`
         if (model.selectedIds.has(row.id)) states.push('row')
@@ -191,15 +193,20 @@ export function openGrid(host: HTMLElement, readModel: () => GridModel, events: 
           if (mark.error) states.push('error')
           if (mark.background) style += `--mark:${mark.background};`
           if (mark.color) style += `--ink:${mark.color};`
-          if (mark.bar) style += `--bar:${mark.bar.percent}%;--bar-color:${mark.bar.color};`
-          if (mark.icon) states.push('icon')
-          if (mark.icon) element.dataset.icon = mark.icon
+          if (mark.icon) icon = mark.icon
+          if (mark.icon && mark.isIconOnly) isIconOnly = true
         }
       }
       if (place.row % 2) states.push('odd')
       const state = states.join(' ')
       if (element.dataset.state !== state) element.dataset.state = state
       if (this.#content.style.cssText !== style) this.#content.style.cssText = style
+      const { dataset } = this.#content
+      if (dataset.icon !== icon) {
+        if (icon) dataset.icon = icon
+        else delete dataset.icon
+      }
+      this.#content.toggleAttribute('data-icon-only', isIconOnly)
     }
   }
 
