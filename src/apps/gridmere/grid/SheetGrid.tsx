@@ -2,6 +2,7 @@ import {
   type ClipboardEvent,
   type KeyboardEvent,
   type MouseEvent,
+  Suspense,
   useEffect,
   useLayoutEffect,
   useMemo,
@@ -775,7 +776,14 @@ export function SheetGrid({ selection }: SheetGridProps) {
         />
       )}
       {columnMenu && (
-        <ColumnMenu {...columnMenu} returnFocus={field} onClose={() => setColumnMenu(undefined)} />
+        // While it loads, the grid has to stay: the menu opens beside one of its headers.
+        <Suspense fallback={null}>
+          <ColumnMenu
+            {...columnMenu}
+            returnFocus={field}
+            onClose={() => setColumnMenu(undefined)}
+          />
+        </Suspense>
       )}
     </div>
   )

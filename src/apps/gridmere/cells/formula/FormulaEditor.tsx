@@ -72,6 +72,8 @@ export function FormulaEditor({ property, rowId, isInBar, typed, onClose }: Form
   const [chosen, setChosen] = useState(0)
   const [isListClosed, setListClosed] = useState(false)
   const [hasFocus, setFocus] = useState(false)
+  /** It was to be stored and couldn't: until then a formula may well end too early. */
+  const [isRefused, setRefused] = useState(false)
   const isDone = useRef(false)
 
   // The bar follows what others store, and what is taken back.
@@ -213,7 +215,7 @@ export function FormulaEditor({ property, rowId, isInBar, typed, onClose }: Form
     return undefined
   }
   const finish = (down: number, right: number) => {
-    if (store()) return field.current?.focus()
+    if (store()) return setRefused(true)
     isDone.current = true
     onClose(down, right)
   }
@@ -263,7 +265,12 @@ export function FormulaEditor({ property, rowId, isInBar, typed, onClose }: Form
 
   const textClass =
     'col-start-1 row-start-1 whitespace-pre-wrap break-words font-mono text-[13px] leading-5'
-  const mistakeAt = mistake?.at
+  const isGoingOn = mistake?.at !== undefined && mistake.at >= formula.trimEnd().length
+  const told = isGoingOn && !isRefused ? undefined : mistake
+  const message =
+    (told && sayMistake(told, formula)) ??
+    (result && `${result.isError ? '' : `Row ${row + 1}: `}${result.text}`) ??
+    'Press a cell, or move to it with the arrow keys, to name it here.'
   return (
     <div className={cn('relative', isInBar ? 'min-w-0 flex-1 self-stretch' : 'w-100 max-w-full')}>
       <div
@@ -312,6 +319,7 @@ export function FormulaEditor({ property, rowId, isInBar, typed, onClose }: Form
           }}
           onChange={({ target }) => {
             setFormula(target.value)
+            setRefused(false)
             setCaret(target.selectionStart)
             setPicked(undefined)
             setListClosed(false)
@@ -387,21 +395,25 @@ export function FormulaEditor({ property, rowId, isInBar, typed, onClose }: Form
               <span className="block text-muted-foreground">{help.about}</span>
             </p>
           )}
-          <p
-            role="status"
-            className={cn(
-              'px-1 text-muted-foreground',
-              (mistake || result?.isError) && 'text-destructive',
-            )}
-          >
-            {mistake
-              ? `${mistake.message}${mistakeAt !== undefined && mistakeAt < formula.length ? ` (at “${formula.slice(mistakeAt, mistakeAt + 8)}”)` : ''}`
-              : result
-                ? `${result.isError ? '' : `Row ${row + 1}: `}${result.text}`
-                : 'Press a cell, or move to it with the arrow keys, to name it here.'}
-          </p>
+          {suggestions.length === 0 && (
+            <p
+              role="status"
+              className={cn(
+                'px-1 text-muted-foreground',
+                (told || result?.isError) && 'text-destructive',
+              )}
+            >
+              {message}
+            </p>
+          )}
         </div>
       )}
     </div>
   )
 }
+
+/** With the place where it is, unless the message repeats what stands there. */
+const sayMistake = ({ message, at }: FormulaMistake, formula: string): string =>
+  at === undefined || at >= formula.length || message.includes('“')
+    ? message
+    : `${message}, at “${formula.slice(at, at + 12)}”`

@@ -39,7 +39,7 @@ export function DatePanel({ property, value, typed, onChange, onMove }: CellPane
   return (
     <>
       <Input
-        autoFocus
+        autoFocus={typed !== ''}
         aria-label={property.name}
         aria-invalid={isWrong || undefined}
         placeholder={hasTime ? '2025-02-11 15:05' : '2025-02-11'}
@@ -66,7 +66,7 @@ export function DatePanel({ property, value, typed, onChange, onMove }: CellPane
           “{text}” is no date. Write it as 2025-02-11 or 11 Feb 2025.
         </p>
       )}
-      <Calendar value={day} onSelect={choose} />
+      <Calendar value={day} onSelect={choose} takesFocus={typed === ''} />
     </>
   )
 }
