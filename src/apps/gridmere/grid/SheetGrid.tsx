@@ -21,8 +21,8 @@ import { canBecomeFormula } from '../cells/formula/checkFormula.ts'
 import { sheetParts } from '../workbook/sheetParts.ts'
 import { isFrozenColumn } from '../workbook/useFrozenColumns.ts'
 import { useSheet } from '../workbook/useSheet.ts'
+import { barText } from '../workbook/useSheetViewState.ts'
 import { CellContextMenu, type CellMenuAt } from './CellContextMenu.tsx'
-import { ColumnMenu } from './ColumnMenu.tsx'
 import { type Block, blockOf, type CellPlace, destinationOf } from './cellMoves.ts'
 import { cellTypeOf } from './cellTypes.ts'
 import { fillBlock, isComputed, plainText, repeatEdge } from './fillBlock.ts'
@@ -92,6 +92,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     rows,
     numberOf: ({ id }) => allPlaces.get(id) ?? 0,
     columns,
+    columnPlaces: useMemo(() => new Map(columns.map(({ id }, place) => [id, place])), [columns]),
     properties,
     linked,
     marks,
@@ -104,7 +105,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     others: useMemo(presence.getCellPresenceMap, []),
     found: findReplace.matchedCells,
     foundNow: findReplace.activeMatchKey,
-    hasComment: comments.hasComment,
+    commented: comments.cells,
     canEdit,
     rowHeight,
   }
@@ -163,7 +164,11 @@ export function SheetGrid({ selection }: SheetGridProps) {
     latest.current.placeField()
   })
 
-  const { setSelectedCount } = view
+  const { setSelectedCount, setFormulaValue } = view
+  // The formula bar follows what others write into the cell, and what is taken back.
+  useEffect(() => {
+    if (property) setFormulaValue(barText(property, value))
+  }, [setFormulaValue, property, value])
   const selectedCount = block ? (block.bottom - block.top + 1) * (block.right - block.left + 1) : 0
   useEffect(() => setSelectedCount(selectedCount), [setSelectedCount, selectedCount])
 
@@ -775,14 +780,10 @@ export function SheetGrid({ selection }: SheetGridProps) {
           onDelete={() => deleteRows(selectedRows(menu.rowId))}
         />
       )}
-      {columnMenu && (
+      {columnMenu && sheetParts.ColumnMenu && (
         // While it loads, the grid has to stay: the menu opens beside one of its headers.
         <Suspense fallback={null}>
-          <ColumnMenu
-            {...columnMenu}
-            returnFocus={field}
-            onClose={() => setColumnMenu(undefined)}
-          />
+          <sheetParts.ColumnMenu {...columnMenu} onClose={() => setColumnMenu(undefined)} />
         </Suspense>
       )}
     </div>
