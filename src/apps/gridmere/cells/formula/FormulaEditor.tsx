@@ -24,6 +24,7 @@ import { useSheet } from '../../workbook/useSheet.ts'
 import { type FormulaMistake, mistakeIn, resultFormat, withFormula } from './checkFormula.ts'
 import {
   callAt,
+  closeBrackets,
   nameCells,
   nameColumn,
   referencesIn,
@@ -196,7 +197,7 @@ export function FormulaEditor({ property, rowId, isInBar, typed, onClose }: Form
   }
 
   const store = (): FormulaMistake | undefined => {
-    const next = formula.trim().replace(/^=\s*/, '')
+    const next = closeBrackets(formula.trim().replace(/^=\s*/, ''))
     const wrong = mistakeIn(next, property, properties)
     if (wrong) return wrong
     unfinished.delete(property.id)

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { canBecomeFormula, mistakeIn, resultFormat } from './checkFormula.ts'
 import {
   callAt,
+  closeBrackets,
   nameCells,
   nameColumn,
   referencesIn,
@@ -27,6 +28,7 @@ it.each([
   ['1 + co|', 'Count COUNT COUNTA COUNTBLANK CONCAT CONCATENATE COLUMNS'],
   ['{pr|', 'Price'],
   ['"su|', ''],
+  ['SUM(C:C|', ''],
   ['B3|', ''],
   ['true|', ''],
 ])('offers for %s: %s', (marked, names) => {
@@ -37,6 +39,8 @@ it.each([
 it('knows the function around the caret, and where a cell can be named', () => {
   expect(callAt(...at('IF(SUM(B:B) > 2, |'))).toEqual({ name: 'IF', argument: 1 })
   expect(callAt(...at('(1 + |'))).toBeUndefined()
+  expect(closeBrackets('SUM(ROUND(1, 2')).toBe('SUM(ROUND(1, 2))')
+  expect(closeBrackets('LEN("(")')).toBe('LEN("(")')
   const taken = ['=|', '2 * |', 'SUM(|', 'SUM(B1, |', '{Price}|', '2|', '"a + |'].filter((marked) =>
     takesReference(...at(marked)),
   )

@@ -102,6 +102,14 @@ export function callAt(formula: string, caret: number): OpenCall | undefined {
 
 const isInText = (before: string) => /["']/.test(readTokens(before).stoppedAt)
 
+/** With the brackets closed that were left open at the end. */
+export function closeBrackets(formula: string): string {
+  const { tokens, stoppedAt } = readTokens(formula)
+  const count = (mark: string) =>
+    tokens.filter(({ kind, text }) => kind === 'mark' && text === mark).length
+  return stoppedAt ? formula : formula + ')'.repeat(Math.max(count('(') - count(')'), 0))
+}
+
 /** Whether a cell can be named where the caret stands: after an operator, a bracket or a comma. */
 export const takesReference = (formula: string, caret: number): boolean => {
   const before = formula.slice(0, caret)
@@ -146,7 +154,7 @@ export function suggestionsAt(
   const word = /[\p{L}_][\p{L}\d_.]*$/u.exec(before)?.[0]
   if (!word || stoppedAt || /^(?:true|false|and|or|not)$/i.test(word)) return []
   const from = caret - word.length
-  if (/[$\d}]$/.test(before.slice(0, from))) return []
+  if (/[$:\d}]$/.test(before.slice(0, from))) return []
   const typed = word.toLowerCase()
   const columns = all
     .filter(({ property }) => property.name.toLowerCase().startsWith(typed))
