@@ -222,12 +222,17 @@ it('lights up and marks cells by rules that everyone sees', async () => {
     ['Glue', 600],
     ['Ink', 5],
   ])
-  const rules = { rules: [{ id: 'u', type: 'unique', enabled: true }] }
+  const rules = { rules: [{ id: 'u', type: 'unique', enabled: true }], strict: true }
   const [item, price] = table.ids
   const change = { properties: { [item!]: { options: { validation: rules } } } }
   await table.db.rpc('change_table', { p_database_id: table.database_id, p_change: change })
-  const { page } = await show(ann, table.address)
+  const { page, field, press, type } = await show(ann, table.address)
   await page.getByText('2 errors').waitFor()
+  await field.focus()
+  await press('ArrowDown')
+  await type('Ink')
+  await press('Enter')
+  await page.getByText('Item, row 2: Value must be unique').waitFor()
 
   // A rule from another window colours the cells here.
   const config = { condition: 'greaterThan', value1: 100, backgroundColor: '0 70% 90%' }

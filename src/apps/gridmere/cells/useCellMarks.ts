@@ -67,7 +67,8 @@ export function useCellMarks(): CellMarks {
       )
       if (!area) return mark
       const color = referenceColor(area.shade)
-      return { ...mark, background: `color-mix(in oklab, ${color} 22%, var(--card))` }
+      const background = `color-mix(in oklab, ${color} 22%, var(--card))`
+      return { ...mark, background, color: 'var(--foreground)' }
     }
   }, [formatOf, errorMap, named, databaseId, properties, rows])
 }

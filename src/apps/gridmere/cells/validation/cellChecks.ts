@@ -1,5 +1,11 @@
 import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react'
-import { type DatabaseProperty, type DatabaseRow, optionOf } from '#lib/databases/model.ts'
+import { toast } from '#core/ui/toast.tsx'
+import {
+  type DatabaseProperty,
+  type DatabaseRow,
+  optionOf,
+  rowPlaces,
+} from '#lib/databases/model.ts'
 import type { ValidationResult } from '#lib/databases/validation.ts'
 import { readList, readObject } from '#lib/read.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
@@ -69,6 +75,33 @@ const isSame = (
     return id === next.id && ids.every((column) => held![column] === cells![column])
   })
 
+/** In strict columns a mistake is told when it is made, not only marked. */
+function warnOfNew(
+  before: ValidationResult,
+  { errorMap }: ValidationResult,
+  ruled: readonly DatabaseProperty[],
+  rows: readonly DatabaseRow[],
+): void {
+  const strict = new Map(
+    ruled
+      .filter((property) => readObject(optionOf(property, 'validation')).strict === true)
+      .map(({ id, name }) => [id, name]),
+  )
+  const added = [...errorMap]
+    .filter(([key]) => !before.errorMap.has(key))
+    .flatMap(([, [error]]) => (error && strict.has(error.colId) ? error : []))
+  const first = added[0]
+  if (!first) return
+  const row = (rowPlaces(rows).get(first.rowId) ?? 0) + 1
+  toast.warning(`${strict.get(first.colId)}, row ${row}: ${first.message}`, {
+    id: 'gridmere-rules',
+    description:
+      added.length > 1
+        ? `Other cells changed with it break their rules too: ${added.length - 1}.`
+        : undefined,
+  })
+}
+
 /** Checks the open tab whenever a cell with rules changes. One part of the screen does it for all. */
 export function useCheckedCells(): CellChecks {
   const { data, databaseId } = useSheet()
@@ -101,6 +134,7 @@ export function useCheckedCells(): CellChecks {
     const ids = ruled.map(({ id }) => id)
     const cells = checkedCells(rows, ids)
     if (last.current?.ruled === ruled && isSame(last.current.cells, cells, ids)) return
+    const before = last.current?.ruled === ruled ? found.get(databaseId) : undefined
     const run = { ruled, cells }
     last.current = run
     checker.current ??= openChecker()
@@ -109,7 +143,10 @@ export function useCheckedCells(): CellChecks {
     const work = async () => {
       const result = await check({ properties: ruled, rows: cells })
       if (!isLatest()) return
-      if (result) return publish(databaseId, { ...result, slowColumns: [] })
+      if (result) {
+        if (before) warnOfNew(before, result, ruled, cells)
+        return publish(databaseId, { ...result, slowColumns: [] })
+      }
       const slow = ruled.filter((property) => rulesOf(property).some(isPattern))
       const others = await check({ properties: ruled.map(withoutPatterns), rows: cells })
       if (others && isLatest()) {
