@@ -9,6 +9,7 @@ import {
   type StoredText,
   type TextKeeper,
 } from '#core/richText/keeping/keepText.ts'
+import { requireWriter } from '#core/session/requireWriter.ts'
 import { isObject } from '#lib/read.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import { normalizeToggles } from '#lib/richText/storedDocument.ts'
@@ -79,6 +80,7 @@ export function keeperOf(page: Owner, stored: StoredText, userId: string): TextK
   const keeper = keepText(readDraft(key) ?? stored, {
     read: () => readPageText(page.id),
     save: async (revision, document) => {
+      await requireWriter(userId)
       const answer = await savePageText(page, revision, document)
       const text = { revision: answer.revision, document }
       if (answer.isSaved) queryClient.setQueryData(pageText(page.id).queryKey, text)
