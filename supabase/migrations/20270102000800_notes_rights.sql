@@ -125,3 +125,55 @@ begin
   where r.id = o.id and t.id is not null and app.row_page_title(r.data ->> t.id) <> new.title;
   return null;
 end $$;
+
+-- ---------------------------------------------------------------- relations with a private table
+
+-- Whether a table stands on a private page of someone other than the caller. The backend's own work has no
+-- caller and reaches every table.
+create function app.is_closed_table(p_database_id uuid) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (select from public.databases d join public.pages p on p.id = d.page_id
+    where d.id = p_database_id and p.private_to <> auth.uid())
+$$;
+
+create or replace function app.part_relation() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.database_properties
+  where id = app.as_id(old.options ->> 'backRelationPropertyId') and options ->> 'sourceRelationPropertyId' = old.id::text
+    and not app.is_closed_table(database_id);
+  -- What stays, as the other side or as a private column of someone else, goes on as a relation of its own.
+  update public.database_properties
+  set options = options - '{backRelationPropertyId,sourceRelationPropertyId,isBackRelation,isBidirectional}'::text[]
+  where id in (app.as_id(old.options ->> 'sourceRelationPropertyId'), app.as_id(old.options ->> 'backRelationPropertyId'))
+    and old.id::text in (options ->> 'backRelationPropertyId', options ->> 'sourceRelationPropertyId');
+  return null;
+end $$;
+
+-- As before, but a link from a shared table writes nothing into a private one of someone else.
+create or replace function app.link_back(p_links jsonb) returns void language sql set search_path = '' as $$
+  with changed as (
+    select l.back_id, l.back_row, bool_or(l.back_is_single) as is_single,
+      array_agg(l.row order by l.row) filter (where l.is_new) as added,
+      coalesce(array_agg(l.row) filter (where not l.is_new), '{}') as removed
+    from jsonb_to_recordset(p_links) l (back_id uuid, back_row uuid, back_is_single boolean, row text, is_new boolean)
+    group by 1, 2
+  ), columns as (
+    select id, database_id from public.database_properties
+    where id in (select back_id from changed) and not app.is_closed_table(database_id)
+  ), cells as (
+    select r.id, c.back_id, c.is_single, c.added,
+      array(select x from jsonb_array_elements_text(app.list(r.data -> c.back_id::text)) x where x <> all (c.removed)) as kept
+    from changed c join columns p on p.id = c.back_id
+    join public.database_rows r on r.id = c.back_row and r.database_id = p.database_id
+  ), patches as (
+    select id, jsonb_object_agg(back_id, case
+      when is_single and added is not null then to_jsonb(added[1:1])
+      when kept = '{}' and added is null then 'null'
+      else to_jsonb(kept || array(select x from unnest(added) x where x <> all (kept))) end) as patch
+    from cells group by id
+  )
+  update public.database_rows r set data = r.data || p.patch from patches p
+  where r.id = p.id and exists (
+    select from jsonb_each(p.patch) cell where coalesce(r.data -> cell.key, 'null') <> cell.value)
+$$;
