@@ -177,3 +177,9 @@ create or replace function app.link_back(p_links jsonb) returns void language sq
   where r.id = p.id and exists (
     select from jsonb_each(p.patch) cell where coalesce(r.data -> cell.key, 'null') <> cell.value)
 $$;
+
+-- ---------------------------------------------------------------- comments
+
+-- Whoever deletes their comment takes none of the answers along that others wrote.
+alter table public.page_comments drop constraint page_comments_parent_id_page_id_fkey,
+  add foreign key (parent_id, page_id) references public.page_comments (id, page_id) on delete set null (parent_id);
