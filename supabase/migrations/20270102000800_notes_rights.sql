@@ -82,6 +82,11 @@ language sql stable security definer set search_path = '' as $$
 $$;
 select app.offer('public.files_of_page(uuid)', 'service_role');
 
+-- The name of a page's cover begins with the page's id. Whoever knows its address sees it; only those who may
+-- read the page find, replace or remove it.
+create policy covers_of_own_pages on storage.objects as restrictive to authenticated
+  using (bucket_id <> 'page-covers' or app.reads_page(app.as_id(left(split_part(name, '/', 2), 36))));
+
 -- ---------------------------------------------------------------- rows and their pages
 
 -- A row and its page go apart when one of them becomes private: neither tells its name to the other, and
