@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
 import { createClient } from '@supabase/supabase-js'
+import { Editor } from '@tiptap/core'
 import { sign } from 'hono/jwt'
 import { expect, it, vi } from 'vitest'
 import { connect, supabase } from '#core/data/client.ts'
+import { extensionsOf } from '#core/richText/extensions.ts'
 import { keeperOf } from './pageText.ts'
 
 it('keeps what could not be stored for its writer, and stores it in nobody elseâ€™s name', async () => {
@@ -50,5 +52,30 @@ it('keeps what could not be stored for its writer, and stores it in nobody elseâ
   await vi.advanceTimersByTimeAsync(60_000)
   expect(stored).toEqual(['ann'])
   expect(localStorage.getItem('jotwell-unsaved/ann/home/diary')).toBeNull()
+  vi.useRealTimers()
+})
+
+it('brings together what two windows could not store before they closed', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const textOf = (text: string) => ({
+    type: 'doc' as const,
+    content: [{ type: 'paragraph', content: [{ type: 'text', text }] }],
+  })
+  const began = { revision: 1, document: textOf('The plan') }
+  const start = 'jotwell-unsaved/ann/home/plan'
+  const leave = (window: string, typed: string) =>
+    localStorage.setItem(`${start}/${window}`, JSON.stringify({ ...began, typed: textOf(typed) }))
+  leave('one', 'The new plan')
+  leave('two', 'The plan holds')
+
+  const keeper = keeperOf({ id: 'plan', workspace_id: 'home' }, began, 'ann')
+  const editor = new Editor({ extensions: extensionsOf(), content: keeper.content() })
+  const end = keeper.follow(editor)
+  expect(editor.getText()).toBe('The new plan holds')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(keeper.state().status).toBe('saved')
+  expect(Object.keys(localStorage).filter((key) => key.startsWith(start))).toEqual([])
+  end()
+  editor.destroy()
   vi.useRealTimers()
 })

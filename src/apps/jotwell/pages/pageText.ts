@@ -47,12 +47,15 @@ async function savePageText({ id }: Owner, p_revision: number, document: RichDoc
 
 // ---------------------------------------------------------------- drafts
 
+/** Each window keeps its own drafts, so that two on one page don't write over each other's. */
+const windowId = crypto.randomUUID()
 /**
  * What could not be stored before the window closed waits on this device, under its writer's name, and
  * is sent when they are back.
  */
-const draftKey = (userId: string, { id, workspace_id }: Owner) =>
+const draftsOf = (userId: string, { id, workspace_id }: Owner) =>
   `jotwell-unsaved/${userId}/${workspace_id}/${id}`
+const keysFrom = (start: string) => Object.keys(localStorage).filter((key) => key.startsWith(start))
 
 function readDraft(key: string): Draft | undefined {
   const stored = readStored(key)
@@ -74,10 +77,18 @@ function writeDraft(key: string, draft: Draft | undefined) {
 const keepers = new Map<string, TextKeeper>()
 
 export function keeperOf(page: Owner, stored: StoredText, userId: string): TextKeeper {
-  const key = draftKey(userId, page)
+  const start = draftsOf(userId, page)
+  const key = `${start}/${windowId}`
   const known = keepers.get(key)
   if (known) return known
-  const keeper = keepText(readDraft(key) ?? stored, {
+  const left = keysFrom(start).flatMap((from) => {
+    const draft = readDraft(from)
+    return draft ? [{ from, draft }] : []
+  })
+  const first = left.shift()
+  /** The drafts that this text holds now. They go once it is stored. */
+  const held = new Set([key, ...(first ? [first.from] : [])])
+  const keeper = keepText(first?.draft ?? stored, {
     read: () => readPageText(page.id),
     save: async (revision, document) => {
       await requireWriter(userId)
@@ -88,15 +99,21 @@ export function keeperOf(page: Owner, stored: StoredText, userId: string): TextK
     },
     onSaved: (document) => void syncPageReferences(page.id, page.workspace_id, document),
   })
-  keepers.set(key, keeper)
+  const follow: TextKeeper['follow'] = (editor) => {
+    const leave = keeper.follow(editor)
+    for (const { from, draft } of left.splice(0)) if (keeper.takeIn(draft)) held.add(from)
+    return leave
+  }
+  const whole = { ...keeper, follow }
+  keepers.set(key, whole)
   keeper.subscribe(() => {
     const { status } = keeper.state()
     if (status === 'failed') writeDraft(key, keeper.draft())
     if (status !== 'saved') return
-    writeDraft(key, undefined)
+    for (const each of held) writeDraft(each, undefined)
     if (!keeper.isOpen()) keepers.delete(key)
   })
-  return keeper
+  return whole
 }
 
 // The last request may not get out of a page that closes.
@@ -110,10 +127,10 @@ window.addEventListener('pagehide', () => {
 
 /** Sends what waits on this device since the last visit. */
 export function sendDrafts(workspaceId: string, userId: string): void {
-  const start = draftKey(userId, { id: '', workspace_id: workspaceId })
-  for (const key of Object.keys(localStorage).filter((name) => name.startsWith(start))) {
+  const start = draftsOf(userId, { id: '', workspace_id: workspaceId })
+  for (const key of keysFrom(start)) {
     const draft = readDraft(key)
-    const page = { id: key.slice(start.length), workspace_id: workspaceId }
+    const page = { id: key.slice(start.length).split('/')[0]!, workspace_id: workspaceId }
     if (draft) void keeperOf(page, draft, userId).flush()
   }
 }
