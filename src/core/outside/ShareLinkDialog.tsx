@@ -23,8 +23,8 @@ interface ShareLinkDialogProps {
   /** Makes the link, for as long as it should work. */
   onCreate: (expiresAt: string | null) => Promise<unknown>
   onExpiry: (expiresAt: string | null) => Promise<unknown>
-  /** Mails the link; `sent` is false without a mail server. */
-  onMail: () => Promise<{ sent: boolean }>
+  /** Mails the link; `sent` is false without a mail server. Without this, it is only copied. */
+  onMail?: () => Promise<{ sent: boolean }>
   onRevoke: () => Promise<unknown>
   onClose: () => void
   /** Above everything: a choice of whom the link is for. */
@@ -55,6 +55,7 @@ export function ShareLinkDialog(props: ShareLinkDialogProps) {
   }
 
   const mail = async () => {
+    if (!onMail) return
     const { sent } = await onMail()
     setUnsent(!sent)
     if (sent) toast.success(`Link sent to ${to}`)
@@ -118,9 +119,11 @@ export function ShareLinkDialog(props: ShareLinkDialogProps) {
           <Button variant="ghost" className="mr-auto text-destructive" onClick={revoke}>
             Revoke
           </Button>
-          <Button disabled={!to} onClick={mail}>
-            <Send aria-hidden /> Send by mail
-          </Button>
+          {onMail && (
+            <Button disabled={!to} onClick={mail}>
+              <Send aria-hidden /> Send by mail
+            </Button>
+          )}
         </DialogFooter>
       ) : (
         <div className="h-5" />

@@ -11,7 +11,7 @@ import { fitsSchema } from './fitsSchema.ts'
 import type { ShortcutMap } from './keys/shortcuts.ts'
 import { UserKeysContext } from './keys/userKeys.ts'
 import type { TextKit, ToolbarItem } from './kit.ts'
-import type { AddPicture } from './pictures.ts'
+import type { AddFile, AddPicture } from './pictures.ts'
 import { longText, type NodeViews, RichText } from './RichText.tsx'
 import { useReports } from './reports.ts'
 import type { FieldTemplate } from './signing/formFieldDrop.ts'
@@ -48,6 +48,8 @@ export interface RichTextEditorProps {
   shortcuts?: ShortcutMap
   /** Keeps a picture that was pasted, dropped or chosen. Texts without this take none. */
   addPicture?: AddPicture
+  /** Keeps any other file that was pasted or dropped. */
+  addFile?: AddFile
   /** Without a frame of its own, for a text that is the page. */
   isPage?: boolean
   className?: string
@@ -73,7 +75,7 @@ export function RichTextEditor({ content, kit, views, ...props }: RichTextEditor
   }
   return (
     <UserKeysContext value={props.shortcuts ?? usualKeys}>
-      <LiveText {...props} kit={kit} content={document} extensions={extensions} />
+      <LiveText {...props} kit={kit} views={views} content={document} extensions={extensions} />
     </UserKeysContext>
   )
 }
@@ -83,7 +85,7 @@ const isEmpty = (doc: Node) =>
   doc.firstChild?.type.name === 'paragraph' &&
   doc.firstChild.content.size === 0
 
-interface LiveTextProps extends Omit<RichTextEditorProps, 'content' | 'views'> {
+interface LiveTextProps extends Omit<RichTextEditorProps, 'content'> {
   content: RichDocument
   extensions: ReturnType<typeof extensionsOf>
 }

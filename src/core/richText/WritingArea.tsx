@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { EditorContent } from '@tiptap/react'
-import { BubbleMenu } from '@tiptap/react/menus'
+import { BubbleMenu, type BubbleMenuProps } from '@tiptap/react/menus'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { matchesShortcut } from '#core/ui/commands.ts'
@@ -14,7 +14,7 @@ import type { ToolbarItem } from './kit.ts'
 import { LinkPanel } from './LinkPanel.tsx'
 import type { Panel } from './panels.ts'
 import { insertPictures } from './pictures.ts'
-import { RichText } from './RichText.tsx'
+import { type NodeViews, RichText } from './RichText.tsx'
 import type { RichTextEditorProps } from './RichTextEditor.tsx'
 import { SlashMenu } from './SlashMenu.tsx'
 import { TableMenu } from './TableMenu.tsx'
@@ -35,7 +35,7 @@ const bubbleToolbar = [[actions.heading1, actions.heading2, actions.heading3], m
 
 type Look = Pick<
   RichTextEditorProps,
-  'kit' | 'toolbar' | 'hideBubbleToolbar' | 'addPicture' | 'isPage' | 'className'
+  'kit' | 'toolbar' | 'hideBubbleToolbar' | 'addPicture' | 'addFile' | 'isPage' | 'className'
 >
 
 /** What can be done with its blocks and fields. */
@@ -46,19 +46,26 @@ interface WritingAreaProps extends Look, Handling {
   editable: boolean
   /** Shown until the editor is there, so that nothing jumps. */
   content: RichDocument
+  views?: NodeViews
 }
 
 /** The text with all that stands around it. */
-export function WritingArea({ editor, content, ...props }: WritingAreaProps) {
+export function WritingArea({ editor, content, views, ...props }: WritingAreaProps) {
   if (editor) return <Workbench {...props} editor={editor} />
   const { editable, toolbar, isPage, className } = props
   return (
     <div className={cn('min-w-0', !isPage && frame, className)}>
       {editable && toolbar !== false && <div className="h-9.25 border-b" />}
-      <RichText content={content} className="p-(--text-padding)" />
+      <RichText content={content} views={views} className="p-(--text-padding)" />
     </div>
   )
 }
+
+/** A selected picture or other block has tools of its own. */
+const hasText: BubbleMenuProps['shouldShow'] = ({ editor, element, view, state, from, to }) =>
+  editor.isEditable &&
+  (view.hasFocus() || element.contains(document.activeElement)) &&
+  state.doc.textBetween(from, to) !== ''
 
 interface WorkbenchProps extends Look {
   editor: Editor
@@ -76,12 +83,13 @@ function Workbench({
   toolbar,
   hideBubbleToolbar,
   addPicture,
+  addFile,
   isPage,
   className,
 }: WorkbenchProps) {
   useEffect(() => {
-    editor.storage.pictures.add = addPicture
-  }, [editor, addPicture])
+    Object.assign(editor.storage.pictures, { add: addPicture, addFile })
+  }, [editor, addPicture, addFile])
 
   const [panel, setPanel] = useState<Panel>()
   useUserKeys(editor)
@@ -124,7 +132,12 @@ function Workbench({
         />
       )}
       {editable && !groups && !hideBubbleToolbar && (
-        <BubbleMenu editor={editor} pluginKey="bubbleMenu" className={cn(popupClass, 'z-20 p-1')}>
+        <BubbleMenu
+          editor={editor}
+          pluginKey="bubbleMenu"
+          shouldShow={hasText}
+          className={cn(popupClass, 'z-20 p-1')}
+        >
           <TextToolbar
             editor={editor}
             groups={[...bubbleToolbar, ...(kit?.bubbleItems ?? [])]}

@@ -1,80 +1,159 @@
 import { type Editor, Extension } from '@tiptap/core'
 import { NodeSelection, Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
+import { insertPoint } from '@tiptap/pm/transform'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { toast } from '#core/ui/toast.tsx'
 import { cleanPaste } from './cleanPaste.ts'
 
+type Report = (percent: number) => void
+
 /** Keeps a picture where the app keeps its files, and gives the attributes of its `image` node. */
 export type AddPicture = (
   file: File,
+  onProgress?: Report,
 ) => Promise<{ src: string; alt?: string } & Record<string, unknown>>
+
+/** Keeps any other file, and gives the node that shows it. */
+export type AddFile = (
+  file: File,
+  onProgress?: Report,
+) => Promise<{ type: string; attrs: Record<string, unknown> }>
 
 declare module '@tiptap/core' {
   interface Storage {
-    pictures: { add?: AddPicture }
+    pictures: { add?: AddPicture; addFile?: AddFile }
   }
 }
 
-type Change = { begin: object; position: number } | { end: object }
+type Change = { begin: object; position: number; sign: HTMLElement } | { end: object }
 const key = new PluginKey<DecorationSet>('pictures')
 
 const isPicture = ({ type }: File) => /^image\/(png|jpe?g|gif|webp|avif)$/.test(type)
 
-/** Puts pictures into the text as they arrive, at the places they were given, which may have moved. */
+/** How a text takes a file in, if it does. */
+function wayIn(editor: Editor, file: File): AddFile | undefined {
+  const { add, addFile } = editor.storage.pictures
+  if (!add || !isPicture(file)) return addFile
+  return async (picture, onProgress) => ({ type: 'image', attrs: await add(picture, onProgress) })
+}
+
+/**
+ * Puts pictures and other files into the text as they arrive, at the places they were given, which may
+ * have moved. One that fails keeps its place until it is tried again or given up.
+ */
 export async function insertPictures(editor: Editor, files: File[], position?: number) {
-  const { add } = editor.storage.pictures
-  if (!add) return
-  const begin = position ?? editor.state.selection.to
+  const place = position ?? editor.state.selection.to
+  let before: Promise<unknown> = Promise.resolve()
   await Promise.all(
-    files.filter(isPicture).map(async (file) => {
-      const work = {}
-      const change = (meta: Change) => editor.view.dispatch(editor.state.tr.setMeta(key, meta))
-      change({ begin: work, position: begin })
-      try {
-        const attrs = await add(file)
-        if (editor.isDestroyed) return
-        const [place] =
-          key.getState(editor.state)?.find(undefined, undefined, (spec) => spec.work === work) ?? []
-        // Without a place, the text around it was deleted meanwhile.
-        if (place) insertPicture(editor, place.from, attrs)
-      } catch (error) {
-        toast.error(`“${file.name}” was not added`, {
-          description: error instanceof Error ? error.message : undefined,
-        })
-      } finally {
-        if (!editor.isDestroyed) change({ end: work })
-      }
+    files.map((file) => {
+      const add = wayIn(editor, file)
+      if (!add) return undefined
+      const { settled, done } = bringIn(editor, file, add, place, before)
+      // They stand in the order in which they were given; one that failed holds up no other.
+      before = settled
+      return done
     }),
   )
 }
 
-function insertPicture(editor: Editor, position: number, attrs: Record<string, unknown>) {
-  editor
-    .chain()
-    // Whoever writes on elsewhere meanwhile keeps their place.
-    .insertContentAt(position, { type: 'image', attrs }, { updateSelection: false })
-    .command(({ tr, state }) => {
-      if (!(tr.selection instanceof NodeSelection)) return true
-      // Typing would replace a selected picture, so the caret goes below it.
-      const { to } = tr.selection
-      if (!tr.doc.resolve(to).nodeAfter?.isTextblock) {
-        tr.insert(to, state.schema.nodes.paragraph!.create())
-      }
-      tr.setSelection(TextSelection.create(tr.doc, to + 1))
+function bringIn(
+  editor: Editor,
+  file: File,
+  add: AddFile,
+  position: number,
+  before: Promise<unknown>,
+) {
+  const work = {}
+  const sign = waitingSign(file.name)
+  const change = (meta: Change) => editor.view.dispatch(editor.state.tr.setMeta(key, meta))
+  const insert = async () => {
+    const node = await add(file, sign.report)
+    await before
+    if (editor.isDestroyed) throw new Error('Its page was left before it had arrived.')
+    const signs = key.getState(editor.state)
+    const [place] = signs?.find(undefined, undefined, (spec) => spec.work === work) ?? []
+    // Without a place, the text around it was deleted meanwhile.
+    if (place) insertNode(editor, place.from, node)
+  }
+  /** Puts it in, or asks whether to try again. */
+  const tryOnce = async (): Promise<boolean> => {
+    try {
+      await insert()
       return true
-    })
-    .run()
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : undefined
+      if (!editor.isDestroyed) sign.fail(reason)
+      else toast.error(`“${file.name}” was not added`, { description: reason })
+      return editor.isDestroyed
+    }
+  }
+  change({ begin: work, position, sign: sign.element })
+  const settled = tryOnce()
+  const finish = async () => {
+    let isDone = await settled
+    while (!isDone && (await sign.wantsAgain())) isDone = await tryOnce()
+    if (!editor.isDestroyed) change({ end: work })
+  }
+  return { settled, done: finish() }
 }
 
-function waiting(): HTMLElement {
-  const sign = document.createElement('span')
-  sign.className = 'picture-waiting'
-  sign.textContent = 'Adding picture…'
-  return sign
+function insertNode(editor: Editor, position: number, node: Awaited<ReturnType<AddFile>>) {
+  const { state, schema } = editor
+  const type = schema.nodes[node.type]
+  // Beside the line, so that an empty one isn't replaced together with what else waits in it.
+  const beside = type && insertPoint(state.doc, position, type)
+  if (!type || typeof beside !== 'number') {
+    editor.chain().insertContentAt(position, node, { updateSelection: false }).run()
+    return
+  }
+  const tr = state.tr.insert(beside, type.create(node.attrs))
+  const end = beside + 1
+  if (!tr.doc.resolve(end).nodeAfter) tr.insert(end, schema.nodes.paragraph!.create())
+  // Typing would replace a selected picture, so the caret goes below it.
+  if (tr.selection instanceof NodeSelection)
+    tr.setSelection(TextSelection.near(tr.doc.resolve(end)))
+  editor.view.dispatch(tr)
+}
+
+/** Stands for a file on its way: how far it is, and what to do when it fails. */
+function waitingSign(name: string) {
+  const element = document.createElement('span')
+  element.className = 'picture-waiting'
+  element.contentEditable = 'false'
+  element.setAttribute('role', 'status')
+  const report = (percent?: number) => {
+    element.textContent = `Adding ${name}… ${percent === undefined ? '' : `${percent}%`}`
+  }
+  report()
+  let answer: (again: boolean) => void = () => {}
+  const button = (label: string, again: boolean) => {
+    const made = document.createElement('button')
+    made.type = 'button'
+    made.textContent = label
+    made.addEventListener('click', () => {
+      if (again) report()
+      answer(again)
+    })
+    return made
+  }
+  const fail = (reason = '') =>
+    element.replaceChildren(
+      `“${name}” was not added. ${reason} `,
+      button('Try again', true),
+      button('Dismiss', false),
+    )
+  const wantsAgain = () =>
+    new Promise<boolean>((resolve) => {
+      answer = resolve
+    })
+  return { element, report, fail, wantsAgain }
 }
 
 /** Pictures that are pasted or dropped, alone or within a text. */
-export const Pictures = Extension.create<Record<string, never>, { add?: AddPicture }>({
+export const Pictures = Extension.create<
+  Record<string, never>,
+  { add?: AddPicture; addFile?: AddFile }
+>({
   name: 'pictures',
   addStorage: () => ({}),
   transformPastedHTML(html) {
@@ -86,15 +165,9 @@ export const Pictures = Extension.create<Record<string, never>, { add?: AddPictu
   addProseMirrorPlugins() {
     const { editor } = this
     const take = (data: DataTransfer | null, position?: number) => {
-      const files = [...(data?.files ?? [])].filter(isPicture)
+      const files = [...(data?.files ?? [])].filter((file) => wayIn(editor, file))
       // A copied table or text of a word processor brings a picture of itself along.
-      if (
-        files.length === 0 ||
-        data?.getData('text/html').includes('<p') ||
-        !editor.storage.pictures.add
-      ) {
-        return false
-      }
+      if (files.length === 0 || data?.getData('text/html').includes('<p')) return false
       void insertPictures(editor, files, position)
       return true
     }
@@ -112,7 +185,11 @@ export const Pictures = Extension.create<Record<string, never>, { add?: AddPictu
                 marks.find(undefined, undefined, ({ work }) => work === change.end),
               )
             }
-            const sign = Decoration.widget(change.position, waiting, { work: change.begin })
+            const sign = Decoration.widget(change.position, change.sign, {
+              work: change.begin,
+              stopEvent: () => true,
+              ignoreSelection: true,
+            })
             return marks.add(transaction.doc, [sign])
           },
         },

@@ -77,6 +77,6 @@ it('holds a document with all of them whole', () => {
   const inline = singles.filter(({ type }) => schema.nodes[type]!.isInline)
   const blocks = singles.filter(({ type }) => !schema.nodes[type]!.isInline)
   const document = { type: 'doc', content: [toggle, ...blocks, { ...p, content: inline }] }
-  expect([inline.length, blocks.length]).toEqual([3, 11])
+  expect([inline.length, blocks.length]).toEqual([3, 12])
   expect(fitsSchema(document, schema)).toBe(true)
 })

@@ -64,6 +64,16 @@ const storage: Attributes = {
   ...text('data-s3-workspace'),
 }
 
+/** How wide a picture or video is shown, in pixels, and on which side: "center" or "right". */
+const layout: Attributes = {
+  width: {
+    default: null,
+    parseHTML: (element) => Number.parseInt(element.getAttribute('width') ?? '', 10) || null,
+    renderHTML: ({ width }) => (width ? { width: String(width) } : {}),
+  },
+  ...text('align', 'data-align'),
+}
+
 const media: Attributes = {
   ...text('url', 'data-url', 'url'),
   ...text('src', 'data-src', 'src'),
@@ -71,6 +81,7 @@ const media: Attributes = {
   ...text('name', 'data-name', 'name'),
   ...size('size'),
   ...storage,
+  ...text('caption'),
 }
 
 interface Single {
@@ -83,7 +94,11 @@ interface Single {
 
 const singles: Record<string, Single> = {
   // Tried before the others, whose elements could be taken for it.
-  video: { attributes: media, words: ({ name, url }) => name ?? url ?? 'Video', priority: 1000 },
+  video: {
+    attributes: { ...media, ...layout },
+    words: ({ name, url }) => name ?? url ?? 'Video',
+    priority: 1000,
+  },
   audio: { attributes: media, words: ({ name, url }) => name ?? url ?? 'Audio' },
   file: {
     attributes: {
@@ -97,6 +112,7 @@ const singles: Record<string, Single> = {
         renderHTML: ({ previewExpanded }) => (previewExpanded ? { 'data-preview': '1' } : {}),
       },
       ...storage,
+      ...text('caption'),
     },
     words: ({ name }) => name ?? 'File',
   },
@@ -120,6 +136,7 @@ const singles: Record<string, Single> = {
     words: ({ contents }) => (Array.isArray(contents) ? contents.join(' | ') : ''),
   },
   equation: { attributes: text('latex'), words: ({ latex }) => latex ?? 'Equation' },
+  diagram: { attributes: text('source'), words: ({ source }) => source ?? 'Diagram' },
   emoji: { attributes: text('emoji'), words: ({ emoji }) => emoji ?? '🙂' },
   button: {
     attributes: {
@@ -246,7 +263,7 @@ const codeBlock = CodeBlock.extend({
 
 const image = Image.extend({
   addAttributes() {
-    return { ...this.parent?.(), ...storage }
+    return { ...this.parent?.(), ...storage, ...layout, ...text('caption') }
   },
 })
 

@@ -1,3 +1,4 @@
+import { readList } from '#lib/read.ts'
 import { type RichDocument, type RichMark, type RichNode, textAttribute } from './document.ts'
 
 interface MarkdownWords {
@@ -38,6 +39,24 @@ function blockOf(node: RichNode, words: MarkdownWords): string {
       return '---'
     case 'image':
       return `![${textAttribute(node, 'alt') ?? ''}](${textAttribute(node, 'src') ?? ''})`
+    case 'video':
+    case 'audio':
+    case 'file':
+    case 'bookmark': {
+      const address = textAttribute(node, 'src') ?? textAttribute(node, 'url')
+      const name = textAttribute(node, 'name') ?? textAttribute(node, 'title') ?? address
+      return address ? `[${name}](${address})` : ''
+    }
+    case 'equation': {
+      const latex = textAttribute(node, 'latex')
+      return latex ? `$$\n${latex}\n$$` : ''
+    }
+    case 'diagram': {
+      const source = textAttribute(node, 'source')
+      return source ? `\`\`\`mermaid\n${source}\n\`\`\`` : ''
+    }
+    case 'columns':
+      return readList(attrs.contents).map(String).filter(Boolean).join('\n\n')
     case 'bulletList':
     case 'orderedList':
     case 'taskList':

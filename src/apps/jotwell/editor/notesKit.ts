@@ -1,11 +1,14 @@
 import { Selection } from '@tiptap/extensions'
 import { ReactNodeViewRenderer } from '@tiptap/react'
-import { AtSign, FileSymlink, Lightbulb, TableProperties } from 'lucide-react'
+import { AtSign, FileSymlink, Route, TableProperties } from 'lucide-react'
+import { blockItems, insertBlock } from '#core/richText/blocks/blockItems.ts'
+import { withBlocks } from '#core/richText/blocks/blockNodes.ts'
 import type { TextAction, TextKit } from '#core/richText/kit.ts'
 import { storedNode, storedNodes } from '#core/richText/storedNodes.ts'
 import { writingNodes } from '#core/richText/writingNodes.ts'
 import { askAi } from '../ai/actions/askAiAction.ts'
 import { InlineDatabaseView } from '../databases/InlineDatabaseView.tsx'
+import { BreadcrumbView } from './PageBreadcrumb.tsx'
 import { PageLinkView, PageMentionView } from './PageLinkViews.tsx'
 
 declare module '@tiptap/core' {
@@ -17,14 +20,6 @@ declare module '@tiptap/core' {
   }
 }
 
-const callout: TextAction = {
-  label: 'Callout',
-  icon: Lightbulb,
-  words: 'note tip box highlight',
-  makes: 'callout',
-  run: (editor) => editor.chain().focus().setNode('callout').run(),
-  isActive: (editor) => editor.isActive('callout'),
-}
 const pageLink: TextAction = {
   label: 'Link to page',
   icon: FileSymlink,
@@ -48,6 +43,14 @@ const database: TextAction = {
   run: (editor) => editor.emit('addDatabase', undefined),
 }
 
+const breadcrumb: TextAction = {
+  label: 'Breadcrumb',
+  icon: Route,
+  words: 'path pages above',
+  makes: 'breadcrumb',
+  run: (editor) => insertBlock(editor, { type: 'breadcrumb' }),
+}
+
 /** The stored nodes that this app shows in its own way. */
 const views = [
   ...writingNodes,
@@ -55,6 +58,7 @@ const views = [
   storedNode('pageMention').extend({
     addNodeView: () => ReactNodeViewRenderer(PageMentionView, { as: 'span' }),
   }),
+  storedNode('breadcrumb').extend({ addNodeView: () => ReactNodeViewRenderer(BreadcrumbView) }),
   storedNode('inlineDatabase').extend({
     // What is typed and chosen in the table is no business of the text around it.
     addNodeView: () =>
@@ -71,7 +75,11 @@ const markedWhileAway = Selection.configure({ className: 'bg-primary/20' })
 
 /** What pages can hold beyond any other text. */
 export const notesKit: TextKit = {
-  nodes: [...storedNodes.filter(({ name }) => !seen.has(name)), ...views, markedWhileAway],
-  slashItems: [callout, database, pageLink, pageMention, askAi],
+  nodes: [
+    ...withBlocks(storedNodes.filter(({ name }) => !seen.has(name))),
+    ...views,
+    markedWhileAway,
+  ],
+  slashItems: [...blockItems, database, pageLink, pageMention, breadcrumb, askAi],
   bubbleItems: [[askAi]],
 }

@@ -1,6 +1,15 @@
 import type { Editor } from '@tiptap/core'
-import { CloudAlert, Ellipsis, FileDown, FileUp, MessageSquare, Search, Star } from 'lucide-react'
-import { Fragment, type ReactNode, useRef, useSyncExternalStore } from 'react'
+import {
+  CloudAlert,
+  Ellipsis,
+  FileDown,
+  FileUp,
+  MessageSquare,
+  Search,
+  Share2,
+  Star,
+} from 'lucide-react'
+import { Fragment, type ReactNode, useRef, useState, useSyncExternalStore } from 'react'
 import { Link } from 'react-router'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import * as actions from '#core/richText/actions.ts'
@@ -11,6 +20,7 @@ import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { PageShareDialog } from '../sharing/PageShareDialog.tsx'
 import type { MetaSaveStatus } from './keepMeta.ts'
 import { importPage, pageMarkdown } from './markdownFiles.ts'
 import { PageIcon } from './PageIcon.tsx'
@@ -41,6 +51,7 @@ export function PageBar({
 }: PageBarProps) {
   const { tree, canEdit, open } = useJotwell()
   const file = useRef<HTMLInputElement>(null)
+  const [isSharing, setSharing] = useState(false)
   // The tree doesn't list the page of a table's row, which has one above it all the same.
   const above = pathTo([...tree.pages, page], page.id)
   const isPrivate = page.private_to !== null
@@ -85,6 +96,13 @@ export function PageBar({
       <IconButton icon={MessageSquare} size="icon-sm" label="Comments" onClick={onComment} />
       {canEdit && (
         <>
+          <IconButton
+            icon={Share2}
+            size="icon-sm"
+            label="Share with people outside"
+            onClick={() => setSharing(true)}
+          />
+          {isSharing && <PageShareDialog page={page} onClose={() => setSharing(false)} />}
           <Button
             variant="ghost"
             size="icon-sm"

@@ -1,5 +1,6 @@
 import { ImagePlus, SmilePlus } from 'lucide-react'
 import { type KeyboardEvent, useRef, useState } from 'react'
+import { IconPicker } from '#core/icons/IconPicker.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { CoverChooserDialog } from './covers/CoverChooserDialog.tsx'
@@ -7,7 +8,6 @@ import { GradientCoverDesigner } from './covers/GradientCoverDesigner.tsx'
 import { coverBackground } from './covers/gradientCover.ts'
 import { coverFileTypes, uploadCoverImage } from './covers/uploadCoverImage.ts'
 import { PageIcon } from './PageIcon.tsx'
-import { PageIconPicker } from './PageIconPicker.tsx'
 import type { Page } from './pageTree.ts'
 import { PageTags } from './tags/PageTags.tsx'
 import { useJotwell } from './useJotwell.ts'
@@ -46,7 +46,7 @@ export function PageHeader({ page, meta, isEditable, onDone }: PageHeaderProps) 
             {page.icon && (
               <div className={page.cover_url ? '-mt-8 relative z-10 w-fit' : 'mt-10 w-fit'}>
                 {isEditable ? (
-                  <PageIconPicker
+                  <IconPicker
                     icon={page.icon}
                     onChange={changeIcon}
                     trigger={
@@ -67,7 +67,7 @@ export function PageHeader({ page, meta, isEditable, onDone }: PageHeaderProps) 
             {isEditable && (
               <div className="-ml-2.5 flex h-9 items-center gap-1 pt-2 opacity-0 [&_button]:text-muted-foreground transition-opacity focus-within:opacity-100 group-hover/header:opacity-100">
                 {!page.icon && (
-                  <PageIconPicker
+                  <IconPicker
                     icon={null}
                     onChange={changeIcon}
                     trigger={

@@ -1,5 +1,5 @@
 import { FileText } from 'lucide-react'
-import { IconByName } from '#core/launcher/IconByName.tsx'
+import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { cn } from '#core/ui/cn.ts'
 
 interface PageIconProps {
@@ -8,13 +8,9 @@ interface PageIconProps {
 }
 
 /** A page's emoji or line icon, or a plain page. */
-export function PageIcon({ icon, className }: PageIconProps) {
-  const shape = cn('size-4 shrink-0', className)
-  if (!icon) return <FileText aria-hidden className={cn(shape, 'text-muted-foreground')} />
-  if (/^[a-z][a-z\d-]*$/.test(icon)) return <IconByName name={icon} className={shape} />
-  return (
-    <span aria-hidden className={cn(shape, '@container grid place-items-center overflow-clip')}>
-      <span className="text-[85cqw] leading-none">{icon}</span>
-    </span>
+export const PageIcon = ({ icon, className }: PageIconProps) =>
+  icon ? (
+    <IconDisplay icon={icon} className={className} />
+  ) : (
+    <FileText aria-hidden className={cn('size-4 shrink-0 text-muted-foreground', className)} />
   )
-}

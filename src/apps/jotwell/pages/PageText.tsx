@@ -1,10 +1,12 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, useState } from 'react'
+import { mediaStore } from '#core/richText/blocks/media/uploads.ts'
 import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
 import { useEditorShortcuts } from '#core/richText/keys/useEditorShortcuts.ts'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
 import { createDatabase } from '../databases/createDatabase.ts'
 import { notesKit } from '../editor/notesKit.ts'
+import { noteViews } from '../editor/noteViews.tsx'
 import { PagePicker } from '../editor/PagePicker.tsx'
 import { suggestionsFor, useSuggestions } from '../editor/suggestions.ts'
 import { answerRequests } from './liveDocument.ts'
@@ -24,6 +26,7 @@ interface PageTextProps {
 export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor }: PageTextProps) {
   const [content] = useState(keeper.content)
   const [editor, setEditor] = useState<Editor>()
+  const [files] = useState(() => mediaStore(page.workspace_id))
 
   useEffect(() => (editor ? keeper.follow(editor) : undefined), [editor, keeper])
   useEffect(() => {
@@ -73,6 +76,8 @@ export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor 
       <RichTextEditor
         isPage
         kit={notesKit}
+        views={noteViews}
+        {...files}
         toolbar={false}
         content={content}
         enableDragHandles

@@ -1,5 +1,5 @@
 /** What pages are often marked with, by the words under which people look for it. */
-export const pageEmojis: [emoji: string, words: string][] = [
+export const emojis: [emoji: string, words: string][] = [
   ['📄', 'page document'],
   ['📝', 'memo note write'],
   ['📌', 'pin important'],
