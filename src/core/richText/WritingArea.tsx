@@ -49,14 +49,18 @@ interface WritingAreaProps extends Look, Handling {
   views?: NodeViews
 }
 
+/** More than any screen holds. */
+const firstBlocks = 60
+
 /** The text with all that stands around it. */
 export function WritingArea({ editor, content, views, ...props }: WritingAreaProps) {
   if (editor) return <Workbench {...props} editor={editor} />
   const { editable, toolbar, isPage, className } = props
+  const beginning = { ...content, content: content.content?.slice(0, firstBlocks) }
   return (
     <div className={cn('min-w-0', !isPage && frame, className)}>
       {editable && toolbar !== false && <div className="h-9.25 border-b" />}
-      <RichText content={content} views={views} className="p-(--text-padding)" />
+      <RichText content={beginning} views={views} className="p-(--text-padding)" />
     </div>
   )
 }

@@ -12,6 +12,7 @@ import {
 import { isObject } from '#lib/read.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import { normalizeToggles } from '#lib/richText/storedDocument.ts'
+import { readTablesAhead } from '../databases/readTablesAhead.ts'
 import type { Page } from './pageTree.ts'
 import { syncPageReferences } from './references/pageReferences.ts'
 
@@ -30,7 +31,15 @@ const readPageText = async (pageId: string): Promise<StoredText> => {
 
 /** A page's document. What others store meanwhile comes in through the keeper, which merges it. */
 export const pageText = (pageId: string) =>
-  tableQuery({ key: ['page-text', pageId], tables: [], read: () => readPageText(pageId) })
+  tableQuery({
+    key: ['page-text', pageId],
+    tables: [],
+    read: async () => {
+      const text = await readPageText(pageId)
+      readTablesAhead(text.document)
+      return text
+    },
+  })
 
 type Owner = Pick<Page, 'id' | 'workspace_id'>
 
