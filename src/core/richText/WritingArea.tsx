@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core'
-import { EditorContent } from '@tiptap/react'
+import { EditorContent, useEditorState } from '@tiptap/react'
 import { BubbleMenu, type BubbleMenuProps } from '@tiptap/react/menus'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
@@ -70,6 +70,12 @@ const hasText: BubbleMenuProps['shouldShow'] = ({ editor, element, view, state, 
   editor.isEditable &&
   (view.hasFocus() || element.contains(document.activeElement)) &&
   state.doc.textBetween(from, to) !== ''
+
+/** Only there while something is selected: each of its buttons follows every change of the text. */
+function BubbleTools({ editor, groups }: { editor: Editor; groups: ToolbarItem[][] }) {
+  const isNeeded = useEditorState({ editor, selector: () => !editor.state.selection.empty })
+  return isNeeded && <TextToolbar editor={editor} groups={groups} className="flex-nowrap" />
+}
 
 interface WorkbenchProps extends Look {
   editor: Editor
@@ -142,11 +148,7 @@ function Workbench({
           shouldShow={hasText}
           className={cn(popupClass, 'z-20 p-1')}
         >
-          <TextToolbar
-            editor={editor}
-            groups={[...bubbleToolbar, ...(kit?.bubbleItems ?? [])]}
-            className="flex-nowrap"
-          />
+          <BubbleTools editor={editor} groups={[...bubbleToolbar, ...(kit?.bubbleItems ?? [])]} />
         </BubbleMenu>
       )}
       {panel === 'find' && (
