@@ -117,7 +117,7 @@ function Cover({ value }: { value: unknown }) {
             currentTarget.hidden = true
           }}
           // Pictures of the text around it have a look of their own.
-          className="m-0! h-full! w-full! max-w-none! rounded-none! object-cover"
+          className="size-full max-w-none object-cover"
         />
       )}
     </div>
