@@ -22,3 +22,6 @@ begin
     message_count = (select count(*) from public.ai_messages where conversation_id = p_conversation_id)
   where id = p_conversation_id;
 end $$;
+
+-- Rows are put into an order by `order_rows` alone.
+drop function public.place_rows(uuid, jsonb);
