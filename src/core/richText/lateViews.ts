@@ -43,6 +43,8 @@ export const LateViews = Extension.create({
         observer?.unobserve(element)
       }
     }
+    // Not with the plugin's view, which ends whenever the editor gets another plugin.
+    editor.on('destroy', () => observer?.disconnect())
     return [
       new Plugin<DecorationSet>({
         key,
@@ -60,7 +62,6 @@ export const LateViews = Extension.create({
           },
         },
         props: { decorations: (state) => key.getState(state) },
-        view: () => ({ destroy: () => observer?.disconnect() }),
       }),
     ]
   },
