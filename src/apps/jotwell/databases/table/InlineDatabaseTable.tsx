@@ -19,11 +19,12 @@ import { toast } from '#core/ui/toast.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import { sameCell } from '#lib/databases/mergeCell.ts'
 import { cellOf, optionOf, rowTitle } from '#lib/databases/model.ts'
-import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
+import { cellText } from '#lib/databases/propertyTypes.ts'
 import { clamp, sum } from '#lib/number.ts'
 import { CellPanel, opensPanel } from '../cells/CellPanel.tsx'
 import { fieldOf, isComputed, plainText, ratingByKey, startsValue } from '../cells/editing.ts'
 import { previewStars, starAt } from '../cells/Stars.tsx'
+import { ownWriting } from '../ownWriting.ts'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
 import type { Cells } from '../unsavedCells.ts'
 import type { InlineDatabase } from '../useInlineDatabase.ts'
@@ -139,7 +140,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     if (typed === undefined || !property) return place
     setTyped(undefined)
     if (typed === plainText(property, value)) return place
-    const next = readCell(property, typed)
+    const next = ownWriting.read(property, typed)
     return next === undefined ? place : put(next)
   }
   useOnLeave(finish)

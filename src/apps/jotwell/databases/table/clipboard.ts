@@ -1,7 +1,8 @@
 import { readCsvLines } from '#lib/csv.ts'
 import { cellOf, type LinkedTables, optionOf, selectOptions } from '#lib/databases/model.ts'
-import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
+import { cellText } from '#lib/databases/propertyTypes.ts'
 import { readList } from '#lib/read.ts'
+import { ownWriting } from '../ownWriting.ts'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
 import type { Cells } from '../unsavedCells.ts'
 
@@ -43,7 +44,7 @@ export function pasteCells(
     for (const [offset, text] of line.entries()) {
       const property = properties[from.column + offset]
       if (!property || property.type === 'formula' || property.type === 'rollup') continue
-      const value = readCell(property, text)
+      const value = ownWriting.read(property, text)
       if (value !== undefined) cells[property.id] = value
       else if (text.trim()) pasted.unread += 1
     }
