@@ -49,6 +49,9 @@ SECRET=${randomBytes(48).toString('base64url')}
 # Notion, whose token each workspace sets for itself. Another address is only for trying things out.
 # NOTION_SERVER=https://api.notion.com
 
+# Exchange rates: any service that answers /v6/latest/EUR with the rates of a day.
+# EXCHANGE_RATE_SERVER=https://open.er-api.com
+
 # Files. Kept in this folder, unless an S3-compatible store is given.
 # STORAGE_URL=https://store.example.com/bucket
 # STORAGE_REGION=

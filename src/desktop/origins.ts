@@ -11,3 +11,6 @@ export const releaseOrigin = 'https://releases.orvane.example'
 
 /** One public page per product, under `/<id>`. */
 export const downloadPageOrigin = 'https://www.orvane.example'
+
+/** Says how the maker's services are doing. */
+export const statusPageOrigin = 'https://status.orvane.example'

@@ -85,6 +85,18 @@ export function openBrowser({ url }: { url: string } = inject('site')) {
   return { url, arrive, signUp, openSample }
 }
 
+/** From here on the page is that of another product, such as "fiscora". */
+export const openAs = ({ page }: Traveller, target: string) =>
+  page.addInitScript((chosen) => {
+    let settings = {}
+    Object.defineProperty(window, '__SHAREWICK__', {
+      get: () => settings,
+      set: (served) => {
+        settings = { ...served, target: chosen }
+      },
+    })
+  }, target)
+
 /** The real client library, with the session that someone has in their window. */
 export async function clientOf({ page }: Traveller): Promise<SupabaseClient<Database>> {
   const { url, anonKey } = inject('site')

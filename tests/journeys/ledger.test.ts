@@ -1,46 +1,12 @@
 import { expect, it } from 'vitest'
-import { accountTemplates } from '../../src/lib/ledger/accountTemplates.ts'
-import { clientOf, openBrowser, type Traveller } from '../ground/journey.ts'
+import { openBooks } from '../ground/financeBooks.ts'
+import { openBrowser } from '../ground/journey.ts'
 
 const { url, signUp } = openBrowser()
 
-/** A finance company with a starter chart, open in the suite's page. */
-async function openBooks(traveller: Traveller) {
-  const db = await clientOf(traveller)
-  const workspace = async () => (await db.from('workspaces').select('id').limit(1)).data?.[0]?.id
-  await expect.poll(workspace).toBeTruthy()
-  const workspace_id = (await workspace())!
-  const company = await db
-    .from('ledgra_companies')
-    .insert({ workspace_id, name: 'Harbor & Pine' })
-    .select()
-    .single()
-  const company_id = company.data!.id
-  const chart = accountTemplates[0]!.accounts.map(({ code, name, account_type, sub_type }) => ({
-    company_id,
-    code,
-    name,
-    account_type,
-    sub_type,
-  }))
-  expect((await db.from('ledgra_accounts').insert(chart)).error).toBeNull()
-  await traveller.page.addInitScript((id) => {
-    let settings = {}
-    Object.defineProperty(window, '__SHAREWICK__', {
-      get: () => settings,
-      set: (served) => {
-        settings = { ...served, target: 'orvane' }
-      },
-    })
-    localStorage.setItem('orvane-current-workspace-id', id)
-  }, workspace_id)
-  await traveller.page.goto(`${url}/fiscora/journal-entries`)
-  return { db, company_id }
-}
-
 it('posts an entry from the keyboard, takes it back once, and asks before a closed period', async () => {
   const ann = await signUp('Ann Ledger')
-  const { db, company_id } = await openBooks(ann)
+  const { db, company_id } = await openBooks(ann, `${url}/fiscora/journal-entries`)
   const { page } = ann
   const { keyboard } = page
   await page.getByText('No journal entries yet').waitFor()
@@ -93,4 +59,56 @@ it('posts an entry from the keyboard, takes it back once, and asks before a clos
   await page.getByRole('button', { name: 'Post', exact: true }).click()
   await page.getByRole('button', { name: 'Post anyway' }).click()
   await page.getByRole('row', { name: /JE-1003.*Late/ }).waitFor()
+})
+
+it('ties lines to a cost center, keeps them as a template, and has them booked every month', async () => {
+  const ann = await signUp('Ann Monthly')
+  const { db, company_id } = await openBooks(ann, `${url}/fiscora/dimensions`)
+  const { page } = ann
+  await page.getByRole('button', { name: 'Add Cost Center' }).first().click()
+  await page.getByLabel('Code').fill('hq-1')
+  await page.getByLabel('Name').fill('Head office')
+  await page.getByRole('dialog').getByRole('button', { name: 'Add Cost Center' }).click()
+  await page.getByRole('row', { name: /HQ-1/ }).waitFor()
+
+  await page.goto(`${url}/fiscora/journal-entries/new`)
+  await page.getByLabel('Description').fill('Office rent')
+  for (const [line, account, side] of [
+    [1, '6200', 'Debit'],
+    [2, '1010', 'Credit'],
+  ] as const) {
+    await page.getByLabel(`Account of line ${line}`).fill(account)
+    await page.getByRole('option', { name: new RegExp(account) }).click()
+    await page.getByLabel(`${side} of line ${line}`).fill('900')
+  }
+  await page.getByRole('button', { name: 'Edit line details of line 1' }).click()
+  await page.getByLabel('Cost Center').click()
+  await page.getByRole('option', { name: 'HQ-1 · Head office' }).click()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Templates' }).click()
+  await page.getByRole('menuitem', { name: 'Save as a template…' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
+  await page.getByText('Template saved').waitFor()
+  await page.getByRole('button', { name: 'Post', exact: true }).click()
+  await page.getByRole('row', { name: /JE-1001/ }).click()
+  await page.getByText('HQ-1 · Head office').waitFor()
+
+  // A value that lines carry stays, and says why.
+  await page.goto(`${url}/fiscora/dimensions`)
+  await page.getByRole('row', { name: /HQ-1/ }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await page.getByRole('button', { name: 'Delete' }).click()
+  await page.getByText('Other records still use this one.').waitFor()
+
+  // What the template kept serves a schedule, which needs no open window.
+  const { data: template } = await db.from('ledgra_journal_templates').select().single()
+  const schedule = { company_id, name: 'Rent', next_run_date: '2026-01-31', end_after_count: 1 }
+  await db.from('ledgra_recurring_journals').insert({ ...schedule, lines: template!.lines })
+  await page.goto(`${url}/fiscora/recurring-journals/schedules`)
+  await page.getByRole('row', { name: /Rent.*Stopped.*1 of 1.*\$900/ }).waitFor()
+  const { data } = await db.rpc('ledgra_sums', { p_company_id: company_id, p_by: ['cost_center'] })
+  const rent = (data as { cost_center_id: string | null; debit: number }[]).filter(
+    (sum) => sum.cost_center_id,
+  )
+  expect(rent).toMatchObject([{ debit: 1800 }])
 })

@@ -7,5 +7,7 @@ export {
   type NewField,
   type NewSigner,
 } from './records/createAgreement.ts'
+export { discardDraft } from './records/discardDraft.ts'
+export { documentStatusLook, signerStatusLook } from './records/looks.ts'
 export { readSendResult, type SendResult, sendAgreement } from './records/sendAgreement.ts'
 export { signingLink } from './records/signingLink.ts'

@@ -1,6 +1,12 @@
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { type EditorState, Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
+import {
+  type EditorState,
+  Plugin,
+  PluginKey,
+  TextSelection,
+  type Transaction,
+} from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 
 interface Found {
@@ -68,6 +74,36 @@ function goTo(editor: Editor, found: Omit<Found, 'marks'>) {
   view.dispatch(transaction)
   view.dom.querySelector('.found-current')?.scrollIntoView({ block: 'center' })
 }
+
+/** Puts a text in the place that stands out, and goes on to the next. */
+export function replaceFound(editor: Editor, text: string): void {
+  const { matches, current } = foundIn(editor.state)
+  const match = matches[current]
+  if (!match || !editor.isEditable) return
+  editor.view.dispatch(replaceIn(editor.state.tr, match, text))
+  findNext(editor, 1)
+  findNext(editor, -1)
+}
+
+/** Puts a text in every place at once, to be undone at once, and says how many there were. */
+export function replaceAll(editor: Editor, text: string): number {
+  const { matches } = foundIn(editor.state)
+  // Places can overlap, as "aa" does in "aaa"; of those the first counts.
+  const apart: Found['matches'] = []
+  for (const match of matches) if (match.from >= (apart.at(-1)?.to ?? 0)) apart.push(match)
+  if (apart.length === 0 || !editor.isEditable) return 0
+  const transaction = editor.state.tr
+  for (const match of apart.toReversed()) replaceIn(transaction, match, text)
+  editor.view.dispatch(transaction)
+  return apart.length
+}
+
+/** The new words look like those they stand for. */
+const replaceIn = (
+  transaction: Transaction,
+  { from, to }: Found['matches'][number],
+  text: string,
+) => (text ? transaction.insertText(text, from, to) : transaction.delete(from, to))
 
 export const Find = Extension.create({
   name: 'find',

@@ -37,11 +37,11 @@ function SampleDiscussion() {
     ...threadsOf(comments),
     isLoading: false,
     query: { data: comments, error: null, refetch: () => {} },
-    addComment: async (text: string, parentId: string | null = null) =>
-      setComments([
-        ...comments,
-        sample(crypto.randomUUID(), marit, text, { parentId, createdAt: ago(0) }),
-      ]),
+    addComment: async (text: string, parentId: string | null = null) => {
+      const id = crypto.randomUUID()
+      setComments([...comments, sample(id, marit, text, { parentId, createdAt: ago(0) })])
+      return id
+    },
     resolveComment: async (id: string, isResolved: boolean) =>
       setComments(comments.map((one) => (one.id === id ? { ...one, isResolved } : one))),
     deleteComment: async (id: string) =>

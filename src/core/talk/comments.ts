@@ -27,6 +27,13 @@ export interface Comment {
   page?: number | null
   /** The passage that it is about. */
   quote?: string
+  /** Where that passage stood in a long text when the comment was written. */
+  range?: TextRange
+}
+
+export interface TextRange {
+  from: number
+  to: number
 }
 
 type Told = 'added' | 'replied' | 'resolved' | 'reopened' | 'removed'
@@ -42,9 +49,15 @@ interface CommentsOptions<T extends TableName> {
   about: keyof Row<T> & string
   read: (row: Row<T>) => Comment
   /** What a new comment fills, beside the record; the database writes the author. */
-  write: (text: string, parentId: string | null, quote?: string) => Partial<NewRow<T>>
+  write: (
+    text: string,
+    parentId: string | null,
+    quote?: string,
+    range?: TextRange,
+  ) => Partial<NewRow<T>>
   resolve: (isResolved: boolean, userId: string) => RowChange<T>
-  messages: Record<Told, string>
+  /** What succeeds without a message is silent. */
+  messages: Partial<Record<Told, string>>
   failures: Record<Failed, string>
 }
 
@@ -80,16 +93,23 @@ export function defineComments<T extends TableName>(options: CommentsOptions<T>)
       },
     })
 
-  const add = (recordId: string, text: string, parentId: string | null = null, quote?: string) =>
+  const add = (
+    recordId: string,
+    text: string,
+    parentId: string | null = null,
+    quote?: string,
+    range?: TextRange,
+  ) =>
     write({
       run: async () => {
-        const row = { ...options.write(text, parentId, quote), [about]: recordId }
-        dataOf(
+        const row = { ...options.write(text, parentId, quote, range), [about]: recordId }
+        const added = dataOf(
           await rows()
             .insert(row as never)
             .select('id')
             .single(),
-        )
+        ) as { id: string }
+        return added.id
       },
       changes,
       success: parentId ? messages.replied : messages.added,
@@ -135,8 +155,9 @@ export function defineComments<T extends TableName>(options: CommentsOptions<T>)
         ...found,
         isLoading: query.isLoading,
         query,
-        addComment: (text: string, parentId?: string, quote?: string) =>
-          add(recordId ?? '', text, parentId, quote),
+        /** Gives the new comment's id. */
+        addComment: (text, parentId, quote, range) =>
+          add(recordId ?? '', text, parentId, quote, range),
         resolveComment: resolve,
         deleteComment: remove,
       }
@@ -148,7 +169,12 @@ export interface CommentList extends ReturnType<typeof threadsOf> {
   comments: Comment[]
   isLoading: boolean
   query: QueryState<Comment[]>
-  addComment: (text: string, parentId?: string, quote?: string) => Promise<void>
+  addComment: (
+    text: string,
+    parentId?: string,
+    quote?: string,
+    range?: TextRange,
+  ) => Promise<string>
   resolveComment: (id: string, isResolved: boolean) => Promise<void>
   deleteComment: (id: string) => Promise<void>
 }

@@ -1,9 +1,9 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useContext, useEffect, useRef, useState } from 'react'
 import { addDays, addMonths, type Day, dayOf } from '#lib/day.ts'
 import { Button } from './Button.tsx'
 import { cn } from './cn.ts'
-import { writeDay } from './dayText.ts'
+import { WeekStartContext, writeDay } from './dayText.ts'
 
 interface CalendarProps {
   value?: Day | null
@@ -12,26 +12,27 @@ interface CalendarProps {
   max?: Day
 }
 
-const weekdays = [
+const names = [
+  ['Su', 'Sunday'],
   ['Mo', 'Monday'],
   ['Tu', 'Tuesday'],
   ['We', 'Wednesday'],
   ['Th', 'Thursday'],
   ['Fr', 'Friday'],
   ['Sa', 'Saturday'],
-  ['Su', 'Sunday'],
 ] as const
 
 const monthName = new Intl.DateTimeFormat('en', { month: 'long', year: 'numeric', timeZone: 'UTC' })
-
-/** Days since Monday. */
-const weekday = (day: Day) => (new Date(`${day}T00:00:00Z`).getUTCDay() + 6) % 7
 
 const startOfMonth = (day: Day): Day => `${day.slice(0, 8)}01`
 
 /** One month of days. Arrows move by day and week, Page Up and Down by month, with Shift by year. */
 export function Calendar({ value, onSelect, min, max }: CalendarProps) {
   const today = dayOf(new Date())
+  const weekStart = useContext(WeekStartContext)
+  const weekdays = [...names.slice(weekStart), ...names.slice(0, weekStart)]
+  /** Days since the week began. */
+  const weekday = (day: Day) => (new Date(`${day}T00:00:00Z`).getUTCDay() + 7 - weekStart) % 7
   const [focused, setFocused] = useState(value ?? today)
   const grid = useRef<HTMLTableElement>(null)
   const moveFocus = useRef(true)

@@ -56,7 +56,7 @@ export function CurrencyPicker({
         >
           {currency && <Flag>{currency.flag}</Flag>}
           <span className="truncate">
-            {value}
+            {value || 'Choose a currency'}
             {!isAdornment && currency && ` — ${currency.name}`}
           </span>
           <ChevronDown aria-hidden className="ml-auto text-muted-foreground" />

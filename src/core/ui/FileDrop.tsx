@@ -6,6 +6,8 @@ interface FileDropProps {
   onFiles: (files: File[]) => void
   /** As a file field takes it: ".pdf,.docx,image/*". */
   accept?: string
+  /** What the file picker offers, for a screen that checks the files itself. */
+  picks?: string
   multiple?: boolean
   title?: ReactNode
   /** Which files, and how large they may be. */
@@ -33,6 +35,7 @@ export function isAccepted(file: File, accept = ''): boolean {
 export function FileDrop({
   onFiles,
   accept,
+  picks = accept,
   multiple,
   title = multiple ? 'Drop files here, or choose them' : 'Drop a file here, or choose one',
   hint,
@@ -80,7 +83,7 @@ export function FileDrop({
         ref={input}
         type="file"
         hidden
-        accept={accept}
+        accept={picks}
         multiple={multiple}
         onChange={(event) => {
           take(event.target.files)

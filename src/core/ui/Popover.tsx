@@ -11,6 +11,8 @@ interface PopoverProps {
   onOpenChange?: (open: boolean) => void
   /** Stays open when something else is pressed, for choices made one after the other. */
   isSticky?: boolean
+  /** Leaves the focus on its button, for details that are looked at more often than changed. */
+  keepsFocus?: boolean
   side?: 'top' | 'right' | 'bottom' | 'left'
   align?: 'start' | 'center' | 'end'
   className?: string
@@ -24,6 +26,7 @@ export function Popover({
   open,
   onOpenChange,
   isSticky,
+  keepsFocus,
   side,
   align = 'start',
   className,
@@ -42,6 +45,7 @@ export function Popover({
         <BasePopover.Positioner side={side} align={align} sideOffset={4} className="z-50">
           <BasePopover.Popup
             data-overlay
+            initialFocus={!keepsFocus}
             className={cn(popupClass, 'max-w-(--available-width) p-3', className)}
           >
             {title && (

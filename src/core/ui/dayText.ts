@@ -4,6 +4,9 @@ import { type Day, readDay } from '#lib/day.ts'
 /** Whether everything below reads 4/5/2027 as 5 April. Without a word, as the reader's browser does. */
 export const MonthFirstContext = createContext<boolean | undefined>(undefined)
 
+/** The day on which every week below begins; 0 is Sunday. */
+export const WeekStartContext = createContext(1)
+
 const written = new Intl.DateTimeFormat('en-GB', {
   day: 'numeric',
   month: 'short',

@@ -2,8 +2,8 @@ import type { jsPDF } from 'jspdf'
 import { isRightToLeftLanguage } from './direction.ts'
 import { type FontName, fontFile, fontFor, loadFonts } from './fonts.ts'
 import { letterOfShape } from './joinArabic.ts'
-import type { Align, Paper, SigningPlace, Words } from './paper.ts'
-import { pageSize } from './paper.ts'
+import type { Align, FieldPlace, Paper, Run, SigningPlace, Words } from './paper.ts'
+import { defaultLinkColour, pageSize } from './paper.ts'
 import { readPicture } from './picture.ts'
 import { type Line, type Look, millimetresPerPoint, setText } from './setText.ts'
 import { runsOf } from './words.ts'
@@ -13,11 +13,16 @@ export interface PdfFile {
   pages: number
   /** Where each party signs, dates and writes their name. */
   signing: SigningPlace[]
+  /** Where the fields of its text lie. */
+  fields: FieldPlace[]
   /** Letters that no font of ours has, such as Chinese ones; "[?]" stands in their place. */
   unwritten: string[]
 }
 
-type SheetOptions = Pick<Paper, 'title' | 'author' | 'language' | 'size' | 'isLandscape' | 'face'>
+type SheetOptions = Pick<
+  Paper,
+  'title' | 'author' | 'language' | 'size' | 'isLandscape' | 'face' | 'linkColour'
+>
 
 interface TextStyle extends Partial<Look> {
   /** On which side of x the text stands. */
@@ -64,12 +69,14 @@ export interface Sheets {
     style: { fill?: string; outline?: string; thickness?: number; radius?: number },
   ): void
   picture(source: Uint8Array | string, x: number, y: number, width: number, height?: number): void
+  /** A faint text across the page, rising to the right. */
+  watermark(text: string): void
   /** Tells a place to sign, in millimetres. */
   addSigningPlace(place: Omit<SigningPlace, 'page'>): void
 }
 
 export const ink = '#000000'
-const linkColour = '#1d4ed8'
+export const highlighter = '#fef08a'
 const bodySize = 10.5
 
 /**
@@ -108,6 +115,7 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
   const wanted = new Set<FontName>()
   const unwritten = new Set<string>()
   const signing: SigningPlace[] = []
+  const fields: FieldPlace[] = []
   const fonts = new Map<FontName, FontData>()
 
   const openFont = (name: FontName): FontData | undefined => {
@@ -140,6 +148,26 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
     ...style,
   })
 
+  /** A frame with its label inside, whose foot lies a little below the line. */
+  const drawField = ({ text, field }: Run, x: number, baseline: number, fieldWidth: number) => {
+    const { id, height: fieldHeight, colour = '#6b7280' } = field!
+    const gap = 0.5
+    const [top, inner] = [baseline + 1 - fieldHeight, fieldWidth - 2 * gap]
+    sheets.box(x + gap, top, inner, fieldHeight, { outline: colour, thickness: 0.2, radius: 0.8 })
+    const look = { size: 6.5, colour, face: 'sans' } as const
+    const [label] = sheets.setLines(text, inner - 2, look)
+    if (label) sheets.drawLine(label, x + gap + 1, top + 2.6, inner - 2, 'start', look)
+    const inPoints = (millimetres: number) => millimetres / millimetresPerPoint
+    fields.push({
+      id,
+      page: sheets.page(),
+      x: inPoints(x + gap),
+      y: inPoints(top),
+      width: inPoints(inner),
+      height: inPoints(fieldHeight),
+    })
+  }
+
   const sheets: Sheets = {
     width,
     height,
@@ -170,7 +198,6 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
       const spaces = line.letters.filter(({ isSpace }) => isSpace).length
       const spread = isSpread && spaces > 0 ? free / spaces : 0
       let at = x + (align === 'center' ? free / 2 : startsAt)
-      doc.setFontSize(look.size)
       const flags = { isInputVisual: true, isOutputVisual: true }
 
       for (let i = 0; i < line.letters.length; ) {
@@ -182,17 +209,24 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
           if (letter.run !== run || letter.font !== font) break
           shapes += letter.shape
           length += letter.width
+          if (run.field) {
+            i += 1
+            break
+          }
           if (letter.isSpace && spread > 0) {
             length += spread
             i += 1
             break
           }
         }
-        if (shapes && fonts.has(font)) {
-          const colour = run.link ? linkColour : (look.colour ?? ink)
-          doc.setFont(font, 'normal').setTextColor(colour)
+        if (run.field) drawField(run, at, y, length)
+        else if (shapes && fonts.has(font)) {
+          const colour = run.link ? (options.linkColour ?? defaultLinkColour) : (look.colour ?? ink)
+          const size = run.size ?? look.size
+          const em = size * millimetresPerPoint
+          if (run.highlight) sheets.box(at, y - em * 0.86, length, em * 1.16, { fill: highlighter })
+          doc.setFont(font, 'normal').setTextColor(colour).setFontSize(size)
           doc.text(shapes, at, y, flags)
-          const em = look.size * millimetresPerPoint
           const thickness = em / 18
           if (run.underline || run.link) {
             sheets.rule(at, y + em * 0.13, at + length, y + em * 0.13, { colour, thickness })
@@ -219,6 +253,22 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
       const heightInProportion = (pictureWidth * size.height) / size.width
       doc.addImage(bytes, kind, x, y, pictureWidth, pictureHeight ?? heightInProportion)
     },
+    watermark(text) {
+      const look = { size: 60, bold: true, face: 'sans', colour: '#ebecef' } as const
+      const [line] = sheets.setLines(text, Number.POSITIVE_INFINITY, look)
+      if (!line?.letters[0] || !fonts.has(line.letters[0].font)) return
+      const angle = 30
+      const [cos, sin] = [Math.cos((angle / 180) * Math.PI), Math.sin((angle / 180) * Math.PI)]
+      // As large as the page lets it be, its middle in the middle of the page.
+      const scale = Math.min(1, (width * 0.85) / cos / line.width)
+      const half = (line.width * scale) / 2
+      const drop = look.size * scale * millimetresPerPoint * 0.35
+      const x = width / 2 - half * cos + drop * sin
+      const y = height / 2 + half * sin + drop * cos
+      doc.setFont(line.letters[0].font, 'normal').setTextColor(look.colour)
+      doc.setFontSize(look.size * scale)
+      doc.text(line.letters.map(({ shape }) => shape).join(''), x, y, { angle })
+    },
     addSigningPlace({ x, y, width: placeWidth, height: placeHeight, ...place }) {
       signing.push({
         ...place,
@@ -242,6 +292,7 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
       bytes: new Uint8Array(doc.output('arraybuffer')),
       pages: doc.getNumberOfPages(),
       signing,
+      fields,
       unwritten: [...unwritten],
     }
   }

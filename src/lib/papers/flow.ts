@@ -1,3 +1,4 @@
+import { sum } from '#lib/number.ts'
 import type { Sheets } from './drawPdf.ts'
 import { layOutSignatures } from './drawSignatures.ts'
 import { layOutTable } from './layOutTable.ts'
@@ -8,6 +9,7 @@ import {
   baselineOf,
   body,
   headings,
+  heightOfLine,
   lineHeight,
   quote,
   small,
@@ -25,6 +27,7 @@ export interface Frame {
 
 const listIndent = 7
 const quoteIndent = 10
+const ruleRoom = 5
 
 /**
  * Lets blocks run down a column from y, over as many pages as they need, and returns where they
@@ -34,7 +37,7 @@ export function flow(
   sheets: Sheets,
   blocks: readonly Block[],
   frame: Frame,
-  from = frame.top,
+  { from = frame.top, colour }: { from?: number; colour?: string } = {},
 ): number {
   const { rightToLeft } = sheets
   const pageHeight = frame.bottom - frame.top
@@ -53,12 +56,15 @@ export function flow(
 
   const drawText = (words: Words, look: TextLook, align: Align, x: number, width: number) => {
     const lines = sheets.setLines(words, width, look)
-    const height = lineHeight(look)
+    const usual = lineHeight(look)
+    const heights = lines.map((line) => heightOfLine(line, usual, look.size))
     if (y > frame.top) y += look.before
     lines.forEach((line, i) => {
-      makeRoom(linesTogether(lines.length, i) * height)
-      sheets.drawLine(line, x, y + baselineOf(look), width, align, look)
-      y += height
+      makeRoom(sum(heights.slice(i, i + linesTogether(lines.length, i))))
+      // Whatever is taller rises from the line on which the text stands.
+      const rise = heights[i]! - usual
+      sheets.drawLine(line, x, y + rise + baselineOf(look), width, align, look)
+      y += heights[i]!
     })
     y += look.after
   }
@@ -126,8 +132,11 @@ export function flow(
   const leadOf = (all: readonly Block[], at: number, width: number): number => {
     const block = all[at]
     if (!block || block.kind === 'pageBreak') return 0
-    const start = (words: Words, look: TextLook, columnWidth = width) =>
-      linesTogether(sheets.setLines(words, columnWidth, look).length, 0) * lineHeight(look)
+    const start = (words: Words, look: TextLook, columnWidth = width) => {
+      const lines = sheets.setLines(words, columnWidth, look)
+      const first = lines.slice(0, linesTogether(lines.length, 0))
+      return sum(first.map((line) => heightOfLine(line, lineHeight(look), look.size)))
+    }
     switch (block.kind) {
       case 'heading': {
         const look = headings[block.level]
@@ -140,6 +149,8 @@ export function flow(
         return start(block.text, quote, width - 2 * quoteIndent)
       case 'list':
         return leadOf(blocksOf(block.items[0] ?? ''), 0, width - listIndent)
+      case 'rule':
+        return ruleRoom
       case 'picture':
         return sizeOfPicture(block, width, pageHeight).height
       case 'table': {
@@ -164,7 +175,13 @@ export function flow(
         case 'heading':
           // A heading stays with what it announces.
           makeRoom(leadOf(all, i, width))
-          drawText(block.text, headings[block.level], block.align ?? 'start', x, width)
+          drawText(
+            block.text,
+            { ...headings[block.level], colour },
+            block.align ?? 'start',
+            x,
+            width,
+          )
           break
         case 'paragraph': {
           const look = { ...(block.small ? small : body), after }
@@ -176,6 +193,11 @@ export function flow(
           break
         case 'list':
           drawList(block, x, width)
+          break
+        case 'rule':
+          makeRoom(ruleRoom)
+          sheets.rule(x, y + ruleRoom / 2, x + width, y + ruleRoom / 2, { colour: '#c9ced6' })
+          y += ruleRoom
           break
         case 'picture':
           drawPicture(block, x, width)

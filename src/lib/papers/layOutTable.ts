@@ -1,7 +1,10 @@
+import { sum } from '#lib/number.ts'
+import { withoutSpans } from './cells.ts'
 import { columnWidths } from './columnWidths.ts'
 import type { Sheets } from './drawPdf.ts'
 import type { Table, Words } from './paper.ts'
 import { type Line, millimetresPerPoint } from './setText.ts'
+import { heightOfLine } from './textLook.ts'
 
 interface TablePart {
   height: number
@@ -38,7 +41,7 @@ export function layOutTable(
     if (key) known.set(key, lines)
     return lines
   }
-  const widths = columnWidths(table, width, (words, bold) => {
+  const widths = columnWidths(withoutSpans(table), width, (words, bold) => {
     const lines = inOneLine(words, bold)
     // A little more, so that rounding never breaks the widest text.
     const room = 2 * padding.x + 0.05
@@ -49,30 +52,40 @@ export function layOutTable(
     return rightToLeft ? width - before - widths[i]! : before
   })
 
-  const makeRow = (cells: readonly Words[], kind: 'head' | 'row' | 'total'): TableRow => {
+  const makeRow = (
+    cells: readonly Words[],
+    kind: 'head' | 'row' | 'total',
+    looks: Table['cells'] = [],
+    at = 0,
+  ): TableRow => {
+    const spanOf = (i: number) => looks[at]?.[i]?.span ?? 1
+    const roomOf = (i: number) => sum(widths.slice(i, i + spanOf(i))) - 2 * padding.x
     const look = { size, bold: kind !== 'row' }
     const lines = columns.map((_, i) => {
       const words = cells[i] ?? ''
-      const room = widths[i]! - 2 * padding.x
+      const room = roomOf(i)
       const whole = inOneLine(words, look.bold)
       return widest(whole) <= room ? whole : sheets.setLines(words, room, look)
     })
     const part = (linesOfPart: Line[][]) => {
-      const count = Math.max(1, ...linesOfPart.map((cell) => cell.length))
-      const height = count * lineHeight + 2 * padding.y
+      const heightsOf = (cell: Line[]) => cell.map((line) => heightOfLine(line, lineHeight, size))
+      const tallest = Math.max(lineHeight, ...linesOfPart.map((cell) => sum(heightsOf(cell))))
+      const height = tallest + 2 * padding.y
       const draw = (x: number, y: number) => {
         if (kind === 'head') sheets.box(x, y, width, height, { fill: headFill })
         const isStrong = kind === 'head' || kind === 'total'
         const edge = kind === 'total' ? y : y + height
         sheets.rule(x, edge, x + width, edge, isStrong ? { thickness: 0.25 } : { colour: faint })
         linesOfPart.forEach((cell, i) => {
+          const heights = heightsOf(cell)
           cell.forEach((line, n) => {
-            const baseline = y + padding.y + n * lineHeight + lineHeight * 0.73
-            const columnX = x + lefts[i]! + padding.x
+            const foot = y + padding.y + sum(heights.slice(0, n + 1))
+            const baseline = foot - lineHeight * 0.27
+            const columnX = x + lefts[rightToLeft ? i + spanOf(i) - 1 : i]! + padding.x
             // A column's texts share one edge, whichever way each of them runs.
-            const { align = 'start' } = columns[i]!
+            const align = looks[at]?.[i]?.align ?? columns[i]!.align ?? 'start'
             const sided = { ...line, rightToLeft }
-            sheets.drawLine(sided, columnX, baseline, widths[i]! - 2 * padding.x, align, look)
+            sheets.drawLine(sided, columnX, baseline, roomOf(i), align, look)
           })
         })
       }
@@ -91,7 +104,7 @@ export function layOutTable(
   }
   return {
     head: hasHead ? makeRow(titles, 'head') : undefined,
-    rows: rows.map((row) => makeRow(row, 'row')),
+    rows: rows.map((row, i) => makeRow(row, 'row', table.cells, i)),
     totals: totals.map((row) => makeRow(row, 'total')),
   }
 }

@@ -18,6 +18,11 @@ export interface Paper {
   header?: PageLine
   /** "Page 1 of 3" unless told otherwise; `{}` for none. */
   footer?: PageLine
+  /** Stands faintly across every page, as in "DRAFT". */
+  watermark?: string
+  /** Of its headings, as "#1d4ed8". */
+  colour?: string
+  linkColour?: string
   blocks: Block[]
 }
 
@@ -40,6 +45,19 @@ export interface Run {
   strike?: boolean
   /** An address for the web or for mail; text with any other address stays plain text. */
   link?: string
+  /** In points, where it differs from the text around it. */
+  size?: number
+  highlight?: boolean
+  /** A place to fill in that stands in the line; the text is its label. */
+  field?: TextField
+}
+
+export interface TextField {
+  id: string
+  width: number
+  height: number
+  /** Of its frame, as "#6366f1". */
+  colour?: string
 }
 
 /** Stands for the page's number or for how many there are, in headers and footers. */
@@ -59,6 +77,7 @@ export type Block =
   | Table
   | Signatures
   | Picture
+  | { kind: 'rule' }
   | { kind: 'pageBreak' }
 
 export interface List {
@@ -75,8 +94,16 @@ export interface Table {
   columns: Column[]
   /** Rows, each with one text per column. They are never cut in two, unless longer than a page. */
   rows: Words[][]
+  /** For cells that differ from their column, by row and column. */
+  cells?: (CellLook | undefined)[][]
   /** Rows in bold below a line. */
   totals?: Words[][]
+}
+
+export interface CellLook {
+  /** Over how many columns it reaches; the texts of the others stay empty. */
+  span?: number
+  align?: Column['align']
 }
 
 export interface Column {
@@ -127,6 +154,18 @@ export interface SigningPlace {
   width: number
   height: number
 }
+
+/** Where a field of the text lies, in points from the page's top left corner. */
+export interface FieldPlace {
+  id: string
+  page: number
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export const defaultLinkColour = '#1d4ed8'
 
 const paperSizes: Record<PaperSize, [width: number, height: number]> = {
   a4: [210, 297],

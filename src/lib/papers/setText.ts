@@ -44,6 +44,8 @@ export const millimetresPerPoint = 25.4 / 72
 /** They steer the letters around them and are never seen. */
 const invisible = /\p{Default_Ignorable_Code_Point}/u
 const spaces = /\s/
+/** Stands for a field among the letters around it. */
+const placeholder = '\ufffc'
 
 /**
  * Sets a text in lines of the given width. Letters that no font has stand as "[?]" and are told to
@@ -56,17 +58,18 @@ export function setText(
   measure: Measure,
   { language, onUnwritten }: { language?: string; onUnwritten?: (letter: string) => void } = {},
 ): Line[] {
-  const text = runs.flatMap((run) => [...run.text])
+  const lettersOf = (run: Run) => (run.field ? [placeholder] : [...run.text])
+  const text = runs.flatMap(lettersOf)
   const rightToLeft = isRightToLeft(text.join(''), isRightToLeftLanguage(language))
   const levels = levelsOf(text, rightToLeft)
   const shapes = joinArabic(text)
-  const scale = (look.size * millimetresPerPoint) / 1000
 
   const letters: Letter[] = []
   let wasWritten = true
   let at = 0
   for (const run of runs) {
     const style = { ...look, bold: look.bold || run.bold, italic: look.italic || run.italic }
+    const scale = ((run.size ?? look.size) * millimetresPerPoint) / 1000
     const add = (shape: string, level: number) => {
       const font = fontFor(shape, style)
       const units = shape && shape !== '\n' ? measure(font, shape) : 0
@@ -75,8 +78,21 @@ export function setText(
       letters.push({ shape, font, width: units * scale, level, run, isSpace })
       return true
     }
-    for (const letter of run.text) {
+    for (const letter of lettersOf(run)) {
       const level = levels[at]!
+      if (run.field) {
+        const font = fontFor('a', style)
+        letters.push({
+          shape: '',
+          font,
+          width: Math.min(run.field.width, width),
+          level,
+          run,
+          isSpace: false,
+        })
+        at += 1
+        continue
+      }
       const shape = level % 2 ? mirror(shapes[at]!) : shapes[at]!
       const isWritten = add(invisible.test(letter) ? '' : shape, level)
       if (!isWritten) {

@@ -1,4 +1,4 @@
-import { type Look, millimetresPerPoint } from './setText.ts'
+import { type Letter, type Line, type Look, millimetresPerPoint } from './setText.ts'
 
 /** How a block's text is set, with the space around it in millimetres. */
 export interface TextLook extends Partial<Look> {
@@ -26,3 +26,10 @@ export const lineHeight = ({ size, leading }: TextLook): number =>
 /** From a line's top to the foot of its letters. */
 export const baselineOf = (look: TextLook): number =>
   (lineHeight(look) + look.size * 0.7 * millimetresPerPoint) / 2
+
+/** The height of a line whose letters or fields may be larger than the text's own. */
+export function heightOfLine({ letters }: Line, usual: number, size: number): number {
+  const heightOf = ({ run }: Letter) =>
+    run.field ? run.field.height + 1 : run.size ? (usual * run.size) / size : 0
+  return letters.reduce((most, letter) => Math.max(most, heightOf(letter)), usual)
+}

@@ -1,11 +1,15 @@
 import type * as Docx from 'docx'
+import { sum } from '#lib/number.ts'
+import { isCovered, withoutSpans } from './cells.ts'
 import { columnWidths } from './columnWidths.ts'
 import { isRightToLeft, isRightToLeftLanguage } from './direction.ts'
 import { blocksOf } from './list.ts'
 import {
   type Align,
   type Block,
+  type CellLook,
   defaultFooter,
+  defaultLinkColour,
   defaultMargin,
   type List,
   type PageLine,
@@ -56,6 +60,7 @@ export async function docxFile(
   const { margin = defaultMargin, header = {}, footer = defaultFooter } = paper
   const font = paper.face === 'sans' ? 'Arial' : 'Times New Roman'
   const columnWidth = width - 2 * margin
+  const colour = hexColour(paper.colour, '#000000')
   const file = new docx.Document({
     title: plainText(paper.title),
     creator: plainText(paper.author ?? ''),
@@ -64,9 +69,12 @@ export async function docxFile(
     styles: {
       default: {
         document: { run: { font, size: 21, language: { value: paper.language ?? 'en' } } },
-        heading1: headingStyle(34, 0, 240, font),
-        heading2: headingStyle(24, 280, 100, font),
-        heading3: headingStyle(21, 200, 70, font),
+        hyperlink: {
+          run: { color: hexColour(paper.linkColour, defaultLinkColour), underline: {} },
+        },
+        heading1: headingStyle(34, 0, 240, font, colour),
+        heading2: headingStyle(24, 280, 100, font, colour),
+        heading3: headingStyle(21, 200, 70, font, colour),
       },
     },
     numbering: { config: numbering },
@@ -90,7 +98,14 @@ export async function docxFile(
             },
           },
         },
-        headers: { default: new docx.Header({ children: [pageLine(docx, header, columnWidth)] }) },
+        headers: {
+          default: new docx.Header({
+            children: [
+              pageLine(docx, header, columnWidth),
+              ...(await watermark(docx, paper.watermark)),
+            ],
+          }),
+        },
         footers: { default: new docx.Footer({ children: [pageLine(docx, footer, columnWidth)] }) },
         children,
       },
@@ -99,8 +114,24 @@ export async function docxFile(
   return new Uint8Array(await docx.Packer.toArrayBuffer(file))
 }
 
-const headingStyle = (size: number, before: number, after: number, font: string) => ({
-  run: { font, size, bold: true, color: '000000' },
+/** Word keeps the faint text across a page in its header. */
+async function watermark({ Paragraph }: typeof Docx, text = ''): Promise<Docx.Paragraph[]> {
+  if (!text) return []
+  const { TextWatermark } = await import('docx/watermarks')
+  return [new Paragraph({ children: [new TextWatermark({ text: plainText(text) })] })]
+}
+
+const hexColour = (colour = '', fallback: string) =>
+  (/^#[\da-f]{6}$/i.test(colour) ? colour : fallback).slice(1)
+
+const headingStyle = (
+  size: number,
+  before: number,
+  after: number,
+  font: string,
+  color: string,
+) => ({
+  run: { font, size, bold: true, color },
   paragraph: { spacing: { before, after }, keepNext: true },
 })
 
@@ -227,6 +258,14 @@ function blocksToDocx(docx: typeof Docx, paper: Paper, columnWidth: number, star
             children: [new TextRun({ size: 12 })],
           }),
         ]
+      case 'rule':
+        return [
+          new Paragraph({
+            spacing: { before: 0, after: 160 },
+            pageBreakBefore: place.breakBefore,
+            border: { bottom: { style: 'single', size: 4, color: 'C9CED6', space: 1 } },
+          }),
+        ]
       case 'pageBreak':
         return []
     }
@@ -251,25 +290,28 @@ function wordsToDocx(docx: typeof Docx, words: Words, look: RunLook = {}): Docx.
       const field = part.count === 'page' ? PageNumber.CURRENT : PageNumber.TOTAL_PAGES
       return [new TextRun({ ...look, children: [field] })]
     }
-    return runsOf([part]).flatMap(
-      ({ text, bold, italic, underline, strike, link }): Docx.ParagraphChild[] => {
-        const textRuns = text.split('\n').map(
-          (line, i) =>
-            new TextRun({
-              ...look,
-              ...(bold && { bold }),
-              ...(italic && { italics: true }),
-              ...(strike && { strike }),
-              ...((underline || link) && { underline: {} }),
-              ...(link && { color: '1D4ED8' }),
-              rightToLeft: isRightToLeft(line) || undefined,
-              text: line,
-              break: i > 0 ? 1 : undefined,
-            }),
-        )
-        return link ? [new ExternalHyperlink({ link, children: textRuns })] : textRuns
-      },
-    )
+    return runsOf([part]).flatMap(({ field, ...run }): Docx.ParagraphChild[] => {
+      const { bold, italic, underline, strike, link, size, highlight } = run
+      // Word has no frame for a signature: a labelled line is where people sign on paper.
+      const text = field ? `${run.text}: ${'_'.repeat(Math.round(field.width / 2))}` : run.text
+      const textRuns = text.split('\n').map(
+        (line, i) =>
+          new TextRun({
+            ...look,
+            ...(bold && { bold }),
+            ...(italic && { italics: true }),
+            ...(strike && { strike }),
+            ...(underline && { underline: {} }),
+            ...(link && { style: 'Hyperlink' }),
+            ...(size && { size: Math.round(size * 2) }),
+            ...(highlight && { highlight: 'yellow' as const }),
+            rightToLeft: isRightToLeft(line) || undefined,
+            text: line,
+            break: i > 0 ? 1 : undefined,
+          }),
+      )
+      return link ? [new ExternalHyperlink({ link, children: textRuns })] : textRuns
+    })
   })
 }
 
@@ -311,7 +353,7 @@ const noBorders = {
 function table(docx: typeof Docx, block: Table, width: number, rightToLeft: boolean) {
   const { AlignmentType, Paragraph, TableCell, TableRow } = docx
   // A word processor sets the text in a font of its own, so a letter counts as a usual one's width.
-  const widths = columnWidths(block, width, (words) => {
+  const widths = columnWidths(withoutSpans(block), width, (words) => {
     const text = plainText(words)
     const longest = Math.max(...text.split(/\s/).map((word) => word.length))
     return { least: longest * 1.9 + 4, most: text.length * 1.9 + 4 }
@@ -322,14 +364,22 @@ function table(docx: typeof Docx, block: Table, width: number, rightToLeft: bool
     end: AlignmentType.END,
   }
   const line = (color: string, size: number) => ({ style: 'single', size, color }) as const
-  const row = (cells: readonly Words[], kind: 'head' | 'row' | 'total') =>
+  const row = (
+    cells: readonly Words[],
+    kind: 'head' | 'row' | 'total',
+    looks: readonly (CellLook | undefined)[] = [],
+  ) =>
     new TableRow({
-      tableHeader: kind === 'head',
+      // Some readers take any word on it, a no included, for a yes.
+      ...(kind === 'head' && { tableHeader: true }),
       cantSplit: true,
-      children: block.columns.map(
-        ({ align = 'start' }, i) =>
+      children: block.columns.flatMap(({ align: usual = 'start' }, i) => {
+        if (isCovered(looks, i)) return []
+        const { align = usual, span = 1 } = looks[i] ?? {}
+        return [
           new TableCell({
-            width: { size: twips(widths[i]!), type: 'dxa' },
+            columnSpan: span,
+            width: { size: twips(sum(widths.slice(i, i + span))), type: 'dxa' },
             shading: kind === 'head' ? { type: 'clear', fill: 'F1F3F6' } : undefined,
             borders: {
               ...(kind === 'total' && { top: line('000000', 6) }),
@@ -344,7 +394,8 @@ function table(docx: typeof Docx, block: Table, width: number, rightToLeft: bool
               }),
             ],
           }),
-      ),
+        ]
+      }),
     })
   const titles = block.columns.map(({ title }) => title ?? '')
   return new docx.Table({
@@ -356,7 +407,7 @@ function table(docx: typeof Docx, block: Table, width: number, rightToLeft: bool
     visuallyRightToLeft: rightToLeft,
     rows: [
       ...(titles.some(Boolean) ? [row(titles, 'head')] : []),
-      ...block.rows.map((cells) => row(cells, 'row')),
+      ...block.rows.map((cells, y) => row(cells, 'row', block.cells?.[y])),
       ...(block.totals ?? []).map((cells) => row(cells, 'total')),
     ],
   })

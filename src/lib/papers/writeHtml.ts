@@ -1,4 +1,5 @@
 import { escapeHtml } from '../text.ts'
+import { isCovered } from './cells.ts'
 import { isRightToLeftLanguage } from './direction.ts'
 import { blocksOf } from './list.ts'
 import {
@@ -23,8 +24,19 @@ import { isPageNumber, plainText, runsOf } from './words.ts'
  */
 export function writeHtml(paper: Paper): string {
   const width = pageSize(paper).width - 2 * (paper.margin ?? defaultMargin)
-  return htmlPage(paper, paper.blocks.map((block) => writeBlock(block, width)).join('\n'))
+  const blocks = paper.blocks.map((block) => writeBlock(block, width))
+  const watermark = paper.watermark
+    ? [`<div class="watermark">${write(paper.watermark)}</div>`]
+    : []
+  const style = [
+    hexColour(paper.colour, (colour) => `h1, h2, h3 { color: ${colour} }`),
+    hexColour(paper.linkColour, (colour) => `a { color: ${colour} }`),
+  ].join(' ')
+  return htmlPage(paper, [...watermark, ...blocks].join('\n'), style)
 }
+
+const hexColour = (colour = '', rule: (colour: string) => string) =>
+  /^#[\da-f]{3,8}$/i.test(colour) ? rule(colour) : ''
 
 /** The same page around content that was written elsewhere, with its own style after the usual one. */
 export function htmlPage(paper: Omit<Paper, 'blocks'>, content: string, style = ''): string {
@@ -87,6 +99,10 @@ tfoot { display: table-row-group; font-weight: 700 } tfoot td { border: 0 } tfoo
 .signatures > div { display: grid; grid-template-rows: subgrid; grid-row: span 4; gap: 0; break-inside: avoid }
 .line { height: 15mm; border-bottom: .25mm solid; margin-bottom: 1mm }
 .blank { display: flex; gap: 2mm; margin-top: 1.5mm } .blank::after { content: ''; flex: 1; border-bottom: .25mm solid }
+.field { display: inline-block; padding: .5mm 1mm; border: .2mm solid #6b7280; border-radius: .8mm; font: 6.5pt sans-serif; vertical-align: bottom }
+mark { background: #fef08a; color: inherit; print-color-adjust: exact }
+hr { border: 0; border-top: .2mm solid #c9ced6; margin: 2.5mm 0 }
+.watermark { position: fixed; inset: 0; z-index: -1; display: grid; place-items: center; color: #ebecef; font: bold 60pt sans-serif; rotate: -30deg; white-space: nowrap; print-color-adjust: exact }
 .break { break-after: page }
 @media screen { .break { border-top: .3mm dashed #b6bcc8; margin: 6mm 0 } }`
 
@@ -141,6 +157,8 @@ function writeBlock(block: Block, width: number): string {
       const address = `data:image/${kind === 'jpg' ? 'jpeg' : 'png'};base64,${toBase64(bytes)}`
       return `<img class="${block.align ?? 'start'}" style="width:${size.width.toFixed(2)}mm" alt="${escapeHtml(block.description)}" src="${address}">`
     }
+    case 'rule':
+      return '<hr>'
     case 'pageBreak':
       return '<div class="break"></div>'
   }
@@ -151,19 +169,23 @@ const attributes = (...classes: (Align | 'small' | false | undefined)[]) => {
   return ` dir="auto"${names && ` class="${names}"`}`
 }
 
-function writeTable({ columns, rows, totals = [] }: Table): string {
-  const cells = (row: readonly Words[], tag: 'td' | 'th') =>
+function writeTable({ columns, rows, totals = [], cells: looks = [] }: Table): string {
+  const cells = (row: readonly Words[], tag: 'td' | 'th', own: Table['cells'] = [], y = 0) =>
     columns
-      .map(({ align = 'start', width }, i) => {
+      .map(({ align: usual = 'start', width }, i) => {
+        if (isCovered(own[y], i)) return ''
+        const { align = usual, span = 1 } = own[y]?.[i] ?? {}
         const style = tag === 'th' && width ? ` style="width:${width}mm"` : ''
-        return `<${tag} class="${align}"${style}><bdi>${write(row[i] ?? '')}</bdi></${tag}>`
+        const over = span > 1 ? ` colspan="${span}"` : ''
+        return `<${tag} class="${align}"${style}${over}><bdi>${write(row[i] ?? '')}</bdi></${tag}>`
       })
       .join('')
-  const lines = (all: Words[][]) => all.map((row) => `<tr>${cells(row, 'td')}</tr>`).join('\n')
+  const lines = (all: Words[][], own?: Table['cells']) =>
+    all.map((row, y) => `<tr>${cells(row, 'td', own, y)}</tr>`).join('\n')
   const titles = columns.map(({ title }) => title ?? '')
   return `<table>
 ${titles.some(Boolean) ? `<thead><tr>${cells(titles, 'th')}</tr></thead>` : ''}
-<tbody>${lines(rows)}</tbody>
+<tbody>${lines(rows, looks)}</tbody>
 ${totals.length > 0 ? `<tfoot>${lines(totals)}</tfoot>` : ''}
 </table>`
 }
@@ -183,8 +205,13 @@ ${blank(date)}
 
 const write = (words: Words): string =>
   runsOf(words)
-    .map(({ text, bold, italic, underline, strike, link }) => {
+    .map(({ text, bold, italic, underline, strike, link, size, highlight, field }) => {
       let html = escapeHtml(text).replaceAll('\n', '<br>')
+      if (field) {
+        return `<span class="field" style="width:${field.width}mm;height:${field.height}mm">${html}</span>`
+      }
+      if (size) html = `<span style="font-size:${size}pt">${html}</span>`
+      if (highlight) html = `<mark>${html}</mark>`
       if (bold) html = `<strong>${html}</strong>`
       if (italic) html = `<em>${html}</em>`
       if (underline) html = `<u>${html}</u>`

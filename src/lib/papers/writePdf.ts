@@ -14,13 +14,20 @@ export const writePdf = (paper: Paper): Promise<PdfFile> =>
     const width = sheets.width - 2 * margin
     const place = (line: PageLine) => setPageLine(sheets, line, width, { page: 1, pages: 100 })
     const [head, foot] = [place(header), place(footer)]
+    // Below the text: whatever is drawn first lies under the rest.
+    const addPage = () => {
+      sheets.addPage()
+      if (paper.watermark) sheets.watermark(paper.watermark)
+    }
+    if (paper.watermark) sheets.watermark(paper.watermark)
     // A long header or footer pushes the text away rather than run into it.
-    flow(sheets, paper.blocks, {
+    const frame = {
       x: margin,
       width,
       top: Math.max(margin, edge + head.height + 5),
       bottom: sheets.height - Math.max(margin, edge + foot.height + 5),
-    })
+    }
+    flow({ ...sheets, addPage }, paper.blocks, frame, { colour: paper.colour })
     const pages = sheets.pages()
     for (let page = 1; page <= pages; page += 1) {
       sheets.turnTo(page)

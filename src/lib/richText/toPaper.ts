@@ -1,5 +1,7 @@
-import type { Align, Block, Column, List, Paper, Run } from '#lib/papers/paper.ts'
+import type { Align, Block, CellLook, Column, List, Paper, Run, Table } from '#lib/papers/paper.ts'
+import { readList } from '#lib/read.ts'
 import { type RichDocument, type RichNode, textAttribute } from './document.ts'
+import { fieldRun } from './fieldRun.ts'
 import { safeLink } from './safeLink.ts'
 
 interface PaperWords {
@@ -47,7 +49,41 @@ function blocksIn(node: RichNode, words: PaperWords): Block[] {
     case 'image':
       return pictureOf(node, words)
     case 'horizontalRule':
-      return [{ kind: 'paragraph', text: '———', align: 'center' }]
+      return [{ kind: 'rule' }]
+    case 'pageBreak':
+      return [{ kind: 'pageBreak' }]
+    case 'codeBlock': {
+      const text = runsOf(node, words)
+      return isBlank(text) ? [] : [{ kind: 'paragraph', text, small: true }]
+    }
+    case 'toggle':
+    case 'toggleSummary':
+    case 'toggleContent':
+      return inner()
+    case 'columns': {
+      const texts = readList(attrs.contents).map(String)
+      return texts.some(Boolean)
+        ? [{ kind: 'table', columns: texts.map(() => ({})), rows: [texts] }]
+        : []
+    }
+    case 'video':
+    case 'audio':
+    case 'file':
+    case 'bookmark': {
+      const link = safeLink(textAttribute(node, 'url') ?? textAttribute(node, 'src'))
+      const name = textAttribute(node, 'name') ?? textAttribute(node, 'title') ?? link
+      return name ? [{ kind: 'paragraph', text: [{ text: name, ...(link && { link }) }] }] : []
+    }
+    case 'equation':
+    case 'diagram': {
+      const source = textAttribute(node, 'latex') ?? textAttribute(node, 'source')
+      return source ? [{ kind: 'paragraph', text: source, align: 'center' }] : []
+    }
+    case 'emoji':
+    case 'button': {
+      const text = textAttribute(node, 'emoji') ?? textAttribute(node, 'label')
+      return text ? [{ kind: 'paragraph', text }] : []
+    }
     default: {
       // A box around blocks, such as an app's own, gives what it holds.
       if (content.some((child) => child.type !== 'text' && isBlock(child))) return inner()
@@ -109,7 +145,7 @@ function tableOf(node: RichNode, words: PaperWords): Block[] {
   const width = Math.max(0, ...[...taken].map((place) => Number(place.split(',')[0]) + 1))
   if (width === 0) return []
   const textAt = (x: number, y: number): Run[] => {
-    const lines = (cells[y]?.[x]?.content ?? []).map((block) => runsOf(block, words))
+    const lines = (cells[y]?.[x]?.content ?? []).flatMap((block) => linesIn(block, words))
     return lines.flatMap((line, i) => (i > 0 ? [{ text: '\n' }, ...line] : line))
   }
   const hasHead = rows[0]!.length > 0 && rows[0]!.every(({ type }) => type === 'tableHeader')
@@ -122,7 +158,30 @@ function tableOf(node: RichNode, words: PaperWords): Block[] {
     }
   })
   const body = rows.map((_, y) => columns.map((_column, x) => textAt(x, y)))
-  return [{ kind: 'table', columns, rows: body.slice(hasHead ? 1 : 0) }]
+  const looks = cells.map((row) =>
+    columns.map(({ align: usual }, x): CellLook | undefined => {
+      const span = Math.max(1, Number(row[x]?.attrs?.colspan) || 1)
+      const { align = 'start' } = row[x]?.content?.[0] ? alignOf(row[x].content[0]) : {}
+      const isOther = align !== (usual ?? 'start') && align !== 'justify'
+      return span > 1 || isOther ? { span, ...(isOther && { align }) } : undefined
+    }),
+  )
+  const table: Table = { kind: 'table', columns, rows: body.slice(hasHead ? 1 : 0) }
+  const own = looks.slice(hasHead ? 1 : 0)
+  return [own.flat().some(Boolean) ? { ...table, cells: own } : table]
+}
+
+/** A cell holds text alone, so each item of a list is a line of its own there. */
+function linesIn(node: RichNode, words: PaperWords, mark = ''): Run[][] {
+  const { type, content = [] } = node
+  if (/List$/.test(type)) {
+    const first = Number(node.attrs?.start) || 1
+    return content.flatMap((item, i) =>
+      linesIn(item, words, type === 'orderedList' ? `${first + i}. ` : '• '),
+    )
+  }
+  if (!content.some(isBlock)) return [[...(mark ? [{ text: mark }] : []), ...runsOf(node, words)]]
+  return content.flatMap((child, i) => linesIn(child, words, i === 0 ? mark : ''))
 }
 
 function pictureOf(node: RichNode, words: PaperWords): Block[] {
@@ -130,11 +189,28 @@ function pictureOf(node: RichNode, words: PaperWords): Block[] {
   const stored = textAttribute(node, 'src') ?? ''
   const source =
     words.pictureOf?.(node) ?? (/^data:image\/(png|jpe?g)/i.test(stored) ? stored : undefined)
-  if (source) return [{ kind: 'picture', source, description }]
+  const caption = textAttribute(node, 'caption')
+  const align = { center: 'center', right: 'end' }[String(node.attrs?.align)] as Align | undefined
+  // As wide as on screen, at 96 pixels to the inch.
+  const width = (Number.parseFloat(String(node.attrs?.width)) / 96) * 25.4
+  if (source) {
+    const look = { ...(width > 0 && { width }), ...(align && align !== 'justify' && { align }) }
+    return [
+      { kind: 'picture', source, description, ...look },
+      ...(caption ? [{ kind: 'paragraph', text: caption, small: true, align } as const] : []),
+    ]
+  }
   return description ? [{ kind: 'paragraph', text: `[${description}]`, align: 'center' }] : []
 }
 
+function sizeInPoints(size: unknown): number | undefined {
+  const [, number, unit] = /^([\d.]+)(pt|px)$/.exec(String(size)) ?? []
+  const points = Number(number) * (unit === 'px' ? 0.75 : 1)
+  return points >= 4 && points <= 96 ? points : undefined
+}
+
 const looks: Record<string, Partial<Run>> = {
+  highlight: { highlight: true },
   bold: { bold: true },
   strong: { bold: true },
   italic: { italic: true },
@@ -147,6 +223,7 @@ const looks: Record<string, Partial<Run>> = {
 function runsOf(node: RichNode, words: PaperWords): Run[] {
   return (node.content ?? []).flatMap((child): Run[] => {
     if (child.type === 'hardBreak') return [{ text: '\n' }]
+    if (child.type === 'formField' && !words.wordsOf?.(child)) return [fieldRun(child)]
     const text = child.type === 'text' ? child.text : words.wordsOf?.(child)
     if (text === undefined) return runsOf(child, words)
     const run: Run = { text }
@@ -154,6 +231,8 @@ function runsOf(node: RichNode, words: PaperWords): Run[] {
       Object.assign(run, looks[mark.type])
       const link = mark.type === 'link' && safeLink(mark.attrs?.href)
       if (link) run.link = link
+      const size = mark.type === 'textStyle' && sizeInPoints(mark.attrs?.fontSize)
+      if (size) run.size = size
     }
     return [run]
   })

@@ -1,8 +1,8 @@
 import { ChevronsUpDown, Plus } from 'lucide-react'
 import { confirmLeave } from '#core/frame/unsavedChanges.ts'
-import { Avatar } from '#core/ui/Avatar.tsx'
 import { DropdownMenu, MenuChoice, MenuItem } from '#core/ui/Menu.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { CompanyAvatar } from './CompanyAvatar.tsx'
 import { useCompanyContext } from './FinanceAppState.tsx'
 import { useCompanies } from './useCompanies.ts'
 import { useWorkspaceForCompanies } from './useWorkspaceForCompanies.ts'
@@ -31,7 +31,7 @@ export function CompanySwitcher() {
           type="button"
           className="flex h-11 w-full items-center gap-2.5 rounded-md px-2 text-left transition-colors hover:bg-accent data-popup-open:bg-accent"
         >
-          <Avatar name={activeCompany.name} src={activeCompany.logo_url} className="rounded-md" />
+          <CompanyAvatar company={activeCompany} />
           <span className="flex min-w-0 flex-1 flex-col">
             <span title={activeCompany.name} className="truncate font-medium leading-4.5">
               {activeCompany.name}

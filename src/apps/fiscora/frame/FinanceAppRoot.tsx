@@ -5,7 +5,7 @@ import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { SearchButton } from '#core/frame/SearchButton.tsx'
 import { WindowFrame } from '#core/frame/WindowFrame.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
-import { MonthFirstContext } from '#core/ui/dayText.ts'
+import { MonthFirstContext, WeekStartContext } from '#core/ui/dayText.ts'
 import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { runOffered } from '#core/ui/runOffered.ts'
@@ -18,13 +18,14 @@ import { settingsGroups } from '../settings/FinancePanel.ts'
 import { scoreSettingsSearch } from '../settings/scoreSettingsSearch.ts'
 import { useSettingsFragment } from '../settings/settingsFragment.ts'
 import { settingsPanels } from '../settings/settingsPanels.ts'
+import { OnboardingWizard } from '../setup/OnboardingWizard.tsx'
 import { type Appearance, useAppearance } from './appearance.ts'
-import { CompanySetup } from './CompanySetup.tsx'
 import { CompanySwitcher } from './CompanySwitcher.tsx'
 import { useCompanyContext } from './FinanceAppState.tsx'
 import { useFinanceFormats } from './formats.ts'
 import { readAhead } from './readAhead.ts'
 import { sectionGroups } from './sectionGroups.ts'
+import { useFinanceShortcuts } from './shortcuts.ts'
 import { useCompanies } from './useCompanies.ts'
 
 const liveCompanies = ['ledgra_companies'] as const
@@ -70,7 +71,7 @@ export function FinanceAppRoot() {
       </Waiting>
     )
   }
-  if (showOnboarding || !activeCompany) return <CompanySetup />
+  if (showOnboarding || !activeCompany) return <OnboardingWizard />
   return <FinanceFrame appearance={appearance} />
 }
 
@@ -86,25 +87,38 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
   const { isVisible, isLoading } = useModulePrefs()
   const formats = useFinanceFormats()
   const groups = useMemo(() => sectionGroups(isVisible), [isVisible])
+  useFinanceShortcuts()
   return (
     <NumberLocaleContext value={formats.locale}>
       <MonthFirstContext value={formats.isMonthFirst}>
-        <AppFrame
-          app="fiscora"
-          groups={groups}
-          settings={settings}
-          // Until both are known, nothing shows that would go away again.
-          may={(right) =>
-            isLoading ? undefined : capabilities?.has(fullCapability(right as 'edit', 'accounting'))
-          }
-          sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
-          top={<CompanySwitcher />}
-          search={
-            <div className="fiscora-topbar-search">
-              <SearchButton onClick={() => runOffered('palette.open')} />
-            </div>
-          }
-        />
+        <WeekStartContext value={formats.weekStart}>
+          <AppFrame
+            app="fiscora"
+            groups={groups}
+            settings={settings}
+            // Until both are known, nothing shows that would go away again.
+            may={(right) =>
+              isLoading
+                ? undefined
+                : capabilities?.has(fullCapability(right as 'edit', 'accounting'))
+            }
+            sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
+            top={<CompanySwitcher />}
+            search={
+              <div className="relative w-full">
+                <div className="fiscora-topbar-search">
+                  <SearchButton onClick={() => runOffered('palette.open')} />
+                </div>
+                <span
+                  title="The currency of these books"
+                  className="fiscora-topbar-currency absolute inset-y-0 left-full ml-3 flex items-center text-muted-foreground text-xs"
+                >
+                  {formats.currency}
+                </span>
+              </div>
+            }
+          />
+        </WeekStartContext>
       </MonthFirstContext>
     </NumberLocaleContext>
   )

@@ -1,45 +1,51 @@
 import { format, parseISO } from 'date-fns'
 import { useMemo } from 'react'
 import type { Day } from '#lib/day.ts'
-import { formatCurrencyValue } from '#lib/money.ts'
-import { readObject, readOneOf } from '#lib/read.ts'
+import { numberLocales, readLocaleSettings, writeMoney } from '#lib/ledger/localeSettings.ts'
+import { readObject } from '#lib/read.ts'
 import type { FinanceCompany } from './companies.ts'
 import { useActiveCompany } from './useCompanies.ts'
 
-/** A locale for each way in which a company can write its numbers. */
-const locales = {
-  '1,234.56': 'en-US',
-  '1.234,56': 'de-DE',
-  '1 234,56': 'fr-FR',
-  "1'234.56": 'de-CH',
-}
-const dateFormats = [
-  'MM/dd/yyyy',
-  'dd/MM/yyyy',
-  'yyyy-MM-dd',
-  'dd MMM yyyy',
-  'MMM d, yyyy',
-] as const
+const zones = new Map<string, Intl.DateTimeFormat>()
 
-/** How a company writes money, numbers and days. */
+/** The clock of a time zone, as "2026-12-31 13:30". */
+function clockIn(timeZone: string): Intl.DateTimeFormat {
+  const known = zones.get(timeZone)
+  if (known) return known
+  let clock: Intl.DateTimeFormat
+  const options = { dateStyle: 'short', timeStyle: 'short', hourCycle: 'h23' } as const
+  try {
+    clock = new Intl.DateTimeFormat('sv-SE', { ...options, timeZone })
+  } catch {
+    // A zone that this browser doesn't know.
+    clock = new Intl.DateTimeFormat('sv-SE', options)
+  }
+  zones.set(timeZone, clock)
+  return clock
+}
+
+/** How a company writes money, numbers, days and times. */
 export function financeFormats(company: FinanceCompany | null) {
-  const own = readObject(readObject(company?.settings).locale)
-  const numbers = readOneOf(
-    own.number_format,
-    Object.keys(locales) as (keyof typeof locales)[],
-    '1,234.56',
-  )
-  const locale = locales[numbers]
-  const dateFormat = readOneOf(own.date_format, dateFormats, 'MMM d, yyyy')
+  const own = readLocaleSettings(readObject(company?.settings).locale)
   const currency = company?.base_currency || 'USD'
+  const day = (text: Day) => format(parseISO(text), own.date_format)
   return {
-    locale,
+    locale: numberLocales[own.number_format],
     currency,
-    isMonthFirst: dateFormat.startsWith('M'),
+    isMonthFirst: own.date_format.startsWith('M'),
+    /** 0 is Sunday. */
+    weekStart: own.first_day_of_week,
+    /** Whether amounts below zero are shown in red, as `Amount` does. */
+    isRed: own.negative_style === 'red',
     /** In the record's own currency, else the company's. */
-    money: (amount: number, own?: string | null) =>
-      formatCurrencyValue(amount, own || currency, { locale }),
-    day: (day: Day) => format(parseISO(day), dateFormat),
+    money: (amount: number, foreign?: string | null) =>
+      writeMoney(amount, foreign || currency, own),
+    day,
+    /** A moment, by the clock of the company's time zone. */
+    moment: (iso: string) => {
+      const [date = '', time = ''] = clockIn(own.timezone).format(new Date(iso)).split(' ')
+      return `${day(date)}, ${format(parseISO(`${date}T${time}`), own.time_format)}`
+    },
   }
 }
 

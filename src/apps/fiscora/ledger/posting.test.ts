@@ -324,7 +324,12 @@ it('finds the default accounts in every starter chart, and those that a company 
 })
 
 it('sums any days by account, month and dimension as the lines do', async () => {
-  const classId = crypto.randomUUID()
+  const { data: retail } = await bookkeeper.client
+    .from('ledgra_classes')
+    .insert({ company_id: companyId, code: 'RETAIL', name: 'Retail' })
+    .select()
+    .single()
+  const classId = retail!.id
   for (const date of ['2025-11-30', '2025-12-01', '2025-12-31', '2026-01-10', '2026-02-28'])
     await post({ date }, [debit('6000', 1.1, { class_id: classId }), credit('1200', 1.1)])
   const total = async (p_from?: string, p_to?: string, p_by?: string[]) => {

@@ -2,10 +2,15 @@ import type { SettingsPanel } from '#core/frame/settings/settingsPanels.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { type FinancePanel, settingsGroups } from './FinancePanel.ts'
 
-/** Company matters come first, whichever folder is found first. */
+/** Company matters come first and the app itself last, whichever folder is found first. */
 const order = ['company-profile', 'business-profile', 'companies', 'modules']
 const groupRank = (key: string) => settingsGroups.findIndex((group) => group.key === key)
-const rank = (key: string) => (order.includes(key) ? order.indexOf(key) : order.length)
+const rank = (key: string) =>
+  key === 'about'
+    ? Number.POSITIVE_INFINITY
+    : order.includes(key)
+      ? order.indexOf(key)
+      : order.length
 
 /** Every panel that a folder of this app lists in its `panels.ts`, in the order of the groups. */
 export const settingsPanels: readonly SettingsPanel[] = Object.values(

@@ -1,18 +1,10 @@
 import { useMemo } from 'react'
-import { messageOf } from '#core/data/errors.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { isObject, type JsonObject, readObject } from '#lib/read.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { saveCompanySettings } from '../frame/companies.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
-import { financeToast } from '../kit/financeToast.ts'
-
-interface Saving<Values> {
-  /** "Tax settings saved" */
-  success: string
-  /** The first thing that is wrong with the values, in the user's words. */
-  check?: (values: Values) => string | undefined
-}
+import { type Saving, saveChecked } from './saveChecked.ts'
 
 /**
  * The working copy of the object that a panel keeps under its key in the company's settings: the defaults,
@@ -28,22 +20,12 @@ export function useSettingsObject<Values extends object>(key: string, defaults: 
   )
   const { values, changed, edit, discard, settle } = useEdits(`fiscora-${key}`, stored)
 
-  const save = async ({ success, check }: Saving<Values>): Promise<boolean> => {
+  const save = async (saving: Saving<Values>): Promise<boolean> => {
     if (!company) return false
-    const mistake = check?.(values)
-    if (mistake) {
-      financeToast.error(mistake)
-      return false
-    }
-    try {
+    return saveChecked(values, saving, async () => {
       await saveCompanySettings(company.id, { [key]: values } as JsonObject)
-    } catch (cause) {
-      financeToast.error('Could not save', { description: messageOf(cause) })
-      return false
-    }
-    await settle('ledgra_companies')
-    financeToast.success(success)
-    return true
+      await settle('ledgra_companies')
+    })
   }
 
   return { values, edit, discard, save, canSave, isDirty: changed.length > 0 }

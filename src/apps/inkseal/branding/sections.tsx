@@ -2,13 +2,13 @@ import { Award, Building2, Mail, Monitor } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { ColorPalette } from '#core/ui/ColorPalette.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import type { Icon } from '#core/ui/icon.ts'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Slider } from '#core/ui/Slider.tsx'
-import { BrandColorPicker } from './BrandColorPicker.tsx'
 import { BrandLogoUpload } from './BrandLogoUpload.tsx'
 import { BrandToggle } from './BrandToggle.tsx'
 import { type BrandingConfig, fontStack } from './brandingConfig.ts'
@@ -66,7 +66,7 @@ export function BrandIdentitySection({
         />
       </Field>
       <Field label="Primary Color" help="Used for buttons, links, and accents">
-        <BrandColorPicker
+        <ColorPalette
           label="Primary Color"
           value={config.primaryColor}
           onChange={(color) => onUpdate('primaryColor', color)}
@@ -74,7 +74,7 @@ export function BrandIdentitySection({
         />
       </Field>
       <Field label="Accent Color" help="Secondary highlights and success states">
-        <BrandColorPicker
+        <ColorPalette
           label="Accent Color"
           value={config.accentColor}
           onChange={(color) => onUpdate('accentColor', color)}

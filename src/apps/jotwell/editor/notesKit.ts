@@ -80,6 +80,7 @@ const markedWhileAway = Selection.configure({ className: 'bg-primary/20' })
 
 /** What pages can hold beyond any other text. */
 export const notesKit: TextKit = {
+  hasBlockLibrary: true,
   nodes: [
     ...withBlocks(storedNodes.filter(({ name }) => !seen.has(name))),
     ...views,

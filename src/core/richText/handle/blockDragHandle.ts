@@ -74,8 +74,11 @@ export function blockDragHandle(view: EditorView, onPress: (position: number) =>
     const box = element.getBoundingClientRect()
     const outer = container.getBoundingClientRect()
     const line = Number.parseFloat(getComputedStyle(element).lineHeight) || box.height
-    const middle = (Math.min(box.height, line) - handle.offsetHeight) / 2
-    handle.style.top = `${box.top - outer.top + container.scrollTop + middle}px`
+    // Of a page that is shown enlarged, boxes tell what is seen and styles what is meant.
+    const zoom = container.currentCSSZoom ?? 1
+    const middle = (Math.min(box.height / zoom, line) - handle.offsetHeight) / 2
+    const top = (box.top - outer.top) / zoom + container.scrollTop + middle
+    handle.style.top = `${top}px`
     handle.style.left = `${-handle.offsetWidth - 4}px`
   }
   const begin = (event: DragEvent) => {

@@ -1,5 +1,7 @@
 import type { FunctionHost } from '../host.ts'
+import { fiscoraHandlers } from './fiscora.ts'
 import { inksealHandlers } from './inkseal.ts'
+import { ledgerHandlers } from './ledger.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { suiteHandlers } from './suite.ts'
 
@@ -11,6 +13,8 @@ export type DueHandlers = Record<string, DueHandler | undefined>
 /** What `schedule_work` can be asked for, by kind. Each app lists its own in a file of its name. */
 export const dueHandlers: DueHandlers = {
   ...suiteHandlers,
+  ...ledgerHandlers,
   ...sharewickHandlers,
   ...inksealHandlers,
+  ...fiscoraHandlers,
 }

@@ -1,5 +1,6 @@
 import { useDraggable, useDroppable } from '@dnd-kit/core'
 import { Ellipsis } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { CommandItem } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -10,7 +11,7 @@ import { type AccountNode, subTypeLabel } from '#lib/ledger/accounts.ts'
 
 interface AccountRowProps {
   account: AccountNode
-  balance: string
+  balance: ReactNode
   isEmpty: boolean
   canMove: boolean
   onOpen?: () => void

@@ -38,6 +38,7 @@ import { sum } from '#lib/number.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { Amount } from '../../kit/Amount.tsx'
 import { financeToast } from '../../kit/financeToast.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { AccountDialog, type NewAccount } from './AccountDialog.tsx'
@@ -219,7 +220,7 @@ export default function ChartOfAccounts() {
                         <AccountRow
                           key={account.id}
                           account={account}
-                          balance={money(balanceOf(account))}
+                          balance={<Amount value={balanceOf(account)} />}
                           isEmpty={balanceOf(account) === 0}
                           canMove={canEdit}
                           onOpen={canEdit ? () => setEdited(account) : undefined}

@@ -9,6 +9,7 @@ import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { matchesSearch } from '#lib/text.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
 import { FinancePage } from '../../kit/states.tsx'
 
 type AuditEvent = Row<'ledgra_audit_log'>
@@ -72,23 +73,27 @@ export default function AuditTrailPage() {
   )
 }
 
-const AuditRow = ({ event }: { event: AuditEvent }) => (
-  <li className="grid min-h-9 grid-cols-[11rem_11rem_9rem_minmax(0,1fr)_minmax(0,1fr)] items-center gap-3 px-4">
-    <span className="text-muted-foreground tabular-nums">
-      {new Date(event.created_at).toLocaleString()}
-    </span>
-    <span className="truncate">
-      <Badge>{event.action}</Badge>
-    </span>
-    <span className="truncate">{event.entity_type}</span>
-    <span
-      className="truncate font-mono text-muted-foreground text-xs"
-      title={event.entity_id ?? ''}
-    >
-      {event.entity_id}
-    </span>
-    <span className="truncate font-mono text-muted-foreground text-xs" title={event.user_id ?? ''}>
-      {event.user_id}
-    </span>
-  </li>
-)
+function AuditRow({ event }: { event: AuditEvent }) {
+  const { moment } = useFinanceFormats()
+  return (
+    <li className="grid min-h-9 grid-cols-[11rem_11rem_9rem_minmax(0,1fr)_minmax(0,1fr)] items-center gap-3 px-4">
+      <span className="text-muted-foreground tabular-nums">{moment(event.created_at)}</span>
+      <span className="truncate">
+        <Badge>{event.action}</Badge>
+      </span>
+      <span className="truncate">{event.entity_type}</span>
+      <span
+        className="truncate font-mono text-muted-foreground text-xs"
+        title={event.entity_id ?? ''}
+      >
+        {event.entity_id}
+      </span>
+      <span
+        className="truncate font-mono text-muted-foreground text-xs"
+        title={event.user_id ?? ''}
+      >
+        {event.user_id}
+      </span>
+    </li>
+  )
+}

@@ -11,7 +11,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { EntryAttachments } from './EntryAttachments.tsx'
 import { EntryStatus } from './EntryStatus.tsx'
-import { entryOf, type JournalEntry, linesOf } from './entries.ts'
+import { entryOf, type JournalEntry, type JournalLineView, linesOf } from './entries.ts'
 import { ReverseDialog } from './ReverseDialog.tsx'
 import { sourceLabel } from './sourceLabel.ts'
 import { useEntryPlace } from './useEntryPlace.ts'
@@ -118,6 +118,7 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
                             {line.account_code}
                           </span>
                           {line.account_name}
+                          <LineTags line={line} />
                         </td>
                         <td className="text-muted-foreground">{line.description}</td>
                         <td className="text-right tabular-nums">
@@ -161,4 +162,17 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
       {isReversing && <ReverseDialog entry={entry} onClose={() => setIsReversing(false)} />}
     </Dialog>
   )
+}
+
+/** Whom and what a line is about, below its account. */
+function LineTags({ line }: { line: JournalLineView }) {
+  const tags = [
+    line.contact_name,
+    line.project_name,
+    line.class_label,
+    line.cost_center_label,
+    line.location_label,
+  ].filter(Boolean)
+  if (tags.length === 0) return null
+  return <div className="text-muted-foreground text-xs">{tags.join(', ')}</div>
 }

@@ -1,10 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft, Plus, Trash2 } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
-import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -15,20 +14,20 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { dayOf } from '#lib/day.ts'
 import {
   type FormLine,
-  journalTotals,
   preflightJournalPosting,
-  setLineAmount,
   validateJournalEntry,
 } from '#lib/ledger/journal.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
+import { findExchangeRate } from '../../currencies/exchangeRates.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
 import { useLeaveGuard, useSettingsDirty } from '../../kit/leaving.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { useDirtySnapshot } from '../../kit/useDirtySnapshot.ts'
+import { TemplateMenu } from '../../recurring/TemplateMenu.tsx'
 import { useChartOfAccounts } from '../accounts/useChartOfAccounts.ts'
 import { useActivePeriodLock } from '../periods/periodLocks.ts'
-import { EntryLineRow, lineGrid } from './EntryLineRow.tsx'
+import { EntryLines, emptyLine, isBlank } from './EntryLines.tsx'
 import {
   createJournalEntry,
   deleteJournalEntry,
@@ -37,14 +36,6 @@ import {
   linesOf,
 } from './entries.ts'
 import { postAsking } from './postEntry.ts'
-
-const emptyLine = (): FormLine => ({
-  _key: crypto.randomUUID(),
-  account_id: null,
-  description: null,
-  debit: 0,
-  credit: 0,
-})
 
 /** What a draft's line holds beside its amounts stays with it. */
 const toFormLine = (line: JournalLineView): FormLine => ({
@@ -59,9 +50,6 @@ const toFormLine = (line: JournalLineView): FormLine => ({
   cost_center_id: line.cost_center_id,
   location_id: line.location_id,
 })
-
-const isBlank = ({ account_id, debit, credit, description }: FormLine) =>
-  !account_id && !debit && !credit && !description
 
 interface EntryEditorProps {
   /** A draft; without one, a new entry. */
@@ -98,7 +86,6 @@ function Editor({
   )
   const [mistakes, setMistakes] = useState<string[]>([])
   const [hasNotes, setHasNotes] = useState(Boolean(entry?.notes))
-  const table = useRef<HTMLDivElement>(null)
   const isDirty = useDirtySnapshot({ head, lines }, entry?.id ?? 'new')
   const { setDirty } = useSettingsDirty()
   useLeaveGuard('journal-entry', isDirty)
@@ -112,23 +99,17 @@ function Editor({
   const currency = head.currency || formats.currency
   const isForeign = currency !== formats.currency
   const filled = lines.filter((line) => !isBlank(line))
-  const { totalDebits, totalCredits, difference, balanced } = journalTotals(lines)
-  const active = accounts.filter(({ is_active }) => is_active)
 
   const set = (changes: Partial<typeof head>) => setHead((now) => ({ ...now, ...changes }))
-  const change = (key: string, changes: Partial<FormLine>) =>
-    setLines((now) => now.map((line) => (line._key === key ? { ...line, ...changes } : line)))
-
-  const addLine = () => setLines((now) => [...now, emptyLine()])
-  // The new line is where typing goes on.
-  const count = useRef(lines.length)
-  useEffect(() => {
-    if (lines.length > count.current) {
-      const rows = table.current?.querySelectorAll('[data-line]') ?? []
-      rows[rows.length - 1]?.querySelector('input')?.focus()
+  /** A foreign currency comes with its rate of the day, where one is known. */
+  const pickCurrency = async (next: string) => {
+    set({ currency: next, rate: '' })
+    if (!companyId || next === formats.currency) return
+    const known = await findExchangeRate(companyId, next, head.date).catch(() => null)
+    if (known) {
+      setHead((now) => (now.currency === next && !now.rate ? { ...now, rate: String(known) } : now))
     }
-    count.current = lines.length
-  }, [lines.length])
+  }
 
   const save = async (post: boolean) => {
     const typed = validateJournalEntry(filled)
@@ -200,6 +181,13 @@ function Editor({
         <h2 className="font-semibold text-lg">{entry ? 'Draft entry' : 'New entry'}</h2>
         <div className="ml-auto flex gap-2">
           {entry && <CommandButton command={remove} variant="ghost" size="sm" />}
+          <TemplateMenu
+            draft={{ description: head.description, lines: filled }}
+            onPick={({ description, lines: kept }) => {
+              if (!head.description.trim()) set({ description })
+              setLines((now) => [...now.filter((line) => !isBlank(line)), ...kept])
+            }}
+          />
           <CommandButton command={keep} size="sm" />
           {canPost && <CommandButton command={post} size="sm" variant="default" />}
         </div>
@@ -225,7 +213,7 @@ function Editor({
             // The code says enough here.
             variant="adornment"
             value={currency}
-            onChange={(next) => set({ currency: next })}
+            onChange={pickCurrency}
             className="h-8 w-full border border-input bg-field font-normal"
           />
         </Field>
@@ -260,61 +248,7 @@ function Editor({
         </Notice>
       )}
 
-      <div ref={table} className="min-h-0 overflow-y-auto rounded-lg border bg-card">
-        <div
-          className={cn(
-            lineGrid,
-            'sticky top-0 z-10 h-9 border-b bg-card text-muted-foreground text-xs',
-          )}
-        >
-          <span className="text-center">#</span>
-          <span>Account</span>
-          <span>Memo</span>
-          <span className="pr-2.5 text-right">Debit</span>
-          <span className="pr-2.5 text-right">Credit</span>
-        </div>
-        {lines.map((line, index) => (
-          <EntryLineRow
-            key={line._key}
-            line={line}
-            index={index}
-            accounts={active}
-            onChange={(changes) => change(line._key, changes)}
-            onAmount={(side, amount) =>
-              setLines((now) => setLineAmount(now, line._key, side, amount))
-            }
-            onRemove={
-              lines.length > 2
-                ? () => setLines((now) => now.filter(({ _key }) => _key !== line._key))
-                : undefined
-            }
-            onNext={index === lines.length - 1 && !balanced ? addLine : undefined}
-          />
-        ))}
-        <div className={cn(lineGrid, 'sticky bottom-0 h-11 border-t bg-card')}>
-          <span />
-          <div className="col-span-2 flex items-center justify-between gap-2">
-            <Button variant="ghost" size="sm" onClick={addLine}>
-              <Plus aria-hidden /> Add line
-            </Button>
-            <span role="status" className="font-medium">
-              {difference !== 0 && (
-                <span className="text-destructive">
-                  {formats.money(Math.abs(difference), currency)}{' '}
-                  {difference > 0 ? 'to credit' : 'to debit'}
-                </span>
-              )}
-              {balanced && totalDebits > 0 && <span className="text-success">Balanced</span>}
-            </span>
-          </div>
-          <span className="pr-2.5 text-right font-semibold tabular-nums">
-            {formats.money(totalDebits, currency)}
-          </span>
-          <span className="pr-2.5 text-right font-semibold tabular-nums">
-            {formats.money(totalCredits, currency)}
-          </span>
-        </div>
-      </div>
+      <EntryLines lines={lines} setLines={setLines} currency={currency} />
 
       {hasNotes ? (
         <Field label="Notes" optional className="shrink-0">

@@ -7,14 +7,17 @@ import type { LedgerAccount } from '#lib/ledger/accounts.ts'
 import type { FormLine } from '#lib/ledger/journal.ts'
 import { roundTo, toNumber } from '#lib/number.ts'
 import { AccountPicker } from '../accounts/AccountPicker.tsx'
+import { JournalLineDetails } from './JournalLineDetails.tsx'
+import type { LineChoices } from './lineChoices.ts'
 
 export const lineGrid =
-  'grid grid-cols-[1.5rem_minmax(9rem,3fr)_minmax(5rem,2fr)_minmax(7rem,9rem)_minmax(7rem,9rem)_2rem] items-center gap-2 px-2'
+  'grid grid-cols-[1.5rem_minmax(9rem,3fr)_minmax(5rem,2fr)_minmax(7rem,9rem)_minmax(7rem,9rem)_4rem] items-center gap-2 px-2'
 
 interface EntryLineRowProps {
   line: FormLine
   index: number
   accounts: readonly LedgerAccount[]
+  choices: LineChoices
   onChange: (changes: Partial<FormLine>) => void
   /** After an amount was typed, when the other lines may follow it. */
   onAmount: (side: 'debit' | 'credit', amount: number) => void
@@ -27,6 +30,7 @@ export function EntryLineRow({
   line,
   index,
   accounts,
+  choices,
   onChange,
   onAmount,
   onRemove,
@@ -61,15 +65,18 @@ export function EntryLineRow({
       />
       {amount('debit')}
       {amount('credit')}
-      {onRemove && (
-        <IconButton
-          icon={X}
-          size="icon-sm"
-          label={`Remove line ${number}`}
-          tabIndex={-1}
-          onClick={onRemove}
-        />
-      )}
+      <div className="flex">
+        <JournalLineDetails line={line} number={number} choices={choices} onChange={onChange} />
+        {onRemove && (
+          <IconButton
+            icon={X}
+            size="icon-sm"
+            label={`Remove line ${number}`}
+            tabIndex={-1}
+            onClick={onRemove}
+          />
+        )}
+      </div>
     </div>
   )
 }

@@ -5,6 +5,7 @@ import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
 import type { Day } from '#lib/day.ts'
+import { dimensionLabel } from '#lib/ledger/dimensions.ts'
 import { type FormLine, journalTotals, validateJournalEntry } from '#lib/ledger/journal.ts'
 import { invalidateFinanceSummaries } from '../../kit/invalidateFinanceSummaries.ts'
 
@@ -12,7 +13,23 @@ export type JournalEntry = Row<'ledgra_journal_entries'>
 export type JournalLine = Row<'ledgra_journal_lines'>
 /** An entry with what its debits come to, in its own currency. */
 export type ListedEntry = JournalEntry & { total: number }
-export type JournalLineView = JournalLine & { account_name: string; account_code: string | null }
+export type JournalLineView = JournalLine & {
+  account_name: string
+  account_code: string | null
+  contact_name?: string
+  project_name?: string
+  class_label?: string
+  cost_center_label?: string
+  location_label?: string
+}
+
+interface Named {
+  name: string
+}
+interface Coded extends Named {
+  code: string
+}
+const labelOf = (value: Coded | null) => (value ? dimensionLabel(value) : undefined)
 
 export const journalStatuses = { all: 'All', posted: 'Posted', draft: 'Drafts' } as const
 
@@ -95,23 +112,55 @@ export const entryOf = (id: string | null) =>
 export const linesOf = (entryId: string | null) =>
   tableQuery<JournalLineView[]>({
     key: ['fiscora-journal-lines', entryId],
-    tables: ['ledgra_journal_lines', 'ledgra_accounts'],
+    tables: [
+      'ledgra_journal_lines',
+      'ledgra_accounts',
+      'ledgra_contacts',
+      'ledgra_projects',
+      'ledgra_classes',
+      'ledgra_cost_centers',
+      'ledgra_locations',
+    ],
     enabled: entryId !== null,
     read: async (signal) => {
       const rows = dataOf(
         await supabase
           .from('ledgra_journal_lines')
-          .select('*, ledgra_accounts (name, code)')
+          .select(
+            '*, ledgra_accounts (name, code), ledgra_contacts (name), ledgra_projects (name), ledgra_classes (name, code), ledgra_cost_centers (name, code), ledgra_locations (name, code)',
+          )
           .eq('journal_entry_id', entryId!)
           .order('position')
           .order('id')
           .abortSignal(signal),
-      ) as unknown as (JournalLine & { ledgra_accounts: { name: string; code: string | null } })[]
-      return rows.map(({ ledgra_accounts: { name, code }, ...line }) => ({
-        ...line,
-        account_name: name,
-        account_code: code,
-      }))
+      ) as unknown as (JournalLine & {
+        ledgra_accounts: Named & { code: string | null }
+        ledgra_contacts: Named | null
+        ledgra_projects: Named | null
+        ledgra_classes: Coded | null
+        ledgra_cost_centers: Coded | null
+        ledgra_locations: Coded | null
+      })[]
+      return rows.map(
+        ({
+          ledgra_accounts: account,
+          ledgra_contacts: contact,
+          ledgra_projects: project,
+          ledgra_classes: ofClass,
+          ledgra_cost_centers: costCenter,
+          ledgra_locations: location,
+          ...line
+        }) => ({
+          ...line,
+          account_name: account.name,
+          account_code: account.code,
+          contact_name: contact?.name,
+          project_name: project?.name,
+          class_label: labelOf(ofClass),
+          cost_center_label: labelOf(costCenter),
+          location_label: labelOf(location),
+        }),
+      )
     },
   })
 

@@ -4,6 +4,7 @@ const labels: Record<string, string> = {
   manual: 'Manual entry',
   recurring: 'Schedule',
   bank_txn: 'Bank transaction',
+  fx_revaluation: 'Revaluation',
 }
 
 /** What made an entry, in words. */

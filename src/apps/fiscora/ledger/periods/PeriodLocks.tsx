@@ -19,7 +19,7 @@ import { usePeriodLocks } from './periodLocks.ts'
 
 export default function PeriodLocks() {
   const { locks, query, unlock } = usePeriodLocks()
-  const { day } = useFinanceFormats()
+  const { day, moment } = useFinanceFormats()
   const confirm = useConfirm()
   const canClose = useMay('accounting.approve')
   const [isClosing, setIsClosing] = useState(false)
@@ -75,16 +75,16 @@ export default function PeriodLocks() {
         header: 'Locked',
         width: 170,
         sort: (lock) => lock.locked_at,
-        cell: (lock) => new Date(lock.locked_at).toLocaleString(),
+        cell: (lock) => moment(lock.locked_at),
       },
       {
         id: 'unlocked',
         header: 'Unlocked',
         width: 170,
-        cell: (lock) => lock.unlocked_at && new Date(lock.unlocked_at).toLocaleString(),
+        cell: (lock) => lock.unlocked_at && moment(lock.unlocked_at),
       },
     ],
-    [day],
+    [day, moment],
   )
 
   return (

@@ -1,0 +1,144 @@
+import { SettingList } from '#core/frame/settings/SettingList.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { Field } from '#core/ui/Field.tsx'
+import { TimezonePicker } from '#core/ui/TimezonePicker.tsx'
+import { currencySymbolFor } from '#lib/currency.ts'
+import {
+  type LocaleSettings,
+  localeChoices,
+  localeDefaults,
+  localePreview,
+  readLocaleSettings,
+} from '#lib/ledger/localeSettings.ts'
+import { useFinanceFormats } from '../frame/formats.ts'
+import { ChoiceRow, GroupRow, SwitchRow } from '../settings/rows.tsx'
+import { SettingsSave } from '../settings/SettingsSave.tsx'
+import { useSettingsObject } from '../settings/useSettingsObject.ts'
+
+const weekdays = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
+
+export default function LocalizationPanel() {
+  const panel = useSettingsObject('locale', localeDefaults)
+  const { currency } = useFinanceFormats()
+  const { edit } = panel
+  const values = readLocaleSettings(panel.values)
+
+  const choice = <Key extends keyof typeof localeChoices>(
+    key: Key,
+    label: string,
+    help?: string,
+  ) => (
+    <ChoiceRow<string>
+      label={label}
+      help={help}
+      value={values[key]}
+      options={localeChoices[key]}
+      onChange={(chosen) => edit({ [key]: chosen } as Partial<LocaleSettings>)}
+    />
+  )
+  const toggleDay = (day: number) =>
+    edit({
+      working_days: values.working_days.includes(day)
+        ? values.working_days.filter((each) => each !== day)
+        : [...values.working_days, day].sort(),
+    })
+
+  return (
+    <>
+      <Preview values={values} symbol={currencySymbolFor(currency)} />
+      <SettingList title="Numbers and money">
+        {choice('number_format', 'Numbers')}
+        {choice('currency_position', 'Currency sign')}
+        {choice(
+          'negative_style',
+          'Below zero',
+          'Red amounts keep their minus sign: not everyone sees the colour.',
+        )}
+      </SettingList>
+      <SettingList title="Dates and times">
+        {choice('date_format', 'Dates')}
+        {choice('time_format', 'Times')}
+        <Field label="Time zone" layout="row">
+          <div className="w-60">
+            <TimezonePicker
+              value={values.timezone}
+              onChange={(timezone) => edit({ timezone })}
+              showDetectButton={false}
+            />
+          </div>
+        </Field>
+        <ChoiceRow
+          label="Weeks begin on"
+          value={String(values.first_day_of_week)}
+          options={Object.fromEntries(weekdays.map((name, day) => [String(day), name]))}
+          onChange={(day) => edit({ first_day_of_week: Number(day) })}
+        />
+        <GroupRow label="Working days" help="Noted here; nothing counts by them yet.">
+          <div className="flex gap-1.5">
+            {weekdays.map((name, day) => (
+              <button
+                key={name}
+                type="button"
+                aria-label={name}
+                aria-pressed={values.working_days.includes(day)}
+                onClick={() => toggleDay(day)}
+                className={cn(
+                  'h-8 min-w-11 rounded-md border bg-field px-2 text-muted-foreground transition-colors hover:border-input',
+                  values.working_days.includes(day) &&
+                    'border-primary bg-primary-tint font-medium text-foreground',
+                )}
+              >
+                {name.slice(0, 3)}
+              </button>
+            ))}
+          </div>
+        </GroupRow>
+      </SettingList>
+      <SettingList title="Documents">
+        {choice(
+          'language',
+          'Language',
+          'Of invoices and other documents for customers. The app itself is in English.',
+        )}
+        <SwitchRow
+          label="Preview right to left"
+          value={values.rtl_preview}
+          onChange={(rtl_preview) => edit({ rtl_preview })}
+        />
+      </SettingList>
+      <SettingsSave state={panel} onSave={() => panel.save({ success: 'Localization saved' })} />
+    </>
+  )
+}
+
+function Preview({ values, symbol }: { values: LocaleSettings; symbol: string }) {
+  const { money, withSign, date, time } = localePreview(values, symbol)
+  const examples = [
+    ['Money', money],
+    ['Below zero', withSign],
+    ['Date', date],
+    ['Time', time],
+  ] as const
+  return (
+    <section aria-label="Preview">
+      <Card>
+        <dl dir={values.rtl_preview ? 'rtl' : 'ltr'} className="grid grid-cols-4 gap-4">
+          {examples.map(([label, text]) => (
+            <div key={label} className="min-w-0">
+              <dt className="text-muted-foreground text-xs">{label}</dt>
+              <dd
+                className={cn(
+                  'truncate font-medium tabular-nums',
+                  label === 'Below zero' && values.negative_style === 'red' && 'text-destructive',
+                )}
+              >
+                {text}
+              </dd>
+            </div>
+          ))}
+        </dl>
+      </Card>
+    </section>
+  )
+}

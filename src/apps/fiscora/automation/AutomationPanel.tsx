@@ -1,0 +1,165 @@
+import { Notice } from '#core/ui/Notice.tsx'
+import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
+import { isEmail } from '#lib/email.ts'
+import { isTold, webhookEvents } from '#lib/ledger/financeEvents.ts'
+import { EntryList } from '../settings/EntryList.tsx'
+import { newEntryId } from '../settings/newEntryId.ts'
+import { SettingsSave } from '../settings/SettingsSave.tsx'
+import { useSettingsSubTab } from '../settings/settingsFragment.ts'
+import { useSettingsObject } from '../settings/useSettingsObject.ts'
+import { Webhooks } from './Webhooks.tsx'
+
+interface Rule {
+  id: string
+  enabled: boolean
+  event: string
+  email: string
+}
+interface Approval {
+  id: string
+  document: string
+  over: number
+  role: string
+}
+interface Alert {
+  id: string
+  about: string
+  limit: number
+  email: string
+}
+interface Schedule {
+  id: string
+  what: string
+  frequency: string
+  email: string
+}
+
+const defaults = {
+  rules: [] as Rule[],
+  approvals: [] as Approval[],
+  alerts: [] as Alert[],
+  schedules: [] as Schedule[],
+}
+
+const tabs = [
+  { value: 'rules' as const, label: 'Rules' },
+  { value: 'webhooks' as const, label: 'Webhooks' },
+  { value: 'approvals' as const, label: 'Approvals' },
+  { value: 'alerts' as const, label: 'Alerts' },
+  { value: 'schedules' as const, label: 'Schedules' },
+]
+const ruleEvents = Object.fromEntries(
+  Object.entries(webhookEvents).map(([event, label]) => [
+    event,
+    isTold(event) ? label : `${label} (not reported yet)`,
+  ]),
+)
+const documents = { bill: 'Bills', expense: 'Expenses', purchase_order: 'Purchase orders' }
+const roles = { admin: 'Admins', approver: 'Whoever may approve' }
+const figures = { bank_balance: 'Bank balance below', overdue: 'Overdue invoices above' }
+const reports = { profit_loss: 'Profit and loss', balance_sheet: 'Balance sheet', ageing: 'Ageing' }
+const frequencies = { weekly: 'Every week', monthly: 'Every month', quarterly: 'Every quarter' }
+
+export default function AutomationPanel() {
+  const panel = useSettingsObject('automation', defaults)
+  const [tab, setTab] = useSettingsSubTab(
+    'automation',
+    'rules',
+    tabs.map(({ value }) => value),
+  )
+  const { values, edit } = panel
+  return (
+    <>
+      <Tabs label="Automation" tabs={tabs} value={tab} onValueChange={setTab}>
+        <TabPanel value="rules">
+          <EntryList
+            entries={values.rules}
+            onChange={(rules) => edit({ rules })}
+            blank={() => ({ id: newEntryId(), enabled: true, event: 'period.closing', email: '' })}
+            addLabel="Add rule"
+            hint="A rule writes to someone as soon as something happens in the books."
+            fields={[
+              { key: 'enabled', label: 'On', kind: 'switch' },
+              { key: 'event', label: 'When', kind: 'choice', options: ruleEvents },
+              { key: 'email', label: 'Write to', kind: 'text', placeholder: 'name@example.com' },
+            ]}
+          />
+        </TabPanel>
+        <TabPanel value="webhooks">
+          <Webhooks />
+        </TabPanel>
+        <TabPanel value="approvals">
+          <Noted>
+            No document waits for an approval because of this list yet. Large journal entries do:
+            see Accounting policy.
+          </Noted>
+          <EntryList
+            entries={values.approvals}
+            onChange={(approvals) => edit({ approvals })}
+            blank={() => ({ id: newEntryId(), document: 'bill', over: 1000, role: 'approver' })}
+            addLabel="Add approval"
+            hint="Which documents somebody approves before they count."
+            fields={[
+              { key: 'document', label: 'Document', kind: 'choice', options: documents },
+              { key: 'over', label: 'From amounts over', kind: 'number' },
+              { key: 'role', label: 'Approved by', kind: 'choice', options: roles },
+            ]}
+          />
+        </TabPanel>
+        <TabPanel value="alerts">
+          <Noted>Nothing watches these limits yet.</Noted>
+          <EntryList
+            entries={values.alerts}
+            onChange={(alerts) => edit({ alerts })}
+            blank={() => ({ id: newEntryId(), about: 'bank_balance', limit: 0, email: '' })}
+            addLabel="Add alert"
+            hint="Who hears of it when a figure passes a limit."
+            fields={[
+              { key: 'about', label: 'Figure', kind: 'choice', options: figures },
+              { key: 'limit', label: 'Limit', kind: 'number' },
+              { key: 'email', label: 'Write to', kind: 'text', placeholder: 'name@example.com' },
+            ]}
+          />
+        </TabPanel>
+        <TabPanel value="schedules">
+          <Noted>No report is sent by these yet.</Noted>
+          <EntryList
+            entries={values.schedules}
+            onChange={(schedules) => edit({ schedules })}
+            blank={() => ({
+              id: newEntryId(),
+              what: 'profit_loss',
+              frequency: 'monthly',
+              email: '',
+            })}
+            addLabel="Add schedule"
+            hint="Which report goes to whom, and how often."
+            fields={[
+              { key: 'what', label: 'Report', kind: 'choice', options: reports },
+              { key: 'frequency', label: 'How often', kind: 'choice', options: frequencies },
+              { key: 'email', label: 'Send to', kind: 'text', placeholder: 'name@example.com' },
+            ]}
+          />
+        </TabPanel>
+      </Tabs>
+      {tab !== 'webhooks' && (
+        <SettingsSave
+          state={panel}
+          onSave={() =>
+            panel.save({
+              success: 'Automation settings saved',
+              check: ({ rules }) => {
+                const wrong = rules.find(({ enabled, email }) => enabled && !isEmail(email))
+                return wrong && `Invalid email: ${wrong.email || '(blank)'}`
+              },
+            })
+          }
+        />
+      )}
+    </>
+  )
+}
+
+const Noted = ({ children }: { children: string | string[] }) => (
+  <Notice className="mb-3">{children}</Notice>
+)

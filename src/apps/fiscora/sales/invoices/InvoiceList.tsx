@@ -1,0 +1,154 @@
+import { useQuery } from '@tanstack/react-query'
+import { Copy, FilePlus2, FileText } from 'lucide-react'
+import { useMemo } from 'react'
+import { cn } from '#core/ui/cn.ts'
+import type { Command } from '#core/ui/commands.ts'
+import type { Column } from '#core/ui/DataTable.tsx'
+import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { shownInvoiceStatus } from '#lib/trade/invoiceStatus.ts'
+import { useMay } from '../../access/CapabilityGate.tsx'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { DocumentList } from '../../trade/DocumentList.tsx'
+import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
+import { documentStats, type Listed } from '../../trade/documents.ts'
+import { duplicateInvoice, summarizeInvoices } from './invoices.ts'
+
+type Invoice = Listed<'invoice'>
+
+const filters = [
+  { value: 'draft', label: 'Drafts' },
+  { value: 'unpaid', label: 'Unpaid' },
+  { value: 'overdue', label: 'Overdue' },
+  { value: 'paid', label: 'Paid' },
+]
+
+export function InvoiceList({ onOpen }: { onOpen: (id: string) => void }) {
+  const { companyId } = useCompanyContext()
+  const formats = useFinanceFormats()
+  const canEdit = useMay('sales.edit')
+  const stats = summarizeInvoices(useQuery(documentStats('invoice', companyId)).data ?? [])
+
+  const add: Command = {
+    id: 'invoice.add',
+    label: 'New invoice',
+    icon: FilePlus2,
+    shortcut: 'n',
+    run: () => onOpen('new'),
+  }
+  const columns = useMemo<Column<Invoice>[]>(() => {
+    const today = new Date().toISOString().slice(0, 10)
+    return [
+      {
+        id: 'number',
+        header: 'Number',
+        width: 120,
+        sort: (invoice) => invoice.invoice_number,
+        cell: (invoice) => invoice.invoice_number,
+      },
+      {
+        id: 'customer',
+        header: 'Customer',
+        sort: (invoice) => invoice.contact_name,
+        cell: (invoice) => invoice.contact_name ?? 'Walk-in Customer',
+      },
+      {
+        id: 'issued',
+        header: 'Issued',
+        width: 120,
+        sort: (invoice) => invoice.issue_date,
+        cell: (invoice) => formats.day(invoice.issue_date),
+      },
+      {
+        id: 'due',
+        header: 'Due',
+        width: 120,
+        sort: (invoice) => invoice.due_date,
+        cell: (invoice) => formats.day(invoice.due_date),
+      },
+      {
+        id: 'status',
+        header: 'Status',
+        width: 110,
+        sort: (invoice) => shownInvoiceStatus(invoice, today),
+        cell: (invoice) => <DocumentStatus status={shownInvoiceStatus(invoice, today)} />,
+      },
+      {
+        id: 'total',
+        header: 'Total',
+        width: 130,
+        align: 'right',
+        sort: (invoice) => invoice.total,
+        cell: (invoice) => formats.money(invoice.total, invoice.currency),
+      },
+      {
+        id: 'paid',
+        header: 'Paid',
+        width: 130,
+        align: 'right',
+        hidden: true,
+        sort: (invoice) => invoice.amount_paid,
+        cell: (invoice) =>
+          invoice.amount_paid ? formats.money(invoice.amount_paid, invoice.currency) : '-',
+      },
+      {
+        id: 'open',
+        header: 'Balance due',
+        width: 130,
+        align: 'right',
+        sort: (invoice) => invoice.amount_due,
+        cell: ({ amount_due, currency }) => (
+          <span className={cn(amount_due ? 'font-medium' : 'text-muted-foreground')}>
+            {formats.money(amount_due ?? 0, currency)}
+          </span>
+        ),
+      },
+    ]
+  }, [formats])
+
+  /** The company's own currency in front, the others below it. */
+  const owed = (label: string, amounts: Map<string, number>, count: number) => {
+    const others = [...amounts].filter(([currency]) => currency !== formats.currency)
+    const unit = count === 1 ? 'invoice' : 'invoices'
+    return (
+      <Figure
+        label={label}
+        value={formats.money(amounts.get(formats.currency) ?? 0)}
+        exact={[...amounts].map(([currency, amount]) => formats.money(amount, currency)).join(', ')}
+        detail={[
+          `${count} ${unit}`,
+          ...others.map(([currency, amount]) => formats.money(amount, currency)),
+        ].join(' · ')}
+      />
+    )
+  }
+
+  return (
+    <DocumentList
+      kind="invoice"
+      label="Invoices"
+      icon={FileText}
+      filters={filters}
+      columns={columns}
+      add={canEdit ? add : undefined}
+      onOpen={({ id }) => onOpen(id)}
+      rowCommands={({ id }) => [
+        {
+          id: `invoice.duplicate.${id}`,
+          label: 'Duplicate',
+          icon: Copy,
+          available: canEdit,
+          run: async () => onOpen((await duplicateInvoice(companyId!, id)).id),
+        },
+      ]}
+      description="What you bill your customers, and what they still owe."
+    >
+      <FigureRow>
+        {owed('Outstanding', stats.outstandingByCurrency, stats.unpaid)}
+        {owed('Overdue', stats.overdueByCurrency, stats.overdue)}
+        <Figure label="Drafts" value={stats.draft} detail="Not sent yet" />
+        <Figure label="Paid" value={stats.paid} detail="In full" />
+      </FigureRow>
+    </DocumentList>
+  )
+}

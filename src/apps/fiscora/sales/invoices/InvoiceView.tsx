@@ -1,0 +1,155 @@
+import { useQuery } from '@tanstack/react-query'
+import { Ban, Copy, HandCoins, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { Link } from 'react-router'
+import type { Command } from '#core/ui/commands.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { capitalize } from '#lib/text.ts'
+import { shownInvoiceStatus } from '#lib/trade/invoiceStatus.ts'
+import { useMay } from '../../access/CapabilityGate.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { useConfirm } from '../../kit/useConfirm.ts'
+import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
+import { DocumentView } from '../../trade/DocumentView.tsx'
+import {
+  deleteDocumentPayment,
+  recordDocumentPayment,
+  type WholeDocument,
+} from '../../trade/documents.ts'
+import { RecordPaymentDialog } from '../../trade/RecordPaymentDialog.tsx'
+import { duplicateInvoice, paymentsOf, updateInvoiceStatus } from './invoices.ts'
+
+interface InvoiceViewProps {
+  invoice: WholeDocument<'invoice'>
+  onClose: (id?: string) => void
+}
+
+export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceViewProps) {
+  const formats = useFinanceFormats()
+  const confirm = useConfirm()
+  const canEdit = useMay('sales.edit')
+  const canPost = useMay('sales.post')
+  const payments = useQuery(paymentsOf(document.id)).data ?? []
+  const [isPaying, setIsPaying] = useState(false)
+  const { id, invoice_number, currency, status } = document
+  const due = document.amount_due ?? 0
+  const money = (amount: number) => formats.money(amount, currency)
+
+  const commands: Command[] = [
+    {
+      id: 'invoice.void',
+      label: 'Void',
+      icon: Ban,
+      available: canPost && ['sent', 'viewed'].includes(status),
+      run: async () => {
+        const agreed = await confirm({
+          title: `Void ${invoice_number}?`,
+          description: 'Its entry in the ledger is reversed, and nothing is owed any more.',
+          confirmLabel: 'Void invoice',
+        })
+        if (agreed) await updateInvoiceStatus(id, 'void')
+      },
+    },
+    {
+      id: 'invoice.duplicate',
+      label: 'Duplicate',
+      icon: Copy,
+      available: canEdit,
+      run: async () => onClose((await duplicateInvoice(document.company_id, id)).id),
+    },
+    {
+      id: 'invoice.pay',
+      label: 'Record payment',
+      icon: HandCoins,
+      available: canPost && due > 0,
+      run: () => setIsPaying(true),
+    },
+  ]
+
+  return (
+    <DocumentView
+      title={invoice_number}
+      status={
+        <DocumentStatus
+          status={shownInvoiceStatus(document, new Date().toISOString().slice(0, 10))}
+        />
+      }
+      facts={[
+        ['Customer', document.contact_name ?? 'Walk-in Customer'],
+        ['Issued', formats.day(document.issue_date)],
+        ['Due', formats.day(document.due_date)],
+        document.exchange_rate !== null && [
+          'Exchange rate',
+          `${document.exchange_rate} ${currency} for one ${formats.currency}`,
+        ],
+        document.journal_entry_id !== null && [
+          'Ledger',
+          <Link
+            key="entry"
+            to={entryAddress(document.journal_entry_id)}
+            className="text-primary hover:underline"
+          >
+            Journal entry
+          </Link>,
+        ],
+      ]}
+      document={document}
+      lines={lines}
+      more={[
+        ...(document.amount_paid ? [['Paid', document.amount_paid] as [string, number]] : []),
+        ['Balance due', due],
+      ]}
+      commands={commands}
+      onClose={() => onClose()}
+    >
+      {payments.length > 0 && (
+        <section className="flex shrink-0 flex-col gap-2">
+          <h3 className="font-semibold">Payments</h3>
+          <ul className="divide-y rounded-lg border bg-card">
+            {payments.map((payment) => (
+              <li key={payment.id} className="flex h-10 items-center gap-4 px-3">
+                <span className="w-28">{formats.day(payment.payment_date)}</span>
+                <span className="min-w-0 flex-1 truncate text-muted-foreground">
+                  {[
+                    capitalize((payment.payment_method ?? '').replaceAll('_', ' ')),
+                    payment.reference,
+                    payment.account?.name,
+                  ]
+                    .filter(Boolean)
+                    .join(' · ')}
+                </span>
+                <span className="tabular-nums">{money(payment.amount)}</span>
+                {canPost && (
+                  <IconButton
+                    icon={Trash2}
+                    size="icon-sm"
+                    label={`Delete payment of ${money(payment.amount)}`}
+                    onClick={async () => {
+                      const agreed = await confirm({
+                        title: 'Delete this payment?',
+                        description:
+                          'Its entry is reversed, and the invoice owes the amount again.',
+                        confirmLabel: 'Delete payment',
+                      })
+                      if (agreed) await deleteDocumentPayment('invoice', payment.id)
+                    }}
+                  />
+                )}
+              </li>
+            ))}
+          </ul>
+        </section>
+      )}
+      {isPaying && (
+        <RecordPaymentDialog
+          amountDue={due}
+          currency={currency}
+          exchangeRate={document.exchange_rate}
+          onSubmit={(payment) => recordDocumentPayment('invoice', id, payment)}
+          onClose={() => setIsPaying(false)}
+        />
+      )}
+    </DocumentView>
+  )
+}

@@ -1,0 +1,91 @@
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { addDays, daysBetween } from '#lib/day.ts'
+import {
+  type DocumentRow,
+  type DocumentStat,
+  documentOf,
+  type LineToSave,
+  moveDocument,
+  saveDocument,
+} from '../../trade/documents.ts'
+
+export type FinanceInvoice = DocumentRow<'invoice'>
+
+/** A status is also what posts an invoice, or settles it: see `ledgra_move_document`. */
+export const updateInvoiceStatus = (id: string, status: string) =>
+  moveDocument('invoice', id, status, { success: `Invoice marked as ${status}` })
+
+/** A draft like another invoice, issued today with the same days to pay. */
+export async function duplicateInvoice(companyId: string, id: string): Promise<FinanceInvoice> {
+  const source = await queryClient.fetchQuery({ ...documentOf('invoice', id), staleTime: 0 })
+  if (!source) throw new Error('Source invoice not found')
+  const { contact_id, currency, exchange_rate, notes, terms, salesperson_id, ...old } =
+    source.document
+  const today = new Date().toISOString().slice(0, 10)
+  const lines = source.lines.map(
+    ({ id, invoice_id, company_id, position, amount, ...line }): LineToSave => ({
+      ...line,
+      description: line.description ?? '',
+    }),
+  )
+  return saveDocument(
+    companyId,
+    'invoice',
+    {
+      contact_id,
+      currency,
+      exchange_rate,
+      notes,
+      terms,
+      salesperson_id,
+      issue_date: today,
+      due_date: addDays(today, Math.max(daysBetween(old.issue_date, old.due_date), 0)),
+    },
+    lines,
+    { success: 'Invoice created' },
+  )
+}
+
+export const paymentsOf = (invoiceId: string) =>
+  tableQuery({
+    key: ['fiscora-invoice-payments', invoiceId],
+    tables: ['ledgra_invoice_payments'],
+    read: async (signal) =>
+      dataOf(
+        await supabase
+          .from('ledgra_invoice_payments')
+          .select('*, account:ledgra_accounts (name)')
+          .eq('invoice_id', invoiceId)
+          .order('payment_date')
+          .order('id')
+          .abortSignal(signal),
+      ),
+  })
+
+const open = ['sent', 'viewed', 'partial', 'overdue']
+
+/** How many invoices stand where, and what is owed, never adding one currency to another. */
+export function summarizeInvoices(stats: readonly DocumentStat[]) {
+  const count = (...statuses: string[]) =>
+    stats.reduce((sum, stat) => sum + (statuses.includes(stat.status) ? stat.count : 0), 0)
+  const owed = (statuses: readonly string[]) => {
+    const byCurrency = new Map<string, number>()
+    for (const { status, currency, due } of stats) {
+      if (due > 0 && statuses.includes(status)) {
+        byCurrency.set(currency, (byCurrency.get(currency) ?? 0) + due)
+      }
+    }
+    return byCurrency
+  }
+  return {
+    draft: count('draft'),
+    sent: count('sent', 'viewed'),
+    overdue: count('overdue'),
+    paid: count('paid'),
+    unpaid: count(...open),
+    outstandingByCurrency: owed(open),
+    overdueByCurrency: owed(['overdue']),
+  }
+}

@@ -1,0 +1,71 @@
+import { UserPlus } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import type { Row } from '#core/data/client.ts'
+import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { contacts } from './choices.ts'
+import { SuggestInput } from './SuggestInput.tsx'
+
+export type FinanceContact = Row<'ledgra_contacts'>
+
+const adding = 'new'
+
+interface ContactPickerProps {
+  kind: 'customer' | 'vendor'
+  value: string | null
+  onValueChange: (contact: FinanceContact | null) => void
+  id?: string
+  autoFocus?: boolean
+  'aria-label'?: string
+}
+
+/** A customer or supplier, found by name, company or address. A name that is new becomes one at once. */
+export function ContactPicker({ kind, value, onValueChange, ...field }: ContactPickerProps) {
+  const { companyId } = useCompanyContext()
+  const { rows } = contacts.useList(companyId)
+  const chosen = rows.find(({ id }) => id === value)
+  const [typed, setTyped] = useState<string>()
+  const name = typed?.trim() ?? ''
+  const isKnown = rows.some((contact) => contact.name.toLowerCase() === name.toLowerCase())
+
+  const suggestions = useMemo(() => {
+    const known = rows
+      .filter(
+        ({ contact_type, is_active }) =>
+          is_active && (contact_type === kind || contact_type === 'both'),
+      )
+      .map((contact) => ({
+        id: contact.id,
+        text: contact.name,
+        keywords: [contact.company_name, contact.email].filter(Boolean).join(' '),
+        detail: contact.email,
+      }))
+    if (!name || isKnown) return known
+    const icon = <UserPlus aria-hidden className="size-4 text-primary" />
+    return [...known, { id: adding, text: `Add “${name}”`, keywords: name, icon }]
+  }, [rows, kind, name, isKnown])
+
+  const pick = async (id: string) => {
+    if (id !== adding) {
+      setTyped(undefined)
+      return onValueChange(rows.find((contact) => contact.id === id) ?? null)
+    }
+    const added = await contacts.add({ company_id: companyId!, name, contact_type: kind })
+    setTyped(undefined)
+    onValueChange(added)
+  }
+
+  return (
+    <SuggestInput
+      {...field}
+      placeholder={kind === 'customer' ? 'Customer' : 'Supplier'}
+      value={typed ?? chosen?.name ?? ''}
+      onValueChange={(text) => {
+        setTyped(text)
+        // A name that is being changed is nobody's yet.
+        if (chosen && text !== chosen.name) onValueChange(null)
+      }}
+      onPick={(id) => void pick(id)}
+      suggestions={suggestions}
+    />
+  )
+}

@@ -1,0 +1,269 @@
+import { ArrowLeft, Plus } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Textarea } from '#core/ui/Input.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { addDays, type Day, dayOf } from '#lib/day.ts'
+import type { ValidationIssue } from '#lib/ledger/issue.ts'
+import { numberText, typedNumber } from '#lib/number.ts'
+import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../frame/formats.ts'
+import { friendlyErrorMessage } from '../kit/friendlyErrorMessage.ts'
+import { useLeaveGuard, useSettingsDirty } from '../kit/leaving.ts'
+import { useDirtySnapshot } from '../kit/useDirtySnapshot.ts'
+import { ContactPicker, type FinanceContact } from './ContactPicker.tsx'
+import {
+  type DocumentKind,
+  type DocumentRow,
+  documentKinds,
+  type LineToSave,
+  saveDocument,
+  type WholeDocument,
+} from './documents.ts'
+import { emptyLine, linesToSave, toEditorLine, withEmptyLine } from './editorLines.ts'
+import { LineEditor } from './LineEditor.tsx'
+
+/** What the head of every document holds while it is typed. */
+export interface DocumentHead {
+  contact_id: string | null
+  currency: string
+  rate: string
+  first: Day
+  second: Day | null
+  notes: string
+  terms: string
+}
+
+interface DocumentEditorProps<K extends DocumentKind> {
+  kind: K
+  /** "New invoice", or the number of a draft. */
+  title: string
+  side: 'sales' | 'purchases'
+  /** A draft; without one, a new document. */
+  stored?: WholeDocument<K>
+  /** Its second day, such as the due date, and how many days after the first it usually is. */
+  second: { column: string; label: string; days: number; optional?: boolean }
+  /** Fields of this kind alone, below the common ones, and what they hold. */
+  more?: ReactNode
+  moreValues?: Partial<DocumentRow<K>>
+  showAccounts?: boolean
+  validate: (document: Partial<DocumentRow<K>> & { lines: LineToSave[] }) => ValidationIssue[]
+  /** Beside "Save draft": saves the document and takes it to a status. */
+  finish?: { label: string; status: string; available?: boolean }
+  /** Further buttons for a draft. */
+  commands?: readonly Command[]
+  /** Gets the saved document, or nothing when it was left. */
+  onClose: (saved?: DocumentRow<K>) => void
+}
+
+/** A document with lines as it is typed. ⌘S keeps the draft, ⌘Enter finishes it. */
+export function DocumentEditor<K extends DocumentKind>({
+  kind,
+  title,
+  side,
+  stored,
+  second,
+  more,
+  moreValues,
+  showAccounts,
+  validate,
+  finish,
+  commands = [],
+  onClose,
+}: DocumentEditorProps<K>) {
+  const { companyId } = useCompanyContext()
+  const formats = useFinanceFormats()
+  const old = stored?.document as
+    | (Record<string, string | null> & { exchange_rate?: unknown })
+    | undefined
+  const firstColumn = documentKinds[kind].date
+  const [head, setHead] = useState<DocumentHead>(() => {
+    const first = old?.[firstColumn] ?? dayOf(new Date())
+    return {
+      contact_id: old?.contact_id ?? null,
+      currency: old?.currency ?? formats.currency,
+      rate: numberText(stored?.document.exchange_rate),
+      first,
+      second: old
+        ? (old[second.column] ?? null)
+        : second.optional
+          ? null
+          : addDays(first, second.days),
+      notes: old?.notes ?? '',
+      terms: old?.terms ?? '',
+    }
+  })
+  const [lines, setLines] = useState(() =>
+    stored ? withEmptyLine(stored.lines.map(toEditorLine)) : [emptyLine()],
+  )
+  const [term, setTerm] = useState(second.days)
+  const [mistakes, setMistakes] = useState<string[]>([])
+  const [hasNotes, setHasNotes] = useState(Boolean(old?.notes || old?.terms))
+  // The empty line that waits below is no edit.
+  const isDirty = useDirtySnapshot(
+    { head, moreValues, lines: linesToSave(lines).map(({ id, ...line }) => line) },
+    old?.id ?? 'new',
+  )
+  const { setDirty } = useSettingsDirty()
+  const guard = `document-${kind}`
+  useLeaveGuard(guard, isDirty)
+
+  const isForeign = head.currency !== formats.currency
+  const set = (changes: Partial<DocumentHead>) => setHead((now) => ({ ...now, ...changes }))
+  const pickContact = (contact: FinanceContact | null) => {
+    const days = contact?.payment_terms ?? second.days
+    setTerm(days)
+    set({
+      contact_id: contact?.id ?? null,
+      ...(contact?.currency && { currency: contact.currency }),
+      ...(contact && second.column === 'due_date' && { second: addDays(head.first, days) }),
+    })
+  }
+
+  const save = async (status?: string) => {
+    const kept = linesToSave(lines)
+    const document = {
+      ...(old?.id && { id: old.id }),
+      contact_id: head.contact_id,
+      currency: head.currency,
+      exchange_rate: isForeign ? typedNumber(head.rate) : null,
+      [firstColumn]: head.first,
+      [second.column]: head.second,
+      notes: head.notes.trim() || null,
+      terms: head.terms.trim() || null,
+      ...moreValues,
+    } as unknown as Partial<DocumentRow<K>>
+    const found = validate({ ...document, lines: kept }).map(({ message }) => message)
+    if (isForeign && status && !typedNumber(head.rate)) {
+      found.push(`Enter how much ${head.currency} one ${formats.currency} is.`)
+    }
+    setMistakes(found)
+    if (found.length > 0 || !companyId) return
+    try {
+      const saved = await saveDocument(companyId, kind, document, kept, {
+        ...(status && { status }),
+      })
+      // There is nothing to ask about any more.
+      setDirty(guard, false)
+      onClose(saved)
+    } catch (error) {
+      setMistakes([friendlyErrorMessage(error)])
+    }
+  }
+  const keep: Command = {
+    id: `${kind}.draft`,
+    label: 'Save draft',
+    shortcut: '⌘S',
+    run: () => save(),
+  }
+  const complete: Command | undefined = finish && {
+    id: `${kind}.finish`,
+    label: finish.label,
+    shortcut: '⌘Enter',
+    available: finish.available ?? true,
+    run: () => save(finish.status),
+  }
+  useCommands(complete ? [keep, complete] : [keep])
+
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-4">
+      <div className="flex shrink-0 items-center gap-2">
+        <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onClose()} />
+        <h2 className="truncate font-semibold text-lg">{title}</h2>
+        <div className="ml-auto flex gap-2">
+          {commands.map((command) => (
+            <CommandButton key={command.id} command={command} variant="ghost" size="sm" />
+          ))}
+          <CommandButton command={keep} size="sm" />
+          {complete && <CommandButton command={complete} size="sm" variant="default" />}
+        </div>
+      </div>
+
+      <div className="grid shrink-0 grid-cols-[minmax(12rem,1fr)_9.5rem_9.5rem_7rem] gap-3">
+        <Field label={side === 'sales' ? 'Customer' : 'Supplier'}>
+          <ContactPicker
+            kind={side === 'sales' ? 'customer' : 'vendor'}
+            value={head.contact_id}
+            onValueChange={pickContact}
+            autoFocus={!stored}
+          />
+        </Field>
+        <Field label={firstColumn === 'order_date' ? 'Order date' : 'Issue date'}>
+          <DatePicker
+            value={head.first}
+            onValueChange={(first) =>
+              first && set({ first, ...(!second.optional && { second: addDays(first, term) }) })
+            }
+          />
+        </Field>
+        <Field label={second.label} optional={second.optional}>
+          <DatePicker value={head.second} onValueChange={(day) => set({ second: day })} />
+        </Field>
+        <Field label="Currency">
+          <CurrencyPicker
+            // The code says enough here.
+            variant="adornment"
+            value={head.currency}
+            onChange={(currency) => set({ currency })}
+            className="h-8 w-full border border-input bg-field font-normal"
+          />
+        </Field>
+        {isForeign && (
+          <Field label={`${head.currency} for one ${formats.currency}`} className="col-start-4">
+            <NumericInput
+              value={head.rate}
+              step="0.0001"
+              noFormat
+              onChange={(rate) => set({ rate })}
+            />
+          </Field>
+        )}
+        {more}
+      </div>
+
+      {mistakes.length > 0 && (
+        <Notice tone="destructive">
+          {mistakes.map((mistake) => (
+            <p key={mistake}>{mistake}</p>
+          ))}
+        </Notice>
+      )}
+
+      <LineEditor
+        lines={lines}
+        onChange={setLines}
+        currency={head.currency}
+        rate={isForeign ? typedNumber(head.rate) : null}
+        side={side}
+        showAccounts={showAccounts}
+      />
+
+      {hasNotes ? (
+        <div className="grid shrink-0 grid-cols-2 gap-3">
+          <Field label="Notes" optional>
+            <Textarea value={head.notes} onChange={({ target }) => set({ notes: target.value })} />
+          </Field>
+          <Field label="Terms" optional>
+            <Textarea value={head.terms} onChange={({ target }) => set({ terms: target.value })} />
+          </Field>
+        </div>
+      ) : (
+        <Button
+          variant="ghost"
+          size="sm"
+          className="shrink-0 self-start"
+          onClick={() => setHasNotes(true)}
+        >
+          <Plus aria-hidden /> Add notes or terms
+        </Button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,121 @@
+import { useQuery } from '@tanstack/react-query'
+import type { LucideIcon } from 'lucide-react'
+import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { contacts } from './choices.ts'
+import { type DocumentKind, documentsOf, type Listed, listedDocuments } from './documents.ts'
+
+interface DocumentListProps<K extends DocumentKind> {
+  kind: K
+  /** "Invoices". */
+  label: string
+  icon: LucideIcon
+  /** By stored status; "all", "overdue" and "unpaid" are understood too. */
+  filters: readonly { value: string; label: string }[]
+  columns: Column<Listed<K>>[]
+  /** Where the caller may write one. */
+  add?: Command
+  rowCommands?: (document: Listed<K>) => Command[]
+  onOpen: (document: Listed<K>) => void
+  /** What will be here, for a list without any. */
+  description: string
+  /** Above the list: what the documents come to. */
+  children?: ReactNode
+}
+
+const everything = { status: 'all', search: '' }
+
+/** The documents of one kind, the newest first, found by number or contact. */
+export function DocumentList<K extends DocumentKind>({
+  kind,
+  label,
+  icon,
+  filters,
+  columns,
+  add,
+  rowCommands,
+  onOpen,
+  description,
+  children,
+}: DocumentListProps<K>) {
+  const { companyId } = useCompanyContext()
+  const [filter, setFilter] = useState(everything)
+  const { rows: people } = contacts.useList(companyId)
+  const search = useDeferredValue(filter.search)
+  const named = useMemo(() => {
+    const text = search.trim().toLowerCase()
+    return text
+      ? people
+          .filter(({ name }) => name.toLowerCase().includes(text))
+          .slice(0, 100)
+          .map(({ id }) => id)
+      : []
+  }, [people, search])
+  const query = useQuery({
+    ...documentsOf(kind, companyId, { ...filter, search }, named),
+    // The list stays in view while a narrower one is read.
+    placeholderData: (before) => before,
+  })
+  useCommands(add ? [add] : [])
+  const isFiltered = filter.status !== 'all' || filter.search.trim() !== ''
+  const plural = label.toLowerCase()
+
+  return (
+    <>
+      {children}
+      <Toolbar>
+        <SearchField
+          label={`Search ${plural}`}
+          value={filter.search}
+          onValueChange={(text) => setFilter((now) => ({ ...now, search: text }))}
+        />
+        <SegmentedControl
+          label="Status"
+          value={filter.status}
+          options={[{ value: 'all', label: 'All' }, ...filters]}
+          onValueChange={(status) => setFilter((now) => ({ ...now, status }))}
+        />
+        {add && <CommandButton command={add} size="sm" variant="default" className="ml-auto" />}
+      </Toolbar>
+      <DataTable
+        label={label}
+        columns={columns}
+        rows={query.data}
+        query={query}
+        rowId={({ id }) => id}
+        onOpen={onOpen}
+        rowCommands={rowCommands}
+        fill
+        empty={
+          isFiltered ? (
+            <EmptyState
+              icon={icon}
+              title={`No ${plural} like these`}
+              actionLabel="Show all"
+              onAction={() => setFilter(everything)}
+            />
+          ) : (
+            <EmptyState
+              icon={icon}
+              title={`No ${plural} yet`}
+              description={description}
+              {...(add && { actionLabel: add.label, onAction: add.run })}
+            />
+          )
+        }
+      />
+      {query.data?.length === listedDocuments && (
+        <p className="shrink-0 text-muted-foreground text-xs">
+          These are the latest {listedDocuments}. Search or choose a status to see others.
+        </p>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,119 @@
+import { ArrowLeft } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import type { Command } from '#core/ui/commands.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { useFinanceFormats } from '../frame/formats.ts'
+import { DocumentTotals } from './DocumentTotals.tsx'
+import type { DocumentKind, DocumentLine, DocumentRow } from './documents.ts'
+
+interface DocumentViewProps {
+  title: ReactNode
+  status: ReactNode
+  /** What stands above the lines: who, when, from what. */
+  facts: readonly (readonly [label: string, value: ReactNode] | false | undefined)[]
+  document: DocumentRow<DocumentKind>
+  lines: readonly DocumentLine<DocumentKind>[]
+  /** Below the total, such as what is still due. */
+  more?: readonly [label: string, amount: number][]
+  /** The next step comes last. */
+  commands: readonly Command[]
+  onClose: () => void
+  /** Below the lines: payments, say. */
+  children?: ReactNode
+}
+
+const amounts = 'text-right tabular-nums'
+
+/** A document that is no draft any more, with what can be done next. */
+export function DocumentView({
+  title,
+  status,
+  facts,
+  document,
+  lines,
+  more,
+  commands,
+  onClose,
+  children,
+}: DocumentViewProps) {
+  const formats = useFinanceFormats()
+  const money = (amount: number) => formats.money(amount, document.currency)
+  const shown = commands.filter(({ available }) => available !== false)
+  const discounts = lines.map((line) =>
+    'discount_pct' in line ? line.discount_pct : line.discount_percent,
+  )
+  const hasDiscounts = lines.some(({ discount_amount }) => discount_amount > 0)
+  return (
+    <div className="flex flex-col gap-4">
+      <div className="flex shrink-0 items-center gap-2">
+        <IconButton icon={ArrowLeft} label="Back to the list" onClick={onClose} />
+        <h2 className="truncate font-semibold text-lg">{title}</h2>
+        {status}
+        <div className="ml-auto flex gap-2">
+          {shown.map((command, index) => (
+            <CommandButton
+              key={command.id}
+              command={command}
+              size="sm"
+              variant={index === shown.length - 1 ? 'default' : 'ghost'}
+            />
+          ))}
+        </div>
+      </div>
+      <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-3 [&_dt]:text-muted-foreground [&_dt]:text-xs">
+        {facts.map(
+          (fact) =>
+            fact && (
+              <div key={fact[0]}>
+                <dt>{fact[0]}</dt>
+                <dd>{fact[1]}</dd>
+              </div>
+            ),
+        )}
+      </dl>
+      <div className="shrink-0 overflow-x-auto rounded-lg border bg-card">
+        <table className="w-full [&_td]:px-3 [&_td]:py-2 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
+          <thead>
+            <tr className="border-b text-left">
+              <th>Description</th>
+              <th className={amounts}>Quantity</th>
+              <th className={amounts}>Price</th>
+              {hasDiscounts && <th className={amounts}>Discount</th>}
+              <th className={amounts}>Tax</th>
+              <th className={amounts}>Amount</th>
+            </tr>
+          </thead>
+          <tbody className="divide-y">
+            {lines.map((line, index) => (
+              <tr key={line.id}>
+                <td>{line.description}</td>
+                <td className={amounts}>{line.quantity}</td>
+                <td className={amounts}>{money(line.unit_price)}</td>
+                {hasDiscounts && (
+                  <td className={amounts}>
+                    {discounts[index]
+                      ? `${discounts[index]}%`
+                      : line.discount_amount > 0 && money(line.discount_amount)}
+                  </td>
+                )}
+                <td className={amounts}>{line.tax_amount > 0 && money(line.tax_amount)}</td>
+                <td className={amounts}>{money(line.amount)}</td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+        <DocumentTotals {...document} more={more} className="border-t p-3" />
+      </div>
+      {children}
+      {(document.notes || document.terms) && (
+        <div className="grid shrink-0 gap-3">
+          {document.notes && <p className="whitespace-pre-line">{document.notes}</p>}
+          {document.terms && (
+            <p className="whitespace-pre-line text-muted-foreground">{document.terms}</p>
+          )}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,200 @@
+import { Package, X } from 'lucide-react'
+import { useMemo } from 'react'
+import { cn } from '#core/ui/cn.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { bookedDigits } from '#lib/currency.ts'
+import { numberText, roundTo } from '#lib/number.ts'
+import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../frame/formats.ts'
+import { AccountPicker } from '../ledger/accounts/AccountPicker.tsx'
+import { accounts as accountRecords } from '../ledger/accounts/accounts.ts'
+import { items as itemRecords, taxRates as taxRateRecords } from './choices.ts'
+import { DocumentTotals } from './DocumentTotals.tsx'
+import { type EditorLine, priceEditorLine, totalsOf, withEmptyLine } from './editorLines.ts'
+import { SuggestInput } from './SuggestInput.tsx'
+
+const grid = 'grid items-center gap-1.5 px-2'
+const plain = 'grid-cols-[minmax(8rem,1fr)_4.5rem_6.5rem_4.5rem_8rem_7rem_1.75rem]'
+const withAccount =
+  'grid-cols-[minmax(7rem,3fr)_minmax(6rem,2fr)_4rem_6rem_4rem_7rem_6.5rem_1.75rem]'
+
+const noTax = 'none'
+
+interface LineEditorProps {
+  lines: readonly EditorLine[]
+  onChange: (lines: EditorLine[]) => void
+  currency: string
+  /** Of a foreign currency, where it is known: items are priced in the company's own. */
+  rate?: number | null
+  /** Decides over prices, taxes and accounts: what is sold earns, what is bought costs. */
+  side: 'sales' | 'purchases'
+  /** Lets each line choose its account; otherwise the item's or the company's is used. */
+  showAccounts?: boolean
+}
+
+/**
+ * The lines of a document, typed without the mouse: an item's first letters, Tab, the quantity, Tab. Below
+ * the last line there is always an empty one.
+ */
+export function LineEditor({
+  lines,
+  onChange,
+  currency,
+  rate,
+  side,
+  showAccounts = false,
+}: LineEditorProps) {
+  const { companyId } = useCompanyContext()
+  const formats = useFinanceFormats()
+  const items = itemRecords.useList(companyId).rows
+  const taxRates = taxRateRecords.useList(companyId).rows
+  const accounts = accountRecords.useList(showAccounts ? companyId : null).rows
+  const digits = bookedDigits(currency)
+  const columns = showAccounts ? withAccount : plain
+  const ownRates = taxRates.filter(
+    ({ is_active, direction }) => is_active && (direction === 'both' || direction === side),
+  )
+  const usual = ownRates.find(({ is_default }) => is_default)?.id ?? null
+
+  const suggestions = useMemo(
+    () =>
+      items
+        .filter(({ is_active }) => is_active)
+        .map((item) => ({
+          id: item.id,
+          text: item.name,
+          keywords: item.sku ?? '',
+          icon: <Package aria-hidden className="size-4 text-muted-foreground" />,
+          detail: formats.money(side === 'sales' ? item.unit_price : item.cost_price),
+        })),
+    [items, side, formats],
+  )
+  const taxOf = ({ tax_rate_id }: EditorLine) => (tax_rate_id === undefined ? usual : tax_rate_id)
+  const change = (key: string, changes: Partial<EditorLine>) =>
+    onChange(
+      withEmptyLine(
+        lines.map((line) =>
+          line.key === key ? { ...line, tax_rate_id: taxOf(line), ...changes } : line,
+        ),
+      ),
+    )
+  const pickItem = (key: string, id: string) => {
+    const item = items.find((each) => each.id === id)
+    if (!item) return
+    const isSale = side === 'sales'
+    const price = isSale ? item.unit_price : item.cost_price
+    change(key, {
+      item_id: id,
+      description: item.name,
+      unit_price: numberText(rate ? roundTo(price * rate, digits) : price),
+      tax_rate_id: (isSale ? item.tax_rate_id : item.purchase_tax_rate_id) ?? usual,
+      account_id: isSale ? item.income_account_id : item.expense_account_id,
+    })
+  }
+  const taxOptions = [
+    { value: noTax, label: 'No tax' },
+    ...taxRates
+      .filter((rate) => ownRates.includes(rate) || lines.some((l) => l.tax_rate_id === rate.id))
+      .map(({ id, name }) => ({ value: id, label: name })),
+  ]
+
+  return (
+    <div className="flex min-h-40 flex-col overflow-hidden rounded-lg border bg-card">
+      <div className="min-h-0 overflow-auto">
+        <div className="min-w-[40rem]">
+          <div
+            className={cn(
+              grid,
+              columns,
+              'sticky top-0 z-10 h-9 border-b bg-card text-muted-foreground text-xs [&>span]:px-2.5',
+            )}
+          >
+            <span>Item or description</span>
+            {showAccounts && <span>Account</span>}
+            <span className="text-right">Quantity</span>
+            <span className="text-right">Price</span>
+            <span className="text-right">Disc. %</span>
+            <span>Tax</span>
+            <span className="text-right">Amount</span>
+          </div>
+          {lines.map((line, index) => {
+            const number = index + 1
+            const figure = (
+              key: 'quantity' | 'unit_price' | 'discount_percent',
+              label: string,
+              step = '0.0001',
+            ) => (
+              <NumericInput
+                aria-label={`${label} of line ${number}`}
+                value={line[key]}
+                step={step}
+                className="[&_input]:text-right"
+                onChange={(text) =>
+                  change(line.key, {
+                    [key]: text,
+                    // A percentage takes the place of a fixed discount.
+                    ...(key === 'discount_percent' && { discount_amount: 0 }),
+                  })
+                }
+              />
+            )
+            const { amount } = priceEditorLine(line, taxRates, digits)
+            return (
+              <div
+                key={line.key}
+                data-line
+                className={cn(grid, columns, 'h-11 border-t first-of-type:border-t-0')}
+              >
+                <SuggestInput
+                  aria-label={`Item or description of line ${number}`}
+                  value={line.description}
+                  onValueChange={(description) => change(line.key, { description })}
+                  onPick={(id) => pickItem(line.key, id)}
+                  suggestions={suggestions}
+                />
+                {showAccounts && (
+                  <AccountPicker
+                    aria-label={`Account of line ${number}`}
+                    accounts={accounts.filter(({ is_active }) => is_active)}
+                    value={line.account_id}
+                    onValueChange={(account_id) => change(line.key, { account_id })}
+                  />
+                )}
+                {figure('quantity', 'Quantity')}
+                {figure('unit_price', 'Price')}
+                {figure('discount_percent', 'Discount in percent', '0.01')}
+                <Select
+                  aria-label={`Tax of line ${number}`}
+                  options={taxOptions}
+                  value={taxOf(line) ?? noTax}
+                  onValueChange={(id) =>
+                    change(line.key, { tax_rate_id: id === noTax ? null : id, tax_amount: 0 })
+                  }
+                />
+                <span className="truncate px-2.5 text-right tabular-nums">
+                  {amount !== 0 && formats.money(amount, currency)}
+                </span>
+                {index < lines.length - 1 && (
+                  <IconButton
+                    icon={X}
+                    size="icon-sm"
+                    label={`Remove line ${number}`}
+                    tabIndex={-1}
+                    onClick={() => onChange(lines.filter(({ key }) => key !== line.key))}
+                  />
+                )}
+              </div>
+            )
+          })}
+        </div>
+      </div>
+      <DocumentTotals
+        {...totalsOf(lines, taxRates, digits)}
+        currency={currency}
+        className="border-t p-3 pr-13"
+      />
+    </div>
+  )
+}

@@ -1,0 +1,88 @@
+import { useState } from 'react'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { dayOf } from '#lib/day.ts'
+import { toNumber } from '#lib/number.ts'
+import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../frame/formats.ts'
+import { bankAccounts } from './choices.ts'
+import type { PaymentEntry } from './documents.ts'
+
+const clearing = 'clearing'
+
+interface RecordPaymentDialogProps {
+  amountDue: number
+  currency: string
+  /** Of the document; a payment in another currency is booked at the rate of its own day. */
+  exchangeRate: number | null
+  title?: string
+  onSubmit: (payment: PaymentEntry) => Promise<unknown>
+  onClose: () => void
+}
+
+export function RecordPaymentDialog({
+  amountDue,
+  currency,
+  exchangeRate,
+  title = 'Record Payment',
+  onSubmit,
+  onClose,
+}: RecordPaymentDialogProps) {
+  const { companyId } = useCompanyContext()
+  const formats = useFinanceFormats()
+  const { rows } = bankAccounts.useList(companyId)
+  const banks = rows.filter(({ is_active }) => is_active)
+  const [amount, setAmount] = useState(amountDue.toFixed(2))
+  const [day, setDay] = useState<string | null>(dayOf(new Date()))
+  const [method, setMethod] = useState('')
+  const [reference, setReference] = useState('')
+  const [account, setAccount] = useState<string>()
+  const [rate, setRate] = useState(exchangeRate?.toString() ?? '')
+  const chosen = account ?? banks[0]?.id ?? clearing
+
+  const submit = async () => {
+    await onSubmit({
+      amount: toNumber(amount),
+      payment_date: day ?? dayOf(new Date()),
+      ...(method.trim() && { payment_method: method.trim() }),
+      ...(reference.trim() && { reference: reference.trim() }),
+      ...(chosen !== clearing && { bank_account_id: chosen }),
+      ...(exchangeRate && toNumber(rate) > 0 && { exchange_rate: toNumber(rate) }),
+    })
+  }
+  return (
+    <FormDialog title={title} canSubmit={amount !== ''} onSubmit={submit} onClose={onClose}>
+      <Field label="Amount *">
+        <NumericInput value={amount} step="0.01" prefix={currency} onChange={setAmount} />
+      </Field>
+      <Field label="Payment Date">
+        <DatePicker value={day} onValueChange={setDay} />
+      </Field>
+      <Field label="Method" optional>
+        <Input value={method} placeholder="Bank transfer" onValueChange={setMethod} />
+      </Field>
+      <Field label="Reference" optional>
+        <Input value={reference} placeholder="CHK-1234" onValueChange={setReference} />
+      </Field>
+      <Field label="Account">
+        <Select
+          options={[
+            ...banks.map(({ id, account_name }) => ({ value: id, label: account_name })),
+            { value: clearing, label: 'Clearing, until the bank shows it' },
+          ]}
+          value={chosen}
+          onValueChange={setAccount}
+        />
+      </Field>
+      {exchangeRate && (
+        <Field label={`${currency} for one ${formats.currency}`}>
+          <NumericInput value={rate} step="0.0001" noFormat onChange={setRate} />
+        </Field>
+      )}
+    </FormDialog>
+  )
+}

@@ -1,0 +1,324 @@
+import type { Row, TableName } from '#core/data/client.ts'
+import { supabase } from '#core/data/client.ts'
+import { BackendError, dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { write } from '#core/data/write.ts'
+import type { Json } from '#lib/database.generated.ts'
+import { invalidateFinanceSummaries } from '../kit/invalidateFinanceSummaries.ts'
+
+/** The documents with priced lines: where each is kept and what its columns are called. */
+export const documentKinds = {
+  invoice: {
+    table: 'ledgra_invoices',
+    lines: 'ledgra_invoice_lines',
+    parent: 'invoice_id',
+    number: 'invoice_number',
+    date: 'issue_date',
+  },
+  estimate: {
+    table: 'ledgra_estimates',
+    lines: 'ledgra_estimate_lines',
+    parent: 'estimate_id',
+    number: 'estimate_number',
+    date: 'issue_date',
+  },
+  sales_order: {
+    table: 'ledgra_sales_orders',
+    lines: 'ledgra_sales_order_lines',
+    parent: 'order_id',
+    number: 'order_number',
+    date: 'issue_date',
+  },
+  credit_note: {
+    table: 'ledgra_credit_notes',
+    lines: 'ledgra_credit_note_lines',
+    parent: 'credit_note_id',
+    number: 'credit_number',
+    date: 'issue_date',
+  },
+  bill: {
+    table: 'ledgra_bills',
+    lines: 'ledgra_bill_lines',
+    parent: 'bill_id',
+    number: 'bill_number',
+    date: 'issue_date',
+  },
+  purchase_order: {
+    table: 'ledgra_purchase_orders',
+    lines: 'ledgra_purchase_order_lines',
+    parent: 'po_id',
+    number: 'po_number',
+    date: 'order_date',
+  },
+} as const
+
+export type DocumentKind = keyof typeof documentKinds
+type Kinds = typeof documentKinds
+export type DocumentRow<K extends DocumentKind> = Row<Kinds[K]['table']>
+export type DocumentLine<K extends DocumentKind> = Row<Kinds[K]['lines']>
+/** A document as a list shows it. */
+export type Listed<K extends DocumentKind> = DocumentRow<K> & {
+  contact_name: string | null
+  contact_email: string | null
+}
+
+/** What a document's posting changes beside itself: whatever shows one of these is read again. */
+const followers: readonly TableName[] = [
+  'ledgra_contacts',
+  'ledgra_invoice_payments',
+  'ledgra_bill_payments',
+  'ledgra_credit_uses',
+  'ledgra_items',
+  'ledgra_stock_locations',
+  'ledgra_stock_movements',
+  'ledgra_journal_entries',
+  'ledgra_journal_lines',
+  'ledgra_number_sequences',
+  'ledgra_audit_log',
+]
+const everyDocument = Object.values(documentKinds).flatMap(({ table, lines }) => [table, lines])
+
+/** Runs a change of documents and has everything read again that it may have moved. */
+export async function changeDocuments<T>(run: () => Promise<T>, success?: string): Promise<T> {
+  const result = await write({ run, changes: [...everyDocument, ...followers], success })
+  invalidateFinanceSummaries(queryClient)
+  return result
+}
+
+export interface LineToSave {
+  id?: string
+  item_id?: string | null
+  description: string
+  quantity: number
+  unit_price: number
+  discount_percent?: number
+  discount_amount?: number
+  tax_rate_id?: string | null
+  tax_amount?: number
+  account_id?: string | null
+  project_id?: string | null
+}
+
+interface SaveOptions {
+  /** Taken there in the same transaction: a document that can't be posted isn't saved as sent either. */
+  status?: string
+  details?: object
+  success?: string
+}
+
+/**
+ * Saves a document with its lines and, when it is new, its number. Totals are the database's to work out.
+ * Without lines, those it has stay.
+ */
+export const saveDocument = <K extends DocumentKind>(
+  companyId: string,
+  kind: K,
+  document: Partial<DocumentRow<K>>,
+  lines?: readonly LineToSave[],
+  { status, details, success }: SaveOptions = {},
+) =>
+  changeDocuments(
+    async () =>
+      (await callDatabase('ledgra_save_document', {
+        p_company_id: companyId,
+        p_kind: kind,
+        p_document: document as Json,
+        ...(lines && { p_lines: lines as unknown as Json }),
+        ...(status && { p_status: status }),
+        ...(details && { p_details: details as Json }),
+      })) as unknown as DocumentRow<K>,
+    success,
+  )
+
+/** Takes a document to its next status, with everything that this posts or moves. */
+export const moveDocument = <K extends DocumentKind>(
+  kind: K,
+  id: string,
+  status: string,
+  { details, success }: Omit<SaveOptions, 'status'> = {},
+) =>
+  changeDocuments(
+    async () =>
+      (await callDatabase('ledgra_move_document', {
+        p_kind: kind,
+        p_id: id,
+        p_status: status,
+        ...(details && { p_details: details as Json }),
+      })) as unknown as DocumentRow<K>,
+    success,
+  )
+
+/** Makes the next paper from a document: the order or invoice of an estimate, the bill of an order. */
+export const makeNextDocument = <K extends DocumentKind>(
+  kind: DocumentKind | 'delivery_note',
+  id: string,
+  to: K,
+  success?: string,
+) =>
+  changeDocuments(
+    async () =>
+      (await callDatabase('ledgra_make_next', {
+        p_kind: kind,
+        p_id: id,
+        p_to: to,
+      })) as unknown as DocumentRow<K>,
+    success,
+  )
+
+export interface PaymentEntry {
+  amount: number
+  payment_date: string
+  payment_method?: string
+  reference?: string
+  bank_account_id?: string
+  exchange_rate?: number
+}
+
+export const recordDocumentPayment = (
+  kind: 'invoice' | 'bill',
+  id: string,
+  payment: PaymentEntry,
+) =>
+  changeDocuments(
+    async () =>
+      (await callDatabase('ledgra_record_payment', {
+        p_kind: kind,
+        p_id: id,
+        p_payment: payment as unknown as Json,
+      })) as unknown as DocumentRow<typeof kind>,
+    'Payment recorded',
+  )
+
+/** Takes a payment back: its entry is reversed, and the document owes the amount again. */
+export const deleteDocumentPayment = (kind: 'invoice' | 'bill', paymentId: string) =>
+  changeDocuments(
+    () => callDatabase('ledgra_delete_payment', { p_kind: kind, p_payment_id: paymentId }),
+    'Payment deleted',
+  )
+
+/** Only a draft goes; anything else is voided. */
+export const deleteDraft = (kind: DocumentKind, id: string, success?: string) =>
+  changeDocuments(async () => {
+    const { table } = documentKinds[kind]
+    const gone = dataOf(
+      await supabase
+        .from(table as 'ledgra_invoices')
+        .delete()
+        .eq('id', id)
+        .select('id'),
+    )
+    if (!gone?.length) {
+      throw new BackendError('refused', 'This was not deleted. It may no longer exist.')
+    }
+  }, success)
+
+export interface DocumentFilter {
+  status: string
+  search: string
+}
+
+/** Nobody reads further down a list than this; a search or a status brings the others up. */
+export const listedDocuments = 500
+
+const openStatuses = ['sent', 'viewed', 'partial', 'awaiting_payment']
+const todayUtc = () => new Date().toISOString().slice(0, 10)
+
+/** Anything but letters and figures would mean something of its own in a condition. */
+const pattern = (text: string) => `"%${text.replace(/[\\%_]/g, '\\$&').replace(/[\\"]/g, '\\$&')}%"`
+
+/** The newest documents that fit, by number or by the contacts whose names fit. */
+export const documentsOf = <K extends DocumentKind>(
+  kind: K,
+  companyId: string | null,
+  { status, search }: DocumentFilter,
+  contactIds: readonly string[],
+) => {
+  const { table, number } = documentKinds[kind]
+  return tableQuery<Listed<K>[]>({
+    key: [`fiscora-${kind.replace('_', '-')}s`, companyId, status, search, contactIds],
+    tables: [table, 'ledgra_contacts'],
+    enabled: companyId !== null,
+    read: async (signal) => {
+      let query = supabase
+        .from(table as 'ledgra_invoices')
+        .select('*, contact:ledgra_contacts (name, email)')
+        .eq('company_id', companyId!)
+      if (status === 'overdue') query = query.in('status', openStatuses).lt('due_date', todayUtc())
+      else if (status === 'unpaid') query = query.in('status', openStatuses)
+      else if (status !== 'all') query = query.eq('status', status)
+      if (search.trim()) {
+        const named = contactIds.length > 0 ? `,contact_id.in.(${contactIds.join()})` : ''
+        query = query.or(`${number}.ilike.${pattern(search.trim())}${named}`)
+      }
+      const rows = dataOf(
+        await query
+          .order('created_at', { ascending: false })
+          .order('id')
+          .limit(listedDocuments)
+          .abortSignal(signal),
+      )
+      return (rows ?? []).map(({ contact, ...row }) => ({
+        ...row,
+        contact_name: contact?.name ?? null,
+        contact_email: contact?.email ?? null,
+      })) as unknown as Listed<K>[]
+    },
+  })
+}
+
+export interface DocumentStat {
+  status: string
+  currency: string
+  count: number
+  total: number
+  due: number
+}
+
+export const documentStats = (kind: DocumentKind, companyId: string | null) =>
+  tableQuery<DocumentStat[]>({
+    key: [`fiscora-${kind.replace('_', '-')}-stats`, companyId],
+    tables: [documentKinds[kind].table],
+    enabled: companyId !== null,
+    read: async () =>
+      (await callDatabase('ledgra_document_stats', {
+        p_company_id: companyId!,
+        p_kind: kind,
+      })) as unknown as DocumentStat[],
+  })
+
+export interface WholeDocument<K extends DocumentKind> {
+  document: Listed<K>
+  lines: DocumentLine<K>[]
+}
+
+/** One document with its lines. */
+export const documentOf = <K extends DocumentKind>(kind: K, id: string | null) => {
+  const { table, lines, parent } = documentKinds[kind]
+  return tableQuery<WholeDocument<K> | null>({
+    key: [`fiscora-${kind.replace('_', '-')}`, id],
+    tables: [table, lines, 'ledgra_contacts'],
+    enabled: id !== null,
+    read: async (signal) => {
+      const [head, body] = await Promise.all([
+        supabase
+          .from(table as 'ledgra_invoices')
+          .select('*, contact:ledgra_contacts (name, email)')
+          .eq('id', id!)
+          .abortSignal(signal)
+          .maybeSingle(),
+        supabase
+          .from(lines as 'ledgra_invoice_lines')
+          .select()
+          .eq(parent as 'invoice_id', id!)
+          .order('position')
+          .abortSignal(signal),
+      ])
+      const found = dataOf(head)
+      if (!found) return null
+      const { contact, ...row } = found
+      const document = { ...row, contact_name: contact?.name, contact_email: contact?.email }
+      return { document, lines: dataOf(body) } as unknown as WholeDocument<K>
+    },
+  })
+}

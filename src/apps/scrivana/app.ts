@@ -1,0 +1,15 @@
+import { FilePenLine } from 'lucide-react'
+import type { SuiteApp } from '#core/apps/suiteApps.ts'
+
+export default {
+  id: 'scrivana',
+  title: 'Scrivana',
+  description: 'Contracts, proposals and letters',
+  route: '/scrivana',
+  paths: ['*'],
+  icon: FilePenLine,
+  color: '#0f766e',
+  category: 'Documents',
+  keywords: ['documents', 'word', 'docx', 'contract', 'proposal', 'letter', 'template', 'pdf'],
+  load: () => import('./ScrivanaApp.tsx'),
+} satisfies SuiteApp

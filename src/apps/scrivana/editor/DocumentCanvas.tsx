@@ -1,0 +1,105 @@
+import type { Editor } from '@tiptap/core'
+import { type CSSProperties, useEffect, useState } from 'react'
+import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
+import { useEditorShortcuts } from '#core/richText/keys/useEditorShortcuts.ts'
+import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
+import { insertFormField } from '#core/richText/signing/formFieldDrop.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { useWidth } from '#core/ui/useWidth.ts'
+import { fillIn } from '#lib/richText/fillIn.ts'
+import { useOpenDocument } from '../frame/openDocument.ts'
+import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
+import { useDocumentBranding } from '../records/branding.ts'
+import { documentKit } from './documentKit.ts'
+import { embedPicture } from './embedPicture.ts'
+import { pageGeometry } from './pageGeometry.ts'
+import { ReadingText } from './ReadingText.tsx'
+import './page.css'
+
+interface DocumentCanvasProps {
+  keeper: TextKeeper
+  onEditorReady: (editor: Editor | undefined) => void
+}
+
+/** The page, as wide as its paper and as long as its text. */
+export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
+  const { document, isEditable, values } = useOpenDocument()
+  const { zoom, conditionalPreview } = useScrivanaOverlayContext()
+  const { user } = useAuth()
+  const { branding } = useDocumentBranding(user?.id)
+  const { width, height, margin } = pageGeometry(document)
+  const [canvas, setCanvas] = useState<HTMLDivElement | null>(null)
+  // Zoom only enlarges the page: its lines break where they did.
+  const room = (useWidth(canvas) || Number.POSITIVE_INFINITY) - 32
+  return (
+    <div
+      ref={setCanvas}
+      className="document-canvas min-w-0 flex-1 overflow-auto bg-muted/60 p-4 dark:bg-background"
+    >
+      <div
+        className={cn('document-page', branding.font_family === 'serif' && 'is-serif')}
+        style={
+          {
+            '--page-width': `${Math.min(width, room)}px`,
+            '--page-height': `${height}px`,
+            '--page-margin': `${margin.pixels}px`,
+            '--page-zoom': zoom / 100,
+            '--document-heading': branding.primary_color,
+            '--document-link': branding.accent_color,
+          } as CSSProperties
+        }
+      >
+        {document.watermark && (
+          <div aria-hidden className="document-watermark">
+            <span>{document.watermark}</span>
+          </div>
+        )}
+        {conditionalPreview && (
+          <ReadingText label="Preview" content={fillIn(keeper.content(), values)} />
+        )}
+        <div hidden={conditionalPreview}>
+          <PageText keeper={keeper} isEditable={isEditable} onEditorReady={onEditorReady} />
+        </div>
+      </div>
+    </div>
+  )
+}
+
+interface PageTextProps extends DocumentCanvasProps {
+  isEditable: boolean
+}
+
+function PageText({ keeper, isEditable, onEditorReady }: PageTextProps) {
+  const { document } = useOpenDocument()
+  const [content] = useState(keeper.content)
+  const [editor, setEditor] = useState<Editor>()
+  const { custom: shortcuts } = useEditorShortcuts()
+  useEffect(() => (editor ? keeper.follow(editor) : undefined), [editor, keeper])
+  useEffect(() => {
+    onEditorReady(editor)
+    return () => onEditorReady(undefined)
+  }, [editor, onEditorReady])
+  useEffect(() => {
+    keeper.catchUp(document.content_revision).catch(() => {
+      // The next change of the document, or the next save, brings it in.
+    })
+  }, [keeper, document.content_revision])
+  return (
+    <RichTextEditor
+      isPage
+      hideBubbleToolbar
+      enableDragHandles
+      shortcuts={shortcuts}
+      addPicture={embedPicture}
+      onFormFieldDrop={(position, field) => editor && insertFormField(editor, position, field)}
+      kit={documentKit}
+      toolbar={false}
+      content={content}
+      editable={isEditable}
+      label="Document text"
+      placeholder={isEditable ? 'Start typing your document...' : ''}
+      onEditorReady={setEditor}
+    />
+  )
+}

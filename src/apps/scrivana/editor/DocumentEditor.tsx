@@ -1,0 +1,125 @@
+import type { Editor } from '@tiptap/core'
+import { useMemo, useState } from 'react'
+import type { StoredText } from '#core/richText/keeping/keepText.ts'
+import { usePresence } from '#core/talk/presence.ts'
+import { ViewerAvatarStack } from '#core/talk/ViewerAvatarStack.tsx'
+import { useCommands } from '#core/ui/commands.ts'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { reaches } from '#core/workspaces/workspaces.ts'
+import { documentValues } from '#lib/documents/recipientVariables.ts'
+import type { Variables } from '#lib/richText/fillIn.ts'
+import { DocumentOverlays, SideOverlays } from '../frame/DocumentOverlays.tsx'
+import { DocumentSidebar } from '../frame/DocumentSidebar.tsx'
+import { type OpenDocument, OpenDocumentProvider } from '../frame/openDocument.ts'
+import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
+import { useDocumentRecipients } from '../panels/signing/useDocumentRecipients.ts'
+import { useDocumentBranding } from '../records/branding.ts'
+import type { DocumentStatus } from '../records/documentStatuses.ts'
+import {
+  logDocumentActivity,
+  type ScrivanaDocument,
+  untitled,
+  updateDocuments,
+} from '../records/documents.ts'
+import { keeperOf } from '../records/documentText.ts'
+import { changeVariables } from '../records/variables.ts'
+import { keepVersion } from '../records/versions.ts'
+import { ExportMenu } from '../ribbon/ExportMenu.tsx'
+import { ScrivanaRibbon } from '../ribbon/ScrivanaRibbon.tsx'
+import { documentPaper } from '../text/documentPaper.ts'
+import { useTextStats } from '../text/useTextStats.ts'
+import { DocumentBar } from './DocumentBar.tsx'
+import { DocumentCanvas } from './DocumentCanvas.tsx'
+import { StatusBar } from './StatusBar.tsx'
+import { useTitle } from './useTitle.ts'
+import { useVersionAutosave } from './useVersionAutosave.ts'
+
+interface DocumentEditorProps {
+  document: ScrivanaDocument
+  text: StoredText
+  userId: string
+}
+
+const facts = {}
+
+/** One open document: its page and everything around it. Another document needs another `key`. */
+export function DocumentEditor({ document, text, userId }: DocumentEditorProps) {
+  const { currentWorkspace } = useWorkspace()
+  const ui = useScrivanaOverlayContext()
+  const [keeper] = useState(() => keeperOf(document, text, userId))
+  const [editor, setEditor] = useState<Editor>()
+  const { people } = usePresence('scrivana-presence-', document.id, facts)
+  const title = useTitle(document.title ?? untitled, (next) =>
+    updateDocuments([document], { title: next }, { failure: false }),
+  )
+  const { branding } = useDocumentBranding(userId)
+  const { recipients } = useDocumentRecipients(document.id)
+  const stats = useTextStats(editor)
+  const canEdit = reaches(currentWorkspace?.role, 'editor')
+  useVersionAutosave(document.id, canEdit ? editor : undefined, keeper.content)
+  const isEditable = canEdit && !document.is_locked && !document.is_archived && !ui.readingMode
+
+  /** Nothing but the page. */
+  const isCalm = ui.focusMode || ui.readingMode
+
+  const save = async () => {
+    await Promise.all([keeper.flush(), title.flush()])
+  }
+  useCommands([{ id: 'document.save', label: 'Save document', shortcut: '⌘S', run: save }])
+
+  const open = useMemo<OpenDocument>(
+    () => ({
+      document,
+      editor,
+      canEdit,
+      isEditable,
+      content: keeper.content,
+      flush: keeper.flush,
+      variables: document.variables as Variables,
+      values: documentValues(document.variables as Variables, recipients),
+      changeVariables: (next) => changeVariables(document, next),
+      changeSetup: (setup) => updateDocuments([document], setup),
+      paper: () =>
+        documentPaper({
+          document,
+          content: keeper.content(),
+          variables: documentValues(document.variables as Variables, recipients),
+          branding,
+        }),
+      async changeStatus(status: DocumentStatus) {
+        const details = { from: document.status, to: status }
+        await updateDocuments([document], { status })
+        logDocumentActivity({ documentId: document.id, action: 'status_changed', details })
+      },
+      async replaceText(content, reason) {
+        await keepVersion(document.id, keeper.content(), reason)
+        editor?.commands.setContent(content)
+        await keeper.flush()
+      },
+    }),
+    [document, editor, canEdit, isEditable, keeper, branding, recipients],
+  )
+
+  return (
+    <OpenDocumentProvider value={open}>
+      <div className="flex h-full min-h-0 flex-col">
+        <DocumentBar title={title} keeper={keeper} canEdit={canEdit} onSave={save}>
+          <ViewerAvatarStack viewers={people} currentUserId={userId} size="sm" />
+          <ExportMenu />
+        </DocumentBar>
+        {editor && !isCalm && <ScrivanaRibbon editor={editor} stats={stats} />}
+        <div className="flex min-h-0 flex-1">
+          <DocumentCanvas keeper={keeper} onEditorReady={setEditor} />
+          {!isCalm && (
+            <>
+              <SideOverlays />
+              <DocumentSidebar />
+            </>
+          )}
+        </div>
+        <StatusBar {...stats} />
+      </div>
+      <DocumentOverlays />
+    </OpenDocumentProvider>
+  )
+}

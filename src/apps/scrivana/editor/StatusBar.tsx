@@ -1,0 +1,80 @@
+import { BookOpen, Eye, Focus, Minus, PanelRight, Plus } from 'lucide-react'
+import { Button } from '#core/ui/Button.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { offeredPanels } from '../frame/DocumentSidebar.tsx'
+import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
+import type { TextStats } from '../text/useTextStats.ts'
+
+const steps = [50, 75, 90, 100, 110, 125, 150, 200]
+const pressed = 'aria-pressed:bg-primary-tint aria-pressed:text-primary'
+
+/** The text's length, and how it is looked at. */
+export function StatusBar({ wordCount, charCount, readingTime }: TextStats) {
+  const ui = useScrivanaOverlayContext()
+  const { zoom, setZoom } = ui
+  return (
+    <footer className="flex h-8 shrink-0 items-center gap-1 border-t bg-card px-2 text-muted-foreground text-xs print:hidden">
+      <span className="min-w-0 flex-1 truncate px-1 tabular-nums">
+        {wordCount.toLocaleString('en')} words · {charCount.toLocaleString('en')} characters ·{' '}
+        {readingTime} read
+      </span>
+      <IconButton
+        icon={Eye}
+        size="icon-sm"
+        label="Preview with variables filled in"
+        aria-pressed={ui.conditionalPreview}
+        onClick={() => ui.setConditionalPreview(!ui.conditionalPreview)}
+        className={pressed}
+      />
+      <IconButton
+        icon={BookOpen}
+        size="icon-sm"
+        label="Reading mode"
+        aria-pressed={ui.readingMode}
+        onClick={() => ui.setReadingMode(!ui.readingMode)}
+        className={pressed}
+      />
+      <IconButton
+        icon={Focus}
+        size="icon-sm"
+        label="Focus mode"
+        aria-pressed={ui.focusMode}
+        onClick={() => ui.setFocusMode(!ui.focusMode)}
+        className={pressed}
+      />
+      {offeredPanels.length > 0 && (
+        <IconButton
+          icon={PanelRight}
+          size="icon-sm"
+          label="Panels"
+          aria-pressed={ui.rightSidebarVisible}
+          onClick={() => ui.setRightSidebarVisible(!ui.rightSidebarVisible)}
+          className={pressed}
+        />
+      )}
+      <IconButton
+        icon={Minus}
+        size="icon-sm"
+        label="Zoom out"
+        disabled={zoom <= steps[0]!}
+        onClick={() => setZoom(steps.findLast((step) => step < zoom) ?? zoom)}
+      />
+      <Button
+        variant="ghost"
+        size="sm"
+        title="Back to 100%"
+        onClick={() => setZoom(100)}
+        className="w-13 px-0 tabular-nums"
+      >
+        {zoom}%
+      </Button>
+      <IconButton
+        icon={Plus}
+        size="icon-sm"
+        label="Zoom in"
+        disabled={zoom >= steps.at(-1)!}
+        onClick={() => setZoom(steps.find((step) => step > zoom) ?? zoom)}
+      />
+    </footer>
+  )
+}

@@ -1,0 +1,33 @@
+import { SeparatorHorizontal } from 'lucide-react'
+import type { TextAction, TextKit } from '#core/richText/kit.ts'
+import { storedNodes } from '#core/richText/storedNodes.ts'
+import { writingNodes } from '#core/richText/writingNodes.ts'
+import { Conditional } from './conditional.ts'
+import { PageBreak } from './pageBreak.ts'
+
+export const pageBreak: TextAction = {
+  label: 'Page break',
+  icon: SeparatorHorizontal,
+  words: 'new page',
+  makes: 'pageBreak',
+  run: (editor) =>
+    editor
+      .chain()
+      .focus()
+      .insertContent([{ type: 'pageBreak' }, { type: 'paragraph' }])
+      .run(),
+}
+
+const seen = new Set(writingNodes.map(({ name }) => name))
+
+/** What documents can hold beyond any other text. */
+export const documentKit: TextKit = {
+  hasBlockLibrary: true,
+  nodes: [
+    ...storedNodes.filter(({ name }) => !seen.has(name)),
+    ...writingNodes,
+    PageBreak,
+    Conditional,
+  ],
+  slashItems: [pageBreak],
+}

@@ -1,0 +1,155 @@
+import { useQuery } from '@tanstack/react-query'
+import { Archive, FileText, Search, Star } from 'lucide-react'
+import { useState } from 'react'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { useSettled } from '#core/ui/useSettled.ts'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { EverywhereOverlays } from '../frame/DocumentOverlays.tsx'
+import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
+import { panelAt } from '../frame/panels.ts'
+import { documentStatuses } from '../records/documentStatuses.ts'
+import {
+  documentList,
+  documentsWith,
+  type ScrivanaDocument,
+  titleOf,
+} from '../records/documents.ts'
+import { folderRecords } from '../records/folders.ts'
+import { useDocumentHandlers } from '../records/useDocumentHandlers.ts'
+import { DocumentsHeader } from './DocumentsHeader.tsx'
+import { DocumentTable } from './DocumentTable.tsx'
+import { QuickStartGrid } from './QuickStartGrid.tsx'
+import { WordImportDialog } from './WordImportDialog.tsx'
+
+const anyStatus = { value: '', label: 'Any status' }
+const statusOptions = [
+  anyStatus,
+  ...documentStatuses.map(({ value, label, dot }) => ({
+    value,
+    label,
+    icon: <span aria-hidden className={`size-2 rounded-full ${dot}`} />,
+  })),
+]
+
+const none: string[] = []
+
+/** Every word occurs in the document's name, kind or status. */
+const fits = (document: ScrivanaDocument, search: string) => {
+  const text = `${titleOf(document)} ${document.category ?? ''}`.toLowerCase()
+  return search
+    .toLowerCase()
+    .split(/\s+/)
+    .every((word) => text.includes(word))
+}
+
+/** The documents of a workspace: all of them, those of one folder, the starred or the archived ones. */
+export default function DocumentsView() {
+  const { view, detail: folderId } = useFrame()
+  const { currentWorkspace } = useWorkspace()
+  const ui = useScrivanaOverlayContext()
+  const { canCreate, handleCreateDoc, handleImported } = useDocumentHandlers()
+  const query = useQuery(documentList(currentWorkspace?.id))
+  const { rows: folders } = folderRecords.useList(currentWorkspace?.id)
+  const [search, setSearch] = useState('')
+  const sought = useSettled(search.trim(), 250)
+  const inText = useQuery(documentsWith(currentWorkspace?.id, sought)).data ?? none
+  const [status, setStatus] = useState('')
+  const [isImporting, setImporting] = useState(false)
+
+  const folder = folders.find(({ id }) => id === folderId)
+  const isHome = view === 'documents' && !folderId
+  const here = query.data?.filter(
+    (document) =>
+      document.is_archived === (view === 'archive') &&
+      (view !== 'starred' || document.is_starred) &&
+      (!folderId || document.folder_id === folderId),
+  )
+  const shown = here?.filter(
+    (document) =>
+      (!status || document.status === status) &&
+      (fits(document, search.trim()) || (search.trim() !== '' && inText.includes(document.id))),
+  )
+  const create = () => handleCreateDoc(folderId || null)
+  const openTemplates = panelAt('templateLibraryOpen') && (() => ui.setTemplateLibraryOpen(true))
+  const openGenerate = panelAt('aiGenerateOpen') && (() => ui.setAiGenerateOpen(true))
+  const label = { starred: 'Starred', archive: 'Archive' }[view] ?? folder?.name
+
+  return (
+    <>
+      <DocumentsHeader
+        label={label}
+        documentCount={here?.length ?? 0}
+        {...(canCreate && {
+          onCreateDocument: create,
+          onOpenTemplateLibrary: openTemplates,
+          onOpenAIGenerate: openGenerate,
+          onOpenImport: () => setImporting(true),
+        })}
+      />
+      {isHome && canCreate && openTemplates && (
+        <QuickStartGrid onOpenTemplateLibrary={openTemplates} />
+      )}
+      {(here?.length ?? 0) > 0 && (
+        <Toolbar>
+          <SearchField label="Search documents" value={search} onValueChange={setSearch} />
+          <Select
+            aria-label="Status"
+            value={status}
+            onValueChange={setStatus}
+            options={statusOptions}
+            className="w-36"
+          />
+        </Toolbar>
+      )}
+      <DocumentTable
+        documents={shown}
+        folders={folders}
+        query={query}
+        empty={
+          here?.length ? (
+            <EmptyState icon={Search} title="No documents found" description="Try other words." />
+          ) : (
+            <NoDocuments view={view} onCreate={canCreate ? create : undefined} />
+          )
+        }
+      />
+      <EverywhereOverlays />
+      {isImporting && (
+        <WordImportDialog open onOpenChange={setImporting} onImport={handleImported} />
+      )}
+    </>
+  )
+}
+
+function NoDocuments({ view, onCreate }: { view: string; onCreate?: () => Promise<void> }) {
+  if (view === 'starred') {
+    return (
+      <EmptyState
+        icon={Star}
+        title="Nothing starred"
+        description="Star the documents that you come back to; they stand here."
+      />
+    )
+  }
+  if (view === 'archive') {
+    return (
+      <EmptyState
+        icon={Archive}
+        title="Nothing archived"
+        description="What is done with goes here, out of the way and easy to restore."
+      />
+    )
+  }
+  return (
+    <EmptyState
+      icon={FileText}
+      title="No documents yet"
+      description="Write a contract, a proposal or a letter, or bring in the Word file that you have."
+      {...(onCreate && { actionLabel: 'New Document', onAction: onCreate })}
+    />
+  )
+}

@@ -1,0 +1,5 @@
+import type { DocumentPanel } from '../../frame/panels.ts'
+
+export default [
+  { at: 'auditTrailOpen', load: () => import('./AuditTrailPanel.tsx') },
+] satisfies DocumentPanel[]

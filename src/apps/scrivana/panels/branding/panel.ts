@@ -1,0 +1,5 @@
+import type { DocumentPanel } from '../../frame/panels.ts'
+
+export default [
+  { at: 'brandingOpen', load: () => import('./BrandingDialog.tsx') },
+] satisfies DocumentPanel[]

@@ -1,0 +1,18 @@
+import { useOpenDocument } from '../../frame/openDocument.ts'
+import { useScrivanaOverlayContext } from '../../frame/overlayContext.ts'
+import { DocumentCommentsPanel } from './DocumentCommentsPanel.tsx'
+
+export default function CommentsPanel() {
+  const { document, editor, canEdit } = useOpenDocument()
+  const { togglePanel } = useScrivanaOverlayContext()
+  return (
+    <DocumentCommentsPanel
+      embedded
+      open
+      documentId={document.id}
+      editor={editor}
+      canComment={canEdit}
+      onClose={() => togglePanel('comments')}
+    />
+  )
+}

@@ -1,0 +1,5 @@
+import type { DocumentPanel } from '../../frame/panels.ts'
+
+export default [
+  { at: 'comments', load: () => import('./CommentsPanel.tsx') },
+] satisfies DocumentPanel[]

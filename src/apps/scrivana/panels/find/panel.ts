@@ -1,0 +1,5 @@
+import type { DocumentPanel } from '../../frame/panels.ts'
+
+export default [
+  { at: 'findReplaceOpen', load: () => import('./FindReplaceBar.tsx') },
+] satisfies DocumentPanel[]

@@ -1,0 +1,5 @@
+import type { DocumentPanel } from '../../frame/panels.ts'
+
+export default [
+  { at: 'contentLibraryOpen', load: () => import('./ContentLibraryPanel.tsx') },
+] satisfies DocumentPanel[]

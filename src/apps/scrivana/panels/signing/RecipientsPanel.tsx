@@ -1,0 +1,5 @@
+import { RecipientList } from './RecipientList.tsx'
+
+export default function RecipientsPanel() {
+  return <RecipientList />
+}

@@ -1,0 +1,39 @@
+import { readTemplate, type Template } from './readTemplate.ts'
+
+/** In the order in which they are listed, the most used ones first. */
+const order = [
+  'proposal',
+  'services-agreement',
+  'mutual-nda',
+  'quote',
+  'statement-of-work',
+  'contractor-agreement',
+  'offer-letter',
+  'letter-of-intent',
+  'data-processing',
+  'payment-reminder',
+  'termination-notice',
+  'project-brief',
+  'meeting-minutes',
+]
+
+const texts = import.meta.glob<string>('./texts/*.md', {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+})
+
+export const templates: readonly Template[] = order.map((id) =>
+  readTemplate(id, texts[`./texts/${id}.md`]!),
+)
+
+export const templateCategories = [...new Set(templates.map(({ category }) => category))].sort()
+
+export function findTemplates(search: string, category: string | undefined) {
+  const wanted = search.toLowerCase()
+  return templates.filter(
+    (template) =>
+      (!category || template.category === category) &&
+      `${template.title}\n${template.description}`.toLowerCase().includes(wanted),
+  )
+}

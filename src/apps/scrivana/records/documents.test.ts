@@ -1,0 +1,140 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let workspaceId: string
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  ann = await backend.user('ann')
+  workspaceId = await backend.workspace(ann)
+})
+afterAll(() => backend.close())
+
+const ok = async <T>(answer: PromiseLike<{ data: T; error: unknown }>): Promise<NonNullable<T>> => {
+  const { data, error } = await answer
+  expect(error).toBeNull()
+  return data!
+}
+
+async function addDocument(values: object = {}) {
+  const row = { workspace_id: workspaceId, title: 'Deed', ...values }
+  return (await ok(ann.client.from('scrivana_documents').insert(row).select('id').single())).id
+}
+
+it('moves what stood in a deleted folder to the one around it', async () => {
+  const folder = async (name: string, parent_id: string | null = null) => {
+    const row = { workspace_id: workspaceId, name, parent_id }
+    return (await ok(ann.client.from('scrivana_folders').insert(row).select('id').single())).id
+  }
+  const clients = await folder('Clients')
+  const halden = await folder('Halden', clients)
+  const drafts = await folder('Drafts', halden)
+  const document = await addDocument({ folder_id: halden })
+  await ok(ann.client.from('scrivana_folders').delete().eq('id', halden).select('id'))
+  const [found] = await ok(
+    ann.client.from('scrivana_documents').select('folder_id').eq('id', document),
+  )
+  expect(found).toEqual({ folder_id: clients })
+  const [inner] = await ok(ann.client.from('scrivana_folders').select('parent_id').eq('id', drafts))
+  expect(inner).toEqual({ parent_id: clients })
+})
+
+it('gives the fields of a copy to the copy’s own recipients', async () => {
+  const id = await addDocument()
+  const recipient = await ok(
+    ann.client
+      .from('scrivana_recipients')
+      .insert({ document_id: id, name: 'Piet', email: 'piet@example.com' })
+      .select('id')
+      .single(),
+  )
+  const content = {
+    type: 'doc',
+    content: [{ type: 'formField', attrs: { recipientId: recipient.id } }],
+  }
+  await ok(
+    ann.client
+      .from('scrivana_documents')
+      .update({ content } as never)
+      .eq('id', id)
+      .select('id'),
+  )
+  const copy = await ok(ann.client.rpc('copy_scrivana_document', { p_document_id: id }))
+  const [own] = await ok(
+    ann.client.from('scrivana_recipients').select('id').eq('document_id', copy),
+  )
+  expect(own!.id).not.toBe(recipient.id)
+  const [copied] = await ok(
+    ann.client.from('scrivana_documents').select('title, content').eq('id', copy),
+  )
+  expect(copied!.title).toBe('Deed (Copy)')
+  expect(JSON.stringify(copied!.content)).toContain(own!.id)
+})
+
+it('follows the signers of the agreement that a document was sent as', async () => {
+  const id = await addDocument()
+  const request = {
+    document_id: id,
+    signer_id: ann.id,
+    signer_name: 'Old',
+    signer_email: 'old@x.io',
+  }
+  await ok(ann.client.from('scrivana_signatures').insert(request).select('id'))
+  const agreement = (await ok(
+    ann.client.rpc('inkseal_add_envelope', {
+      p_document: { workspace_id: workspaceId, title: 'Deed' },
+      p_signers: [{ name: 'Piet', email: 'piet@example.com' }],
+    }),
+  )) as { id: string; signers: { id: string }[] }
+  const sent = { p_document_id: id, p_agreement_id: agreement.id }
+  expect((await ann.client.rpc('link_scrivana_agreement', sent)).error).toBeNull()
+  const requests = () =>
+    ok(ann.client.from('scrivana_signatures').select('signer_name, status').eq('document_id', id))
+  expect(await requests()).toEqual([{ signer_name: 'Piet', status: 'pending' }])
+  await backend.context.engine.asOwner((db) =>
+    db.query("update public.inkseal_signers set status = 'signed' where id = $1", [
+      agreement.signers[0]!.id,
+    ]),
+  )
+  expect(await requests()).toEqual([{ signer_name: 'Piet', status: 'signed' }])
+  // What was signed is on record.
+  const { data } = await ann.client
+    .from('scrivana_signatures')
+    .delete()
+    .eq('document_id', id)
+    .select()
+  expect(data).toEqual([])
+})
+
+it('takes versions in their order, and none twice', async () => {
+  const id = await addDocument()
+  const keep = (text: string) =>
+    ok(ann.client.rpc('keep_scrivana_version', { p_document_id: id, p_content: { text } }))
+  expect([await keep('a'), await keep('a'), await keep('b'), await keep('a')]).toEqual([1, 1, 2, 3])
+  const { data } = await ann.client
+    .from('scrivana_versions')
+    .delete()
+    .eq('document_id', id)
+    .select()
+  expect(data ?? []).toEqual([])
+})
+
+it('finds a document by the words of its text, and not by how it is stored', async () => {
+  const text = (words: string) => ({ type: 'text', text: words })
+  const cell = { type: 'tableCell', content: [{ type: 'paragraph', content: [text('Halden')] }] }
+  const id = await addDocument({
+    content: { type: 'doc', content: [{ type: 'table', content: [cell] }] },
+  })
+  const find = async (word: string) => {
+    const query = ann.client.from('scrivana_documents').select('id')
+    return (await ok(query.ilike('search_text', `%${word}%`))).map((found) => found.id)
+  }
+  expect(await find('halden')).toEqual([id])
+  expect(await find('tableCell')).toEqual([])
+})

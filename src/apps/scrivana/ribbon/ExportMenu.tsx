@@ -1,0 +1,57 @@
+import { Download, FileCode, FileText, FileType, Printer } from 'lucide-react'
+import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { savePaper } from '#core/papers/savePaper.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import { useBusy } from '#core/ui/useBusy.ts'
+import { fillIn } from '#lib/richText/fillIn.ts'
+import { fileNamePart } from '#lib/text.ts'
+import { useOpenDocument } from '../frame/openDocument.ts'
+import { titleOf } from '../records/documents.ts'
+import { documentToMarkdown } from '../text/documentToMarkdown.ts'
+
+/** Hands the document on as a file that looks like its page. */
+export function ExportMenu() {
+  const { document, content, variables, paper } = useOpenDocument()
+  const [busy, run] = useBusy()
+  const save = (format: 'pdf' | 'docx') =>
+    run(async () => {
+      try {
+        await savePaper(await paper(), format)
+      } catch (error) {
+        console.error('Failed to export document:', error)
+        toast.error('Failed to export document', {
+          description: error instanceof Error ? error.message : undefined,
+        })
+      }
+    })
+  const saveMarkdown = () => {
+    const text = documentToMarkdown(fillIn(content(), variables))
+    const name = fileNamePart(titleOf(document)) || 'document'
+    saveTextFile(`${name}.md`, text, 'text/markdown;charset=utf-8')
+  }
+  return (
+    <DropdownMenu
+      trigger={
+        <Button variant="outline" size="sm" busy={busy}>
+          <Download aria-hidden /> Export
+        </Button>
+      }
+    >
+      <MenuItem icon={FileText} onClick={() => void save('pdf')}>
+        PDF
+      </MenuItem>
+      <MenuItem icon={FileType} onClick={() => void save('docx')}>
+        Word (.docx)
+      </MenuItem>
+      <MenuItem icon={FileCode} onClick={saveMarkdown}>
+        Markdown
+      </MenuItem>
+      <MenuSeparator />
+      <MenuItem icon={Printer} shortcut="⌘P" onClick={() => window.print()}>
+        Print…
+      </MenuItem>
+    </DropdownMenu>
+  )
+}

@@ -1,0 +1,42 @@
+import { FileSignature, PenLine, Send, Stamp, UsersRound } from 'lucide-react'
+import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
+import { panelAt } from '../frame/panels.ts'
+import type { ToolbarActions } from '../frame/uiState.ts'
+import { RibbonButton, RibbonSeparator } from './RibbonButton.tsx'
+
+const panels = [
+  { id: 'signatures', label: 'eSign', icon: FileSignature },
+  { id: 'recipients', label: 'Recipients', icon: UsersRound },
+  { id: 'approvals', label: 'Approvals', icon: Stamp },
+  { id: 'fields', label: 'Form Fields', icon: PenLine },
+] as const
+
+interface SignRibbonProps {
+  actions: Pick<ToolbarActions, 'openSidebarPanel' | 'onSend'>
+}
+
+export function SignRibbon({ actions }: SignRibbonProps) {
+  const { rightSidebarVisible, rightSidebarPanel } = useScrivanaOverlayContext()
+  const offered = panels.filter(({ id }) => panelAt(id))
+  return (
+    <>
+      {offered.map(({ id, label, icon }) => (
+        <div key={id} className="flex items-center">
+          {id === 'fields' && offered.length > 1 && <RibbonSeparator />}
+          <RibbonButton
+            icon={icon}
+            label={label}
+            active={rightSidebarVisible && rightSidebarPanel === id}
+            onClick={() => actions.openSidebarPanel(id)}
+          />
+        </div>
+      ))}
+      {panelAt('sendDialogOpen') && (
+        <>
+          <RibbonSeparator />
+          <RibbonButton icon={Send} label="Send" onClick={actions.onSend} />
+        </>
+      )}
+    </>
+  )
+}

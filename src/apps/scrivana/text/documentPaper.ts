@@ -1,0 +1,59 @@
+import type { Block, Paper } from '#lib/papers/paper.ts'
+import { pageCount, pageNumber } from '#lib/papers/paper.ts'
+import type { RichDocument, RichNode } from '#lib/richText/document.ts'
+import { fillIn, type Variables } from '#lib/richText/fillIn.ts'
+import { toPaper } from '#lib/richText/toPaper.ts'
+import { pageGeometry } from '../editor/pageGeometry.ts'
+import type { DocumentBranding } from '../records/branding.ts'
+import { type ScrivanaDocument, titleOf } from '../records/documents.ts'
+import { loadPictures } from './loadPictures.ts'
+
+interface PaperSource {
+  document: Pick<ScrivanaDocument, 'title' | 'page_size' | 'margin_size' | 'watermark'>
+  content: RichDocument
+  variables: Variables
+  branding: DocumentBranding
+}
+
+/**
+ * A document as the paper that is printed, saved and sent for signature: variables filled in, with the
+ * page's size, margins, watermark and branding. `writePdf(paper)` tells in `fields` where its signing
+ * fields lie.
+ */
+export async function documentPaper(source: PaperSource): Promise<Paper> {
+  const { document, variables, branding } = source
+  const content = fillIn(source.content, variables)
+  const pictures = await loadPictures(content, branding.logo_url)
+  const logo = pictures.get(branding.logo_url ?? '')
+  const paper = toPaper(content, {
+    title: titleOf(document),
+    author: branding.company_name || undefined,
+    language: languageOf(content),
+    size: document.page_size as 'a4',
+    margin: pageGeometry(document).margin.millimetres,
+    face: branding.font_family === 'serif' ? 'serif' : 'sans',
+    colour: branding.primary_color,
+    linkColour: branding.accent_color,
+    watermark: document.watermark ?? undefined,
+    header: branding.company_name ? { end: branding.company_name } : undefined,
+    footer: {
+      start: branding.footer_text || undefined,
+      center: branding.hide_powered_by ? undefined : 'Made with Scrivana',
+      end: ['Page ', pageNumber, ' of ', pageCount],
+    },
+    pictureOf: (node: RichNode) => pictures.get(node),
+  })
+  const letterhead: Block[] = logo
+    ? [{ kind: 'picture', source: logo, description: branding.company_name || 'Logo', width: 36 }]
+    : []
+  return { ...paper, blocks: [...letterhead, ...paper.blocks] }
+}
+
+/** Arabic and Hebrew texts run from the right, tables and lists included. */
+function languageOf(content: RichDocument): string {
+  const text = JSON.stringify(content.content?.slice(0, 20) ?? [])
+  const count = (letters: RegExp) => text.match(letters)?.length ?? 0
+  const [arabic, hebrew] = [count(/[\u0600-\u06ff]/g), count(/[\u0590-\u05ff]/g)]
+  if (arabic + hebrew < 40) return 'en'
+  return arabic > hebrew ? 'ar' : 'he'
+}

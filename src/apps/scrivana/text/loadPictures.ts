@@ -1,0 +1,57 @@
+import { openPicture } from '#core/files/openPicture.ts'
+import { getCachedSignedUrl } from '#core/files/signedUrls.ts'
+import { type RichDocument, type RichNode, textAttribute } from '#lib/richText/document.ts'
+import { walkDoc } from '#lib/richText/walkDoc.ts'
+
+/**
+ * The pictures of a document as a paper takes them, by their nodes, and the logo by its address. One
+ * that can't be loaded is left out: its description stands in its place.
+ */
+export async function loadPictures(content: RichDocument, logo: string | null) {
+  const found = new Map<RichNode | string, string>()
+  const wanted: Promise<void>[] = []
+  const load = async (key: RichNode | string, address: Promise<string>) => {
+    try {
+      found.set(key, await asPng(await address))
+    } catch (error) {
+      console.error('A picture of this document could not be loaded:', error)
+    }
+  }
+  walkDoc(content, (node) => {
+    if (node.type === 'image') wanted.push(load(node, addressOf(node)))
+  })
+  if (logo) wanted.push(load(logo, Promise.resolve(logo)))
+  await Promise.all(wanted)
+  return found
+}
+
+async function addressOf(node: RichNode): Promise<string> {
+  const [key, app, workspaceId] = ['data-s3-key', 'data-s3-app', 'data-s3-workspace'].map((name) =>
+    textAttribute(node, name),
+  )
+  if (key && app && workspaceId) return getCachedSignedUrl(app, workspaceId, key, 3600)
+  return textAttribute(node, 'src') ?? ''
+}
+
+async function asPng(address: string): Promise<string> {
+  if (/^data:image\/(png|jpeg)/.test(address)) {
+    // One that is damaged would take the whole file along.
+    await openPicture(address)
+    return address
+  }
+  const answer = await fetch(address)
+  if (!answer.ok) throw new Error(`The store answered ${answer.status}`)
+  const file = URL.createObjectURL(await answer.blob())
+  try {
+    const picture = await openPicture(file)
+    const canvas = document.createElement('canvas')
+    // A drawing may have no size of its own, and more than this no printer shows.
+    const scale = Math.min(1, 2400 / (picture.naturalWidth || 1))
+    canvas.width = Math.round((picture.naturalWidth || 600) * scale)
+    canvas.height = Math.round((picture.naturalHeight || 400) * scale)
+    canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height)
+    return canvas.toDataURL('image/png')
+  } finally {
+    URL.revokeObjectURL(file)
+  }
+}

@@ -1,0 +1,29 @@
+import type { NodeViews } from '#core/richText/RichText.tsx'
+import { textAttribute } from '#lib/richText/document.ts'
+import { fieldTypeLabel } from '#lib/signing/fieldTypes.ts'
+
+/** How a document's own nodes look to those who only read it. */
+export const readerViews: NodeViews = {
+  variable: (node) => (
+    <span className="rounded-sm bg-primary-tint px-1 text-primary">
+      {textAttribute(node, 'variableName')?.replaceAll('_', ' ')}
+    </span>
+  ),
+  formField: (node) => (
+    <span
+      className="inline-flex min-h-6 min-w-28 items-end rounded-sm border border-dashed px-1.5 text-xs"
+      style={{
+        borderColor: textAttribute(node, 'recipientColor'),
+        color: textAttribute(node, 'recipientColor'),
+      }}
+    >
+      {textAttribute(node, 'value') ??
+        textAttribute(node, 'label') ??
+        fieldTypeLabel(textAttribute(node, 'fieldType') ?? 'text')}
+    </span>
+  ),
+  conditional: (_, children) => (
+    <div className="border-input border-l-2 border-dashed pl-3">{children}</div>
+  ),
+  pageBreak: () => <hr className="border-dashed" />,
+}

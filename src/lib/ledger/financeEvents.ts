@@ -1,0 +1,72 @@
+import { capitalize } from '../text.ts'
+
+/** What webhooks and rules can ask for, with its words. */
+export const webhookEvents = {
+  'invoice.created': 'Invoice created',
+  'invoice.sent': 'Invoice sent',
+  'invoice.paid': 'Invoice paid',
+  'invoice.overdue': 'Invoice overdue',
+  'bill.received': 'Bill received',
+  'bill.approved': 'Bill approved',
+  'bill.paid': 'Bill paid',
+  'bill.overdue': 'Bill overdue',
+  'payment.received': 'Payment received',
+  'payment.failed': 'Payment failed',
+  'journal.posted': 'Journal entry posted',
+  'reconciliation.completed': 'Reconciliation completed',
+  'period.closing': 'Period closed',
+}
+export type WebhookEvent = keyof typeof webhookEvents
+
+/** Quick choices; one that ends in ".*" stands for every event of that family. */
+export const eventPatterns = [
+  'invoice.*',
+  'bill.*',
+  'payment.*',
+  'journal.posted',
+  'reconciliation.completed',
+] as const
+
+export const eventsLike = (pattern: string): string[] =>
+  Object.keys(webhookEvents).filter((event) =>
+    pattern.endsWith('.*') ? event.startsWith(pattern.slice(0, -1)) : event === pattern,
+  )
+
+export interface NoticeEvent {
+  key: string
+  label: string
+  group: string
+}
+
+const notice = (key: string, label: string, group: string): NoticeEvent => ({ key, label, group })
+
+/** What people can be written about. */
+export const noticeEvents: readonly NoticeEvent[] = [
+  notice('invoice.paid', 'Invoice paid', 'Sales'),
+  notice('invoice.overdue', 'Invoice overdue', 'Sales'),
+  notice('bill.due', 'Bill due soon', 'Purchases'),
+  notice('bill.approved', 'Bill approved', 'Purchases'),
+  notice('low_stock', 'Low stock', 'Inventory'),
+  notice('reconciliation.drift', 'Reconciliation drift', 'Banking'),
+  notice('approval.requested', 'Approval requested', 'Workflow'),
+  notice('payroll.run', 'Payroll run', 'Payroll'),
+  notice('period.closing', 'Period closing soon', 'Accounting'),
+  notice('report.ready', 'Scheduled report ready', 'Reports'),
+  notice('tax.filing_due', 'Tax filing due', 'Tax'),
+]
+
+/**
+ * The events that the database tells of with `app.tell_finance`, and when. Whoever adds one there adds it
+ * here; the settings say of all others that nothing reports them yet.
+ */
+const toldEvents: Record<string, string> = {
+  'journal.posted': 'when an entry is posted',
+  'period.closing': 'when the books are closed',
+}
+export const isTold = (event: string): boolean => event in toldEvents
+export const toldWhen = (event: string): string => toldEvents[event] ?? 'not reported yet'
+
+export const eventLabel = (event: string): string =>
+  (webhookEvents as Record<string, string>)[event] ??
+  noticeEvents.find(({ key }) => key === event)?.label ??
+  capitalize(event)

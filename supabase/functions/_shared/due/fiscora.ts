@@ -1,0 +1,6 @@
+import type { DueHandlers } from './handlers.ts'
+import { tellOfFinance } from './tellOfFinance.ts'
+
+export const fiscoraHandlers: DueHandlers = {
+  'fiscora-notice': tellOfFinance,
+}

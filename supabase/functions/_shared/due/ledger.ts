@@ -1,0 +1,18 @@
+import { readObject, readText } from '#lib/read.ts'
+import { asService } from '../clients.ts'
+import { awaitExchangeRates, fetchExchangeRates } from '../finance/exchangeRates.ts'
+import type { DueHandlers } from './handlers.ts'
+
+export const ledgerHandlers: DueHandlers = {
+  'fiscora-recurring-journal': async (payload, host) => {
+    const p_id = readText(readObject(payload).schedule_id, '')
+    const { error } = await asService(host).rpc('ledgra_run_due_journal', { p_id })
+    if (error) throw error
+  },
+  'fiscora-exchange-rates': async (payload, host) => {
+    const companyId = readText(readObject(payload).company_id, '')
+    // The next day's first: one day without an answer doesn't end them.
+    await awaitExchangeRates(host, companyId)
+    await fetchExchangeRates(host, companyId)
+  },
+}

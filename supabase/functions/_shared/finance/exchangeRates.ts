@@ -1,0 +1,73 @@
+import { isObject, readList, readObject, readText } from '#lib/read.ts'
+import { asService } from '../clients.ts'
+import type { FunctionHost } from '../host.ts'
+import { outgoingFetch } from '../outgoing/outgoingFetch.ts'
+import { Refusal } from '../reply.ts'
+
+/** More than anyone trades in; the company's own currencies are always among them. */
+const mostRates = 30
+/** Names the service in the stored rates. */
+const source = 'daily'
+
+const unavailable = () => new Refusal(502, 'provider_unavailable', 'FX provider unavailable')
+
+/** Reads the day's rates against a company's currency and keeps them. Answers how many there were. */
+export async function fetchExchangeRates(host: FunctionHost, companyId: string): Promise<number> {
+  const db = asService(host)
+  const { data: company, error } = await db
+    .from('ledgra_companies')
+    .select('base_currency, settings')
+    .eq('id', companyId)
+    .maybeSingle()
+  if (error) throw error
+  if (!company) return 0
+
+  const { base_currency: base, settings } = company
+  const server = host.env('EXCHANGE_RATE_SERVER') || 'https://open.er-api.com'
+  const response = await outgoingFetch(host, `${server}/v6/latest/${base}`, {
+    timeLimit: 15_000,
+    sizeLimit: 200_000,
+  }).catch(() => undefined)
+  if (!response?.ok) throw unavailable()
+  const body: unknown = await response.json().catch(() => undefined)
+  const answered = readObject(body).rates
+  if (!isObject(answered)) throw unavailable()
+
+  const enabled = readList(readObject(readObject(settings).fx).enabled_currencies)
+  const isFirst = (code: string) => (enabled.includes(code) ? 0 : 1)
+  const rates = Object.entries(answered)
+    .filter(([code, rate]) => /^[A-Z]{3}$/.test(code) && code !== base && Number(rate) > 0)
+    .sort(([a], [b]) => isFirst(a) - isFirst(b))
+    .slice(0, mostRates)
+  const stored = await db.rpc('ledgra_store_fx_rates', {
+    p_base_currency: base,
+    p_source: source,
+    p_rates: Object.fromEntries(rates) as Record<string, number>,
+  })
+  if (stored.error) throw stored.error
+  return rates.length
+}
+
+const pauses: Record<string, number | undefined> = { daily: 1, weekly: 7 }
+
+/** Has the rates read again when the company's settings want it, for each day once. */
+export async function awaitExchangeRates(host: FunctionHost, companyId: string): Promise<void> {
+  const db = asService(host)
+  const { data: company, error } = await db
+    .from('ledgra_companies')
+    .select('settings')
+    .eq('id', companyId)
+    .maybeSingle()
+  if (error) throw error
+  const fx = readObject(readObject(company?.settings).fx)
+  const pause = pauses[readText(fx.refresh_cadence, 'daily')]
+  if (!company || !pause) return
+  const due = new Date(Date.now() + pause * 86_400_000)
+  const scheduled = await db.rpc('schedule_work', {
+    p_kind: 'fiscora-exchange-rates',
+    p_payload: { company_id: companyId },
+    p_due_at: due.toISOString(),
+    p_occasion: `${companyId} ${due.toISOString().slice(0, 10)}`,
+  })
+  if (scheduled.error) throw scheduled.error
+}

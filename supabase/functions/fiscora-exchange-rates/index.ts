@@ -1,0 +1,23 @@
+import { z } from 'zod'
+import { awaitExchangeRates, fetchExchangeRates } from '../_shared/finance/exchangeRates.ts'
+import type { FunctionHandler } from '../_shared/host.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { Refusal } from '../_shared/reply.ts'
+import { caller } from '../_shared/rights/caller.ts'
+
+const Body = z.object({ company_id: z.guid() })
+
+/** Reads the day's exchange rates for someone who keeps a company's books, and from then on by itself. */
+const exchangeRates: FunctionHandler = async (request, host) => {
+  const { db } = await caller(request, host)
+  const { company_id } = await readBody(request, Body)
+  const { data, error } = await db.rpc('ledgra_my_capabilities', { p_company_id: company_id })
+  if (error) throw error
+  if (!data.includes('accounting.edit')) {
+    throw new Refusal(403, 'forbidden', "Your role in this company doesn't allow this.")
+  }
+  const count = await fetchExchangeRates(host, company_id)
+  await awaitExchangeRates(host, company_id)
+  return Response.json({ count })
+}
+export default exchangeRates

@@ -1,0 +1,53 @@
+import { z } from 'zod'
+import { documentTypes } from '#lib/documents/documentTypes.ts'
+import { fromMarkdown } from '#lib/richText/fromMarkdown.ts'
+import { withVariables } from '#lib/richText/splitTexts.ts'
+import { askModel } from '../_shared/ai/askModel.ts'
+import type { FunctionHandler } from '../_shared/host.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { Refusal } from '../_shared/reply.ts'
+import { caller } from '../_shared/rights/caller.ts'
+
+const body = z.object({
+  prompt: z.string().trim().min(1).max(10_000),
+  documentType: z.string().max(60).nullish(),
+})
+
+const answer = z.object({
+  title: z.string().describe('A short name for the document, without quotation marks'),
+  markdown: z.string().min(1).describe('The whole document'),
+})
+
+const task = `You draft business documents that professionals send without rewriting them.
+
+Write the whole document that is described, in the language of the description: complete, exact and plain, with the sections that an experienced person would expect in it, and without explanations around it.
+
+- Use Markdown: one # title, ## sections, lists and tables where they help. No HTML.
+- Number the clauses of contracts as "1.1" at the beginning of their paragraph.
+- Invent no names, figures, dates or facts. Where one is needed and not given, write a variable in snake_case such as {{client_name}}, the same one wherever the same thing is meant.
+- End a document that is signed with a table that has a column for each party, with rows for signature, name and date.`
+
+/** Drafts a document from a description, in the form that documents are stored in. */
+const generate: FunctionHandler = async (request, host) => {
+  try {
+    const { user } = await caller(request, host)
+    const { prompt, documentType } = await readBody(request, body)
+    const type = documentTypes.find(({ value }) => value === documentType)
+    const { title, markdown } = await askModel(host, {
+      payer: { userId: user.id, app: 'scrivana' },
+      task,
+      input: [...(type ? [`Kind of document: ${type.label}`] : []), prompt],
+      answer,
+      signal: request.signal,
+    })
+    return Response.json({ title, content: withVariables(fromMarkdown(markdown)) })
+  } catch (error) {
+    // Here `error` is the sentence that the user reads.
+    if (!(error instanceof Refusal)) throw error
+    return Response.json(
+      { ...error.more, error: error.message, code: error.code },
+      { status: error.status },
+    )
+  }
+}
+export default generate

@@ -1,0 +1,139 @@
+import { crc32, deflateSync } from 'node:zlib'
+import * as docx from 'docx'
+import { expect, it } from 'vitest'
+import { writeDocx } from '#lib/papers/writeDocx.ts'
+import type { RichNode } from '#lib/richText/document.ts'
+import { toPaper } from '#lib/richText/toPaper.ts'
+import { readWord } from './readWord.ts'
+
+const { Paragraph, TableCell, TableRow, TextRun } = docx
+const line = (text: string | docx.ParagraphChild[], options: docx.IParagraphOptions = {}) =>
+  new Paragraph({ ...options, children: typeof text === 'string' ? [new TextRun(text)] : text })
+const cell = (text: string, columnSpan = 1) => new TableCell({ columnSpan, children: [line(text)] })
+
+/** A blue square, 40 pixels wide. */
+function picture(): Buffer {
+  const part = (type: string, data: Buffer) => {
+    const body = Buffer.concat([Buffer.from(type), data])
+    const ends = Buffer.alloc(8)
+    ends.writeUInt32BE(data.length)
+    ends.writeUInt32BE(crc32(body), 4)
+    return Buffer.concat([ends.subarray(0, 4), body, ends.subarray(4)])
+  }
+  const head = Buffer.from([0, 0, 0, 40, 0, 0, 0, 40, 8, 2, 0, 0, 0])
+  const row = [0, ...Array.from({ length: 40 }, () => [30, 64, 175]).flat()]
+  const rows = Buffer.from(Array.from({ length: 40 }, () => row).flat())
+  return Buffer.concat([
+    Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]),
+    part('IHDR', head),
+    part('IDAT', deflateSync(rows)),
+    part('IEND', Buffer.alloc(0)),
+  ])
+}
+
+/** A contract as people have them: every feature in it once. */
+async function contract(): Promise<Uint8Array> {
+  const levels = [0, 1].map((level) => ({
+    level,
+    format: docx.LevelFormat.DECIMAL,
+    text: `%${level + 1}.`,
+  }))
+  const file = new docx.Document({
+    numbering: { config: [{ reference: 'clauses', levels }] },
+    footnotes: { 1: { children: [line('See annex A.')] } },
+    sections: [
+      {
+        headers: { default: new docx.Header({ children: [line('Northwind Ltd')] }) },
+        children: [
+          line('Service Agreement', { heading: 'Title', alignment: 'center' }),
+          line('Scope', { heading: 'Heading2' }),
+          line(
+            [
+              new TextRun('The '),
+              new TextRun({ text: 'Provider', bold: true }),
+              new TextRun({ text: ' shall', italics: true }),
+              new TextRun({ text: ' promptly', underline: {} }),
+              new TextRun({ text: ' never', strike: true }),
+              new TextRun({ text: ' deliver', highlight: 'yellow' }),
+              new docx.FootnoteReferenceRun(1),
+              new docx.ExternalHyperlink({
+                link: 'https://example.com/terms',
+                children: [new TextRun('terms')],
+              }),
+            ],
+            { alignment: 'both' },
+          ),
+          line('First', { numbering: { reference: 'clauses', level: 0 } }),
+          line('Inner', { numbering: { reference: 'clauses', level: 1 } }),
+          line('Second', { numbering: { reference: 'clauses', level: 0 } }),
+          line('Point', { bullet: { level: 0 } }),
+          new docx.Table({
+            rows: [
+              new TableRow({ tableHeader: true, children: [cell('Item'), cell('Price')] }),
+              new TableRow({ children: [cell('Design'), cell('€ 1,200')] }),
+              new TableRow({ children: [cell('Payable within 30 days', 2)] }),
+            ],
+          }),
+          line([
+            new docx.ImageRun({
+              type: 'png',
+              data: picture(),
+              transformation: { width: 80, height: 80 },
+              altText: { name: 'Seal', description: 'Seal' },
+            }),
+          ]),
+          line('Signatures', { heading: 'Heading3', pageBreakBefore: true }),
+          line([new TextRun('Vienna,'), new TextRun({ text: 'in May', break: 1 })], {
+            alignment: 'right',
+          }),
+        ],
+      },
+    ],
+  })
+  return docx.Packer.toBuffer(file)
+}
+
+/** What can be seen of a text, in short: `heading2 "Scope"`. */
+function seen({ type, attrs = {}, content = [], text, marks = [] }: RichNode): string {
+  if (type === 'text') return [...marks.map((mark) => mark.type), JSON.stringify(text)].join(' ')
+  if (type === 'image') return `image ${attrs.width} ${attrs.alt}`
+  const name = [
+    `${type}${attrs.level ?? ''}`,
+    attrs.textAlign,
+    Number(attrs.colspan) > 1 && `over ${attrs.colspan}`,
+  ]
+  return `${name.filter(Boolean).join(' ')}(${content.map(seen).join(', ')})`
+}
+
+it('takes a Word file in and gives it out again with all that people see in it', async () => {
+  const { content, warnings } = await readWord(await contract())
+  const blocks = content.content!.map(seen)
+  expect(blocks).toEqual([
+    'heading1 center("Service Agreement")',
+    'heading2("Scope")',
+    'paragraph justify("The ", bold "Provider", italic " shall", underline " promptly", strike " never", highlight " deliver", "[1]", link "terms")',
+    'orderedList(listItem(paragraph("First"), orderedList(listItem(paragraph("Inner")))), listItem(paragraph("Second")))',
+    'bulletList(listItem(paragraph("Point")))',
+    'table(tableRow(tableHeader(paragraph("Item")), tableHeader(paragraph("Price"))), tableRow(tableCell(paragraph("Design")), tableCell(paragraph("€ 1,200"))), tableRow(tableCell over 2(paragraph("Payable within 30 days"))))',
+    'image 80 Seal',
+    'pageBreak()',
+    'heading3("Signatures")',
+    'paragraph right("Vienna,", hardBreak(), "in May")',
+    'horizontalRule()',
+    'orderedList(listItem(paragraph("See annex A.")))',
+  ])
+  expect(warnings).toEqual([
+    'Footnotes stand at the end of the text.',
+    'Headers and footers are left out.',
+  ])
+
+  const written = await writeDocx(toPaper(content, { title: 'Service Agreement' }))
+  const again = await readWord(written)
+  expect(again.content.content!.map(seen)).toEqual(blocks)
+})
+
+it('refuses what is no Word file', async () => {
+  await expect(readWord(new TextEncoder().encode('%PDF-1.7'))).rejects.toMatchObject({
+    code: 'unreadable_file',
+  })
+})

@@ -1,0 +1,63 @@
+import { z } from 'zod'
+import { documentValues } from '#lib/documents/recipientVariables.ts'
+import type { SharedDocument } from '#lib/documents/sharedDocument.ts'
+import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
+import { fillIn, type Variables } from '#lib/richText/fillIn.ts'
+import { asService } from '../_shared/clients.ts'
+import { type OutsideLink, openLink } from '../_shared/outside/links.ts'
+import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { signPictures } from './signPictures.ts'
+
+const body = z.object({ token: z.string().max(200) })
+
+interface DocumentLink extends OutsideLink {
+  document_id: string
+  can_download: boolean
+}
+
+/**
+ * A shared document as its readers get it: with its variables filled in and without the parts whose
+ * condition doesn't hold, which must not be found in the answer either.
+ */
+export default openToOutsiders(async (request, host) => {
+  const { token } = await readBody(request, body)
+  const link = await openLink<DocumentLink>(host, 'scrivana', token)
+  const db = asService(host)
+  const [document, recipients] = await Promise.all([
+    db
+      .from('scrivana_documents')
+      .select(
+        'title, content, variables, page_size, margin_size, watermark, workspace_id, created_by',
+      )
+      .eq('id', link.document_id)
+      .single(),
+    db
+      .from('scrivana_recipients')
+      .select('name, email, role')
+      .eq('document_id', link.document_id)
+      .order('created_at')
+      .order('id'),
+  ])
+  if (document.error ?? recipients.error) throw document.error ?? recipients.error
+  const { content, variables, workspace_id, created_by, ...setup } = document.data!
+  const branding = await db
+    .from('booking_page_branding')
+    .select(
+      'logo_url, primary_color, accent_color, footer_text, hide_powered_by, document_font, document_company_name',
+    )
+    .eq('user_id', created_by ?? '00000000-0000-0000-0000-000000000000')
+    .maybeSingle()
+  if (branding.error) throw branding.error
+  await db.rpc('count_scrivana_view', { p_link_id: link.id })
+
+  const values = documentValues(variables as Variables, recipients.data ?? [])
+  const filled = fillIn((content ?? emptyDocument) as unknown as RichDocument, values)
+  const answer: SharedDocument = {
+    ...setup,
+    content: signPictures(host, workspace_id, filled),
+    can_download: link.can_download,
+    branding: branding.data,
+  }
+  return Response.json(answer)
+})

@@ -1,0 +1,40 @@
+import { type RichDocument, type RichNode, textAttribute } from '#lib/richText/document.ts'
+import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
+import { presign } from '../_shared/files/presign.ts'
+import { isFileOf, storedPath } from '../_shared/files/storedPath.ts'
+import type { FunctionHost } from '../_shared/host.ts'
+
+const lifetime = 3600
+
+/**
+ * Gives the pictures of a text addresses that open for its readers. Only those of the document's own
+ * workspace: a text can name any file, also one that its writer may not see.
+ */
+export function signPictures(
+  host: FunctionHost,
+  workspaceId: string,
+  document: RichDocument,
+): RichDocument {
+  const sign = (node: RichNode): RichNode => {
+    if (node.type !== 'image') {
+      return node.content ? { ...node, content: node.content.map(sign) } : node
+    }
+    const [key, app, workspace] = ['data-s3-key', 'data-s3-app', 'data-s3-workspace'].map((name) =>
+      textAttribute(node, name),
+    )
+    const src = textAttribute(node, 'src')
+    const path = key && app && workspace ? `${workspace}/${app}/${key}` : storedPath(src)
+    const attrs = Object.fromEntries(
+      Object.entries(node.attrs ?? {}).filter(([name]) => !name.startsWith('data-s3')),
+    )
+    if (!path) return { ...node, attrs }
+    const isOwn =
+      isFileOf(workspaceId, path) &&
+      /^(editor\/images|scrivana)\//.test(path.slice(workspaceId.length + 1))
+    const address = isOwn
+      ? presign(objectStoreOf(host), { method: 'GET', path, expiresIn: lifetime })
+      : null
+    return { ...node, attrs: { ...attrs, src: address } }
+  }
+  return sign(document)
+}

@@ -1,0 +1,50 @@
+import { z } from 'zod'
+import { type WritingAction, writingActions } from '#lib/documents/writingActions.ts'
+import { askModel } from '../_shared/ai/askModel.ts'
+import type { FunctionHandler } from '../_shared/host.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { Refusal } from '../_shared/reply.ts'
+import { caller } from '../_shared/rights/caller.ts'
+
+const actions = Object.keys(writingActions) as [WritingAction, ...WritingAction[]]
+
+const body = z
+  .object({
+    workspaceId: z.uuid(),
+    action: z.enum(actions).optional(),
+    /** In the writer's own words, in place of an action. */
+    instruction: z.string().trim().max(2000).optional(),
+    text: z.string().max(40_000),
+  })
+  .refine(({ action, instruction }) => action || instruction, 'Say what to do with the text.')
+
+const tasks: Record<WritingAction, string> = {
+  improve: 'Improve the text: clearer, tighter and more fluent, with the same meaning and tone.',
+  correct: 'Correct spelling, grammar and punctuation. Change nothing else.',
+  shorten: 'Shorten the text to about half. Keep every fact, figure, condition and name.',
+  expand: 'Develop the text with what follows from it. Add no facts that it doesn’t hold.',
+  simplify: 'Say the same in short sentences and plain words.',
+  formal: 'Give the text the tone of formal business correspondence.',
+  friendly: 'Make the text warmer and more personal, and keep it professional.',
+  summarize: 'Summarize the text in a few sentences or points, the most important first.',
+  continue:
+    'Continue the text where it ends, in its tone, by one or two paragraphs. Repeat nothing.',
+}
+
+/** Works on a passage of a document for the person who writes it. */
+const write: FunctionHandler = async (request, host) => {
+  const { user, db } = await caller(request, host)
+  const { workspaceId, action, instruction, text } = await readBody(request, body)
+  const { data } = await db.from('workspaces').select('id').eq('id', workspaceId).maybeSingle()
+  if (!data) throw new Refusal(404, 'not_found', 'This workspace is not open to you.')
+  const wanted = action ? tasks[action] : 'Do with the text what the writer asks for.'
+  const answer = await askModel(host, {
+    payer: { userId: user.id, app: 'scrivana', workspaceId },
+    task: `You help to write a business document. ${wanted} Answer in the language of the text, in Markdown, with the new text alone. Leave variables such as {{client_name}} as they are.`,
+    input: [...(instruction ? [`The writer asks: ${instruction}`] : []), `The text:\n${text}`],
+    answer: z.object({ text: z.string().min(1) }),
+    signal: request.signal,
+  })
+  return Response.json(answer)
+}
+export default write
