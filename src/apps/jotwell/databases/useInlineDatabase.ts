@@ -7,7 +7,7 @@ import { queryClient } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { openCalculation } from '#lib/databases/calculation.ts'
-import { type LinkedTables, optionOf } from '#lib/databases/model.ts'
+import { type Cells, type LinkedTables, optionOf } from '#lib/databases/model.ts'
 import { readText } from '#lib/read.ts'
 import { movedBefore } from './movedBefore.ts'
 import {
@@ -18,7 +18,7 @@ import {
   tableHead,
   tableRows,
 } from './tableRecords.ts'
-import { type Cells, unsavedOf, withUnsaved } from './unsavedCells.ts'
+import { unsavedOf, withUnsaved } from './unsavedCells.ts'
 import { useLiveTables } from './useLiveTables.ts'
 
 const noRows: RowRecord[] = []
