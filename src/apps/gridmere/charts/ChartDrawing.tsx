@@ -38,7 +38,7 @@ const margin = { top: 8, right: 16, bottom: 4, left: 4 }
 const corner = 4
 
 const writeTick = (value: unknown) =>
-  typeof value === 'number' ? compactNumber(roundTo(value, 2)) : String(value)
+  typeof value === 'number' ? compactNumber(roundTo(value, 2)).replace('.0', '') : String(value)
 
 const gridLines = (isUpright: boolean) => (
   <CartesianGrid

@@ -13,4 +13,6 @@ export default {
       useCount: () => useSheetCharts(useSheet().databaseId).charts.length,
     },
   ],
+  dashboard: () => import('./dashboard/GridmereDashboardView.tsx'),
+  createDashboard: () => import('./dashboard/CreateDashboardDialog.tsx'),
 } satisfies SheetParts

@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest'
+import { changeDates, spanOf, timeOf } from '#core/views/rowDates.ts'
 import { placesAfterMove } from './moveRow.ts'
-import { changeDates, spanOf, timeOf } from './rowDates.ts'
 
 const rows = (...places: [string, number][]) => places.map(([id, position]) => ({ id, position }))
 
