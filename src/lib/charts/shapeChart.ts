@@ -7,7 +7,7 @@ import {
 } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { readLocalDay } from '#lib/formula/values.ts'
-import { sum, tidy } from '#lib/number.ts'
+import { exactSum, tidy } from '#lib/number.ts'
 import type { ChartConfig } from './chartConfig.ts'
 import { countedValue, filterChartRows, holdsDates } from './chartValues.ts'
 import { chooseBucket, dateBucketKey } from './dateBucket.ts'
@@ -44,7 +44,7 @@ export function aggregateValues(values: readonly number[], aggregation = 'sum'):
   if (values.length === 0) return 0
   switch (aggregation) {
     case 'average':
-      return tidy(sum(values) / values.length)
+      return tidy(exactSum(values) / values.length)
     case 'count':
       return values.length
     case 'countDistinct':
@@ -54,7 +54,7 @@ export function aggregateValues(values: readonly number[], aggregation = 'sum'):
     case 'max':
       return values.reduce((a, b) => Math.max(a, b))
     default:
-      return tidy(sum(values))
+      return exactSum(values)
   }
 }
 

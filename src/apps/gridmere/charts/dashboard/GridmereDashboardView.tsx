@@ -29,7 +29,7 @@ import { useLayoutSaving } from './useLayoutSaving.ts'
 import { type TableFeed, useTableFeeds } from './useTableFeeds.tsx'
 import { WidgetBoard, type WidgetHandle } from './WidgetBoard.tsx'
 import { WidgetFrame } from './WidgetFrame.tsx'
-import { type ChartWidget, type DashboardWidget, sizes, type TextWidget } from './widgets.ts'
+import { type ChartWidget, type DashboardWidget, sizeOf, type TextWidget } from './widgets.ts'
 
 interface Asked {
   type: DashboardWidget['type']
@@ -94,7 +94,7 @@ export default function GridmereDashboardView({
       {
         ...widget,
         id: crypto.randomUUID(),
-        grid: freePlace(held, sizes[widget.type]),
+        grid: freePlace(held, sizeOf(widget)),
       } as DashboardWidget,
     ])
   const update = (id: string, changes: Partial<DashboardWidget>) =>

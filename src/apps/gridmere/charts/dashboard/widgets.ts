@@ -32,13 +32,16 @@ export type FilterWidget = WidgetOf<'filter', FilterConfig>
 export type TableWidget = WidgetOf<'table', TableConfig>
 export type DashboardWidget = ChartWidget | TextWidget | FilterWidget | TableWidget
 
-/** What a new widget takes up. */
-export const sizes = {
+const sizes = {
   chart: { w: 6, h: 3 },
   text: { w: 4, h: 1 },
   filter: { w: 3, h: 1 },
   table: { w: 6, h: 3 },
 }
+
+/** What a new widget takes up; a single figure needs less room than a drawing. */
+export const sizeOf = ({ type, config }: Pick<DashboardWidget, 'type' | 'config'>) =>
+  'type' in config && config.type === 'number' ? { w: 3, h: 2 } : sizes[type]
 
 /** How many rows a mini table shows, from what was typed: 10 where that says nothing. */
 export function readRowLimit(typed: string): number {
