@@ -44,6 +44,8 @@ export async function captureElementToPng(
     logging: false,
     ignoreElements: ({ tagName }) => tagName === 'NOSCRIPT',
     onclone: ({ documentElement: root }, copy) => {
+      // What marks a chart under the pointer is no part of it.
+      for (const mark of copy.querySelectorAll('.recharts-tooltip-cursor')) mark.remove()
       if (!forceLight) return
       root.classList.remove('dark')
       root.classList.add('light')

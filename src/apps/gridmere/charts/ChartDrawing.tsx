@@ -269,7 +269,7 @@ function AlongAxis({
         isAnimationActive={false}
         cursor={
           type === 'bar'
-            ? { fill: 'var(--foreground)', fillOpacity: 0.05 }
+            ? { fill: 'var(--foreground)', fillOpacity: 0.05, stroke: 'none' }
             : { stroke: 'var(--border)' }
         }
         content={<ChartTooltip kind={kind} mean={shape.kind === 'single' ? shape.mean : 0} />}

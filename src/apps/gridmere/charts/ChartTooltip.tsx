@@ -43,7 +43,11 @@ export function ChartTooltip({
   const heading = kind === 'pie' ? first.name : kind === 'scatter' ? first.payload?.label : label
   const entries = kind === 'pie' ? [{ ...first, name: 'Value' }] : payload
   return (
-    <div className={cn(popupClass, 'min-w-32 max-w-72 px-3 py-2 text-xs tabular-nums')}>
+    // A picture of the chart is taken without it.
+    <div
+      data-html2canvas-ignore
+      className={cn(popupClass, 'min-w-32 max-w-72 px-3 py-2 text-xs tabular-nums')}
+    >
       <div className="mb-1 truncate font-medium">{textOf(heading)}</div>
       {entries.map((entry, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: entries have no key and keep their order.

@@ -19,6 +19,16 @@ export const exportChartAsPng = (element: HTMLElement, fileName = 'chart.png') =
 export const copyChartToClipboard = (element: HTMLElement) =>
   logged('copy to clipboard', () => copyElementToClipboard(element, plain))
 
+/** A colour as every drawing program reads it; the theme's own are written in a newer way. */
+function plainColour(colour: string): string {
+  const pen = document.createElement('canvas').getContext('2d')
+  if (!pen || !/^(?:ok|color|lab|lch)/.test(colour)) return colour
+  pen.fillStyle = colour
+  pen.fillRect(0, 0, 1, 1)
+  const [red, green, blue, alpha = 255] = pen.getImageData(0, 0, 1, 1).data
+  return `rgba(${red}, ${green}, ${blue}, ${alpha / 255})`
+}
+
 const looks = ['fill', 'stroke', 'font-family', 'font-size', 'font-weight'] as const
 
 /** In a file of its own, a drawing no longer has the page's styles and colours. */
@@ -30,7 +40,7 @@ function keepLook(drawing: SVGElement, copy: SVGElement) {
     for (const name of looks) {
       const value = style.getPropertyValue(name)
       // An area's gradient is named by its place in this very drawing.
-      if (!value.startsWith('url(')) copies[index]!.style.setProperty(name, value)
+      if (!value.startsWith('url(')) copies[index]!.style.setProperty(name, plainColour(value))
     }
   }
 }
@@ -42,12 +52,13 @@ export const exportChartAsSvg = async (element: HTMLElement, fileName = 'chart.s
   return logged('export as SVG', () => {
     const copy = drawing.cloneNode(true) as SVGElement
     keepLook(drawing, copy)
+    copy.querySelector('.recharts-tooltip-cursor')?.remove()
     const background = getComputedStyle(element).backgroundColor
     if (background !== 'rgba(0, 0, 0, 0)') {
       const rectangle = document.createElementNS('http://www.w3.org/2000/svg', 'rect')
       rectangle.setAttribute('width', '100%')
       rectangle.setAttribute('height', '100%')
-      rectangle.setAttribute('fill', background)
+      rectangle.setAttribute('fill', plainColour(background))
       copy.prepend(rectangle)
     }
     const text = new XMLSerializer().serializeToString(copy)

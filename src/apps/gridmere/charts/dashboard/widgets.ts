@@ -39,9 +39,12 @@ const sizes = {
   table: { w: 6, h: 3 },
 }
 
-/** What a new widget takes up; a single figure needs less room than a drawing. */
-export const sizeOf = ({ type, config }: Pick<DashboardWidget, 'type' | 'config'>) =>
-  'type' in config && config.type === 'number' ? { w: 3, h: 2 } : sizes[type]
+/** What a new widget takes up. A single figure needs less room than a drawing, two dates more than a list. */
+export function sizeOf({ type, config }: Pick<DashboardWidget, 'type' | 'config'>) {
+  if ('type' in config && config.type === 'number') return { w: 3, h: 2 }
+  if ('filterType' in config && config.filterType === 'dateRange') return { w: 5, h: 1 }
+  return sizes[type]
+}
 
 /** How many rows a mini table shows, from what was typed: 10 where that says nothing. */
 export function readRowLimit(typed: string): number {
