@@ -235,3 +235,44 @@ it('shows two people the same cells, and stores a large paste whole or not at al
   expect(refused.error?.message).toMatch(/nothing was changed/)
   expect((await table.stored())[0]).toEqual(['Ann’s ink', 4])
 })
+
+it('keeps what was typed without a connection until it is stored, also when the window closes', async () => {
+  const ann = await signUp('Ann Traveller')
+  const table = await openTable(ann, [
+    ['Ink', 4],
+    ['Glue', 6],
+  ])
+  const { page, field, press, type } = await show(ann, table.address)
+  await page.route('**/rpc/change_table', (route) => route.fulfill({ status: 503, json: {} }))
+  await field.focus()
+  await type('Later')
+  await press('Enter')
+  await type('Mine')
+  await press('Enter')
+  await page.getByText('Not saved yet, trying again').waitFor()
+  expect(await table.stored()).toEqual([
+    ['Ink', 4],
+    ['Glue', 6],
+  ])
+
+  page.on('dialog', (dialog) => dialog.accept())
+  await page.goto(`${url}/choosel`)
+  const { data } = await table.db
+    .from('database_rows')
+    .select('id')
+    .eq('database_id', table.database_id)
+    .order('position')
+  // A colleague was faster with the second one, and theirs stays.
+  const theirs = [[data![1]!.id, null, 'Theirs']]
+  await table.db.rpc('change_table', {
+    p_database_id: table.database_id,
+    p_change: { changed: [{ columns: [table.ids[0]!], rows: theirs }] },
+  })
+  await page.unroute('**/rpc/change_table')
+  await page.goto(table.address)
+  await page.getByText('Somebody changed the same cell since.').waitFor()
+  await expect.poll(table.stored).toEqual([
+    ['Later', 4],
+    ['Theirs', 6],
+  ])
+})

@@ -1,5 +1,5 @@
 import { ArrowDownAZ, ArrowUpAZ, EyeOff, PencilLine, Pin, PinOff, Trash2 } from 'lucide-react'
-import { type RefObject, useState } from 'react'
+import { type RefObject, useRef, useState } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -19,6 +19,8 @@ interface ColumnMenuProps {
 export function ColumnMenu({ propertyId, anchor, returnFocus, onClose }: ColumnMenuProps) {
   const { data, view, frozen, canEdit } = useSheet()
   const [name, setName] = useState<string>()
+  /** The menu closes once its item was chosen; the dialog that follows it stays. */
+  const isRenaming = useRef(false)
   const property = data.properties.find(({ id }) => id === propertyId)
   if (!property) return null
   if (sheetParts.ColumnMenu) {
@@ -51,7 +53,7 @@ export function ColumnMenu({ propertyId, anchor, returnFocus, onClose }: ColumnM
       open
       anchor={anchor}
       align="start"
-      onClose={() => name === undefined && onClose()}
+      onClose={() => isRenaming.current || onClose()}
       returnFocus={returnFocus}
     >
       <MenuItem icon={ArrowDownAZ} onClick={act(sort('asc'))}>
@@ -63,7 +65,13 @@ export function ColumnMenu({ propertyId, anchor, returnFocus, onClose }: ColumnM
       {canEdit && (
         <>
           <MenuSeparator />
-          <MenuItem icon={PencilLine} onClick={() => setName(property.name)}>
+          <MenuItem
+            icon={PencilLine}
+            onClick={() => {
+              isRenaming.current = true
+              setName(property.name)
+            }}
+          >
             Rename
           </MenuItem>
           <MenuItem

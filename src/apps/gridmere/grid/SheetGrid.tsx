@@ -18,6 +18,7 @@ import { clamp } from '#lib/number.ts'
 import { sheetParts } from '../workbook/sheetParts.ts'
 import { isFrozenColumn } from '../workbook/useFrozenColumns.ts'
 import { useSheet } from '../workbook/useSheet.ts'
+import { barText } from '../workbook/useSheetViewState.ts'
 import { CellContextMenu, type CellMenuAt } from './CellContextMenu.tsx'
 import { ColumnMenu } from './ColumnMenu.tsx'
 import { type Block, blockOf, type CellPlace, destinationOf } from './cellMoves.ts'
@@ -86,6 +87,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     rows,
     numberOf: ({ id }) => allPlaces.get(id) ?? 0,
     columns,
+    columnPlaces: useMemo(() => new Map(columns.map(({ id }, place) => [id, place])), [columns]),
     properties,
     linked,
     marks,
@@ -98,7 +100,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     others: useMemo(presence.getCellPresenceMap, []),
     found: findReplace.matchedCells,
     foundNow: findReplace.activeMatchKey,
-    hasComment: comments.hasComment,
+    commented: comments.cells,
     canEdit,
     rowHeight,
   }
@@ -152,7 +154,11 @@ export function SheetGrid({ selection }: SheetGridProps) {
     latest.current.placeField()
   })
 
-  const { setSelectedCount } = view
+  const { setSelectedCount, setFormulaValue } = view
+  // The formula bar follows what others write into the cell, and what is taken back.
+  useEffect(() => {
+    if (property) setFormulaValue(barText(property, value))
+  }, [setFormulaValue, property, value])
   const selectedCount = block ? (block.bottom - block.top + 1) * (block.right - block.left + 1) : 0
   useEffect(() => setSelectedCount(selectedCount), [setSelectedCount, selectedCount])
 

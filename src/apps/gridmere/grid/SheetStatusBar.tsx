@@ -22,7 +22,7 @@ export function SheetStatusBar({ summary, validationErrorCount = 0 }: SheetStatu
   return (
     <div className="flex h-8 shrink-0 items-center gap-2 border-t px-3 text-muted-foreground text-xs">
       <span className="tabular-nums">
-        {counted(filteredRows.length, 'row')}
+        {data.isComplete ? counted(filteredRows.length, 'row') : 'Loading rows…'}
         {isFiltered && ` of ${data.rows.length.toLocaleString()}`}
       </span>
       {selectedCount > 0 && (

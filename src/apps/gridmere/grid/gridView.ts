@@ -34,6 +34,7 @@ export interface GridModel {
   numberOf: (row: RowRecord) => number
   /** The columns shown, the frozen ones first. */
   columns: readonly PropertyRecord[]
+  columnPlaces: ReadonlyMap<string, number>
   /** All columns: their letters count hidden ones too. */
   properties: readonly PropertyRecord[]
   linked: LinkedTables
@@ -49,7 +50,7 @@ export interface GridModel {
   others: ReadonlyMap<string, { displayName: string; color: string }>
   found: ReadonlySet<string>
   foundNow: string | undefined
-  hasComment: (rowId: string, propertyId: string) => boolean
+  commented: ReadonlySet<string>
   canEdit: boolean
   rowHeight: number
 }
@@ -86,6 +87,7 @@ const look = themeQuartz.withParams({
   headerColumnBorder: { style: 'solid', width: 1, color: 'var(--border)' },
   pinnedColumnBorder: { style: 'solid', width: 2, color: 'var(--border)' },
   rowHoverColor: 'transparent',
+  oddRowBackgroundColor: 'color-mix(in oklab, var(--muted) 45%, var(--card))',
 })
 
 const isWithin = (block: Block | undefined, { row, column }: CellPlace): block is Block =>
@@ -109,6 +111,8 @@ export function openGrid(host: HTMLElement, readModel: () => GridModel, events: 
     #row: RowRecord | undefined
     #property: PropertyRecord | undefined
     #linked: LinkedTables | undefined
+    #state = ''
+    #marks: Record<string, string> = {}
 
     init(params: ICellRendererParams) {
       this.#params = params
@@ -128,11 +132,8 @@ export function openGrid(host: HTMLElement, readModel: () => GridModel, events: 
       cells.delete(this)
     }
     place(model: GridModel): CellPlace {
-      const id = this.#params.column!.getColId()
-      return {
-        row: this.#params.node.rowIndex!,
-        column: model.columns.findIndex((column) => column.id === id),
-      }
+      const { column, node } = this.#params
+      return { row: node.rowIndex!, column: model.columnPlaces.get(column!.getColId()) ?? -1 }
     }
     get element() {
       return this.#params.eGridCell
@@ -174,32 +175,46 @@ export function openGrid(host: HTMLElement, readModel: () => GridModel, events: 
         }
       }
       if (isWithin(model.filling, place)) states.push('filling')
-      let style = ''
+      const marks: Record<string, string> = {}
       if (row && property) {
-        const key = `${row.id}:${property.id}`
         if (model.selectedIds.has(row.id)) states.push('row')
-        if (model.found.has(key)) states.push(model.foundNow === key ? 'found-now' : 'found')
-        if (model.hasComment(row.id, property.id)) states.push('comment')
-        const other = model.others.get(key)
-        if (other) {
-          states.push('other')
-          style += `--other:${other.color};`
+        if (model.found.size || model.commented.size || model.others.size) {
+          const key = `${row.id}:${property.id}`
+          if (model.found.has(key)) states.push(model.foundNow === key ? 'found-now' : 'found')
+          if (model.commented.has(key)) states.push('comment')
+          const other = model.others.get(key)
+          if (other) {
+            states.push('other')
+            marks['--other'] = other.color
+          }
         }
         for (const markOf of model.marks) {
           const mark = markOf(row, property)
           if (!mark) continue
           if (mark.error) states.push('error')
-          if (mark.background) style += `--mark:${mark.background};`
-          if (mark.color) style += `--ink:${mark.color};`
-          if (mark.bar) style += `--bar:${mark.bar.percent}%;--bar-color:${mark.bar.color};`
-          if (mark.icon) states.push('icon')
-          if (mark.icon) element.dataset.icon = mark.icon
+          if (mark.background) marks['--mark'] = mark.background
+          if (mark.color) marks['--ink'] = mark.color
+          if (mark.background || mark.color) states.push('marked')
+          if (mark.bar) {
+            states.push('bar')
+            marks['--bar'] = `${mark.bar.percent}%`
+            marks['--bar-color'] = mark.bar.color
+          }
+          if (mark.icon) {
+            states.push('icon')
+            marks['--icon'] = JSON.stringify(mark.icon)
+          }
         }
       }
-      if (place.row % 2) states.push('odd')
+      // Most cells have neither, and touching an element costs more than comparing texts.
       const state = states.join(' ')
-      if (element.dataset.state !== state) element.dataset.state = state
-      if (this.#content.style.cssText !== style) this.#content.style.cssText = style
+      if (this.#state !== state) element.dataset.state = state
+      for (const name in this.#marks) if (!(name in marks)) element.style.removeProperty(name)
+      for (const name in marks) {
+        if (marks[name] !== this.#marks[name]) element.style.setProperty(name, marks[name]!)
+      }
+      this.#state = state
+      this.#marks = marks
     }
   }
 

@@ -1,4 +1,4 @@
-import { shadeOf } from '#core/ui/tagColors.ts'
+import { shadeOf } from '#core/ui/shades.ts'
 import { findOption, optionOf, rowTitle } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { isFormulaError } from '#lib/formula/values.ts'

@@ -41,7 +41,7 @@ export function useCommentedCells(databaseId: string | undefined) {
     [cells],
   )
   return useMemo(
-    () => ({ hasComment, isLoading: query.isLoading, refresh: refetch }),
-    [hasComment, query.isLoading, refetch],
+    () => ({ cells, hasComment, isLoading: query.isLoading, refresh: refetch }),
+    [cells, hasComment, query.isLoading, refetch],
   )
 }

@@ -1,6 +1,6 @@
 import { Check, Star } from 'lucide-react'
 import { cn } from '#core/ui/cn.ts'
-import { shadeOf } from '#core/ui/tagColors.ts'
+import { shadeOf } from '#core/ui/shades.ts'
 import {
   cellOf,
   type DatabaseProperty,

@@ -1,6 +1,6 @@
 import { ChartGantt } from 'lucide-react'
 import { useMemo } from 'react'
-import { shadeOf } from '#core/ui/tagColors.ts'
+import { shadeOf } from '#core/ui/shades.ts'
 import { changeDates, spanOf } from '#core/views/rowDates.ts'
 import type { SpanPart } from '#core/views/spans.ts'
 import { Timeline, type TimelineItem } from '#core/views/Timeline.tsx'

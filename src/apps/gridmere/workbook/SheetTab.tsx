@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { SheetTabBody } from '../grid/SheetTabBody.tsx'
@@ -22,13 +22,42 @@ interface SheetTabProps {
   history: UndoHistory
   canEdit: boolean
   onRename: (name: string) => void
+  /** Brings the tab to the front. */
+  onOpen: () => void
 }
 
 /** One table of a workbook with all that stands around it. */
-export function SheetTab({ sheet, tab, history, canEdit, onRename }: SheetTabProps) {
+export function SheetTab({
+  sheet,
+  tab,
+  history: steps,
+  canEdit: mayEdit,
+  onRename,
+  onOpen,
+}: SheetTabProps) {
+  const opening = useRef(onOpen)
+  opening.current = onOpen
+  const { pushAction } = steps
+  // Taking back what was done in another tab shows that tab.
+  const pushHere = useCallback(
+    ({ undo, redo, ...action }: Parameters<typeof pushAction>[0]) => {
+      const there = opening.current
+      const shown = (run: () => unknown) => () => {
+        there()
+        return run()
+      }
+      return pushAction({ ...action, undo: shown(undo), redo: shown(redo) })
+    },
+    [pushAction],
+  )
+  const history = useMemo(
+    (): UndoHistory => ({ ...steps, pushAction: pushHere }),
+    [steps, pushHere],
+  )
   const databaseId = tab.database_id
   const userId = useAuth().user?.id
   const data = useSheetData(databaseId, history)
+  const canEdit = mayEdit && data.isComplete
   const presence = useSheetPresence(databaseId, userId)
   const views = useSheetViews(databaseId)
   const { trackCell } = presence

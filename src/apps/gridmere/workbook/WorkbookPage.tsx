@@ -44,6 +44,7 @@ function OpenWorkbook({ sheet, canEdit }: { sheet: Workbook; canEdit: boolean })
     sheet.id,
   )
   const history = useUndoHistory()
+  const { clearHistory } = history
   const [createDashboard, setCreateDashboard] = useState(false)
 
   const operations = useMemo(() => {
@@ -55,7 +56,11 @@ function OpenWorkbook({ sheet, canEdit }: { sheet: Workbook; canEdit: boolean })
           changes,
           failure: 'Failed to add table',
         }),
-      removeDatabaseTab: (tabId: string) => workbookTabs.remove(tabId),
+      async removeDatabaseTab(tabId: string) {
+        await workbookTabs.remove(tabId)
+        // Steps in a table that is gone could never be taken back.
+        clearHistory()
+      },
       updateTab: ({ tabId, updates }: { tabId: string; updates: { tab_name: string } }) =>
         workbookTabs.update({ id: tabId, ...updates }),
       createDashboard: (values: { name: string; layout: object }) =>
@@ -70,7 +75,7 @@ function OpenWorkbook({ sheet, canEdit }: { sheet: Workbook; canEdit: boolean })
       }) => dashboards.update({ id: dashboardId, ...changed } as never),
       deleteDashboard: (id: string) => dashboards.remove(id),
     }
-  }, [sheet.id])
+  }, [sheet.id, clearHistory])
   const controller = useWorkbookTabs({ sheetDatabases: tabs.rows, ...operations })
   const { activeTab, activeTabId, activeTabType } = controller
   const board =
@@ -113,6 +118,7 @@ function OpenWorkbook({ sheet, canEdit }: { sheet: Workbook; canEdit: boolean })
           history={history}
           canEdit={canEdit}
           onRename={(name) => controller.handleRenameTab(activeTab.id, name)}
+          onOpen={() => controller.handleTabChange(activeTab.id, 'table')}
         />
       )}
       {!board && !activeTab && tabs.query.data && (

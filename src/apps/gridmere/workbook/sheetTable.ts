@@ -12,12 +12,14 @@ import {
   type RowRecord,
   type SheetChange,
 } from '#lib/databases/sheetChange.ts'
+import { keepChanges, takeChanges, withoutDisputed } from './keptChanges.ts'
 
 /** Names this window in what it writes, so that it needn't follow its own changes. */
 export const writer = crypto.randomUUID()
 
 /** Rows of one answer: enough to need few, and few enough that nobody else waits long. */
 const page = 10_000
+const screenful = 60
 /** Changes by others that come close together are read and drawn once. */
 const pause = 60
 const retries = [1000, 2000, 5000, 10_000, 30_000]
@@ -30,6 +32,10 @@ type StoredRow = [
   created_at: string,
   updated_at: string,
 ]
+
+/** Whether a later try may succeed. An answer without a code isn't the database's. */
+const isPassing = ({ kind, code }: BackendError) =>
+  ['network', 'server', 'throttled', 'unauthorized'].includes(kind) || (kind === 'unknown' && !code)
 
 interface Sent {
   change: SheetChange
@@ -44,7 +50,7 @@ interface Sent {
  * change at a time; what the backend refuses is taken back. It outlives the screen, so that leaving a tab
  * loses nothing.
  */
-function openSheetTable(databaseId: string) {
+function openSheetTable(userId: string, databaseId: string) {
   const rowsKey = ['gridmere-rows', databaseId]
   const columnsKey = ['gridmere-properties', databaseId]
   const listeners = new Set<() => void>()
@@ -132,6 +138,16 @@ function openSheetTable(databaseId: string) {
       }
     })
 
+  /** A screenful, which is a short table's whole list. */
+  const readFirstRows = (signal: AbortSignal): Promise<readonly RowRecord[]> =>
+    whileReading(async (read) => {
+      const found = await ask({ p_count: screenful }, signal)
+      if (found.length === screenful) return found
+      const all = read.rows(found)
+      queryClient.setQueryData(rowsKey, all)
+      return all
+    })
+
   const forget = () => {
     if (reading === 0) log = log.filter(({ storedAt }) => storedAt === undefined)
   }
@@ -178,6 +194,11 @@ function openSheetTable(databaseId: string) {
     })
   }
 
+  /** Only while something fails: what is stored at once needs no copy. */
+  const keep = () => {
+    if (failures > 0) keepChanges(userId, databaseId, waiting)
+  }
+
   async function send() {
     clearTimeout(timer)
     if (isSending) return
@@ -187,9 +208,10 @@ function openSheetTable(databaseId: string) {
         const p_change = packChange(next.change)
         const call = { p_database_id: databaseId, p_change, p_writer: writer }
         dataOf(await supabase.rpc('change_table', call))
-        failures = 0
-        if (failure) failure = undefined
         waiting = waiting.slice(1)
+        keep()
+        if (waiting.length === 0) failures = 0
+        failure = undefined
         storedCount += 1
         next.storedAt = storedCount
         next.settle()
@@ -197,10 +219,11 @@ function openSheetTable(databaseId: string) {
         tell()
       } catch (cause) {
         const error = toBackendError(cause)
-        if (['network', 'server', 'throttled', 'unauthorized'].includes(error.kind)) {
+        if (isPassing(error)) {
           failure = error.message
           timer = setTimeout(send, retries[Math.min(failures, retries.length - 1)])
           failures += 1
+          keep()
           tell()
           break
         }
@@ -212,6 +235,7 @@ function openSheetTable(databaseId: string) {
 
   function takeBack(refused: Sent, error: BackendError) {
     waiting = waiting.filter((each) => each !== refused)
+    keep()
     log = log.filter((each) => each !== refused)
     apply(refused.inverse)
     // What stands there now may be somebody else's.
@@ -221,33 +245,53 @@ function openSheetTable(databaseId: string) {
     tell()
   }
 
+  /** Shows a change and stores it. Rejects, and has taken it back, when it was refused. */
+  function commit(change: SheetChange): { inverse: SheetChange; stored: Promise<void> } {
+    const inverse = inverseOf(change, rows(), columns())
+    apply(change)
+    const stored = new Promise<void>((resolve, reject) => {
+      const sent = {
+        change,
+        inverse,
+        settle: (error?: Error) => (error ? reject(error) : resolve()),
+      }
+      log.push(sent)
+      waiting = [...waiting, sent]
+    })
+    keep()
+    stored.catch((error: BackendError) => {
+      console.error('Failed to change the table:', error)
+      if (!error.isShown) toast.error('This change was not saved', { description: error.message })
+    })
+    tell()
+    void send()
+    return { inverse, stored }
+  }
+
+  /** Stores what an earlier window could not. */
+  function resume() {
+    let lost = 0
+    for (const kept of takeChanges(userId, databaseId)) {
+      const { change, disputed } = withoutDisputed(kept, rows())
+      lost += disputed
+      commit(change)
+    }
+    if (lost) {
+      toast.warning('Some of your unsaved changes were left out', {
+        description: `Somebody changed ${lost === 1 ? 'the same cell' : `the same ${lost} cells`} since.`,
+      })
+    }
+  }
+
   return {
     readColumns,
     readRows,
+    readFirstRows,
     readAgain,
     rows,
     columns,
-    /** Shows a change and stores it. Rejects, and has taken it back, when it was refused. */
-    commit(change: SheetChange): { inverse: SheetChange; stored: Promise<void> } {
-      const inverse = inverseOf(change, rows(), columns())
-      apply(change)
-      const stored = new Promise<void>((resolve, reject) => {
-        const sent = {
-          change,
-          inverse,
-          settle: (error?: Error) => (error ? reject(error) : resolve()),
-        }
-        log.push(sent)
-        waiting = [...waiting, sent]
-      })
-      stored.catch((error: BackendError) => {
-        console.error('Failed to change the table:', error)
-        if (!error.isShown) toast.error('This change was not saved', { description: error.message })
-      })
-      tell()
-      void send()
-      return { inverse, stored }
-    },
+    commit,
+    resume,
     retry: send,
     subscribe(listener: () => void) {
       listeners.add(listener)
@@ -276,26 +320,30 @@ export type SheetTable = ReturnType<typeof openSheetTable>
 
 const open = new Map<string, SheetTable>()
 
+let writerUserId: string | undefined
 let isFollowed = false
 
 /** What is sent carries the rights of whoever is signed in, so nothing may outlast its writer's session. */
-function followSession() {
-  if (isFollowed) return
-  isFollowed = true
-  let userId: string | undefined
-  supabase.auth.onAuthStateChange((_, session) => {
-    if (userId !== undefined && session?.user.id !== userId) {
-      for (const table of open.values()) table.end()
-      open.clear()
-    }
-    userId = session?.user.id
-  })
+function endAll() {
+  for (const table of open.values()) table.end()
+  open.clear()
+}
+
+/** Says who works in this window. What somebody before them couldn't store waits on the device. */
+export function followWriter(userId: string | undefined): void {
+  if (!isFollowed) {
+    isFollowed = true
+    // They may sign out while another app is in front.
+    supabase.auth.onAuthStateChange((_, session) => followWriter(session?.user.id))
+  }
+  if (userId === writerUserId) return
+  writerUserId = userId
+  endAll()
 }
 
 /** A tab's data, the same object for all who ask. */
 export function sheetTable(databaseId: string): SheetTable {
-  followSession()
-  const table = open.get(databaseId) ?? openSheetTable(databaseId)
+  const table = open.get(databaseId) ?? openSheetTable(writerUserId ?? '', databaseId)
   open.set(databaseId, table)
   return table
 }

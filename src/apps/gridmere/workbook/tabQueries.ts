@@ -36,3 +36,14 @@ export const sheetRows = (databaseId: string | undefined) => ({
   // Looking through 100,000 rows for the one that changed takes longer than all else together.
   structuralSharing: false,
 })
+
+/** The rows that are seen first, for the moment until all of a long tab are there. */
+export const firstSheetRows = (databaseId: string, enabled: boolean) => ({
+  ...tableQuery<readonly RowRecord[]>({
+    key: ['gridmere-first-rows', databaseId],
+    tables: [],
+    enabled,
+    read: (signal) => sheetTable(databaseId).readFirstRows(signal),
+  }),
+  structuralSharing: false,
+})

@@ -1,5 +1,6 @@
 import { useQueries, useQuery } from '@tanstack/react-query'
-import { useMemo, useRef, useSyncExternalStore } from 'react'
+import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react'
+import { queryClient } from '#core/data/queries.ts'
 import { openCalculation } from '#lib/databases/calculation.ts'
 import {
   type Cells,
@@ -12,7 +13,7 @@ import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { sheetActions } from './sheetActions.ts'
 import { sheetTable } from './sheetTable.ts'
-import { sheetProperties, sheetRows } from './tabQueries.ts'
+import { firstSheetRows, sheetProperties, sheetRows } from './tabQueries.ts'
 import { useLiveSheet } from './useLiveSheet.ts'
 import type { UndoHistory } from './useUndoHistory.ts'
 
@@ -79,13 +80,21 @@ const today = () => new Date(new Date().toDateString())
  */
 export function useSheetData(databaseId: string, history: UndoHistory) {
   const columns = useQuery(sheetProperties(databaseId))
-  const stored = useQuery(sheetRows(databaseId))
+  const list = sheetRows(databaseId)
+  const first = useQuery(firstSheetRows(databaseId, !queryClient.getQueryData(list.queryKey)))
+  // The whole list waits for the rows that are seen first, or they would wait for it.
+  const stored = useQuery({ ...list, enabled: !first.isLoading })
   const properties = columns.data ?? noProperties
-  const held = stored.data ?? noRows
+  const held = stored.data ?? first.data ?? noRows
   useLiveSheet(useMemo(() => [databaseId], [databaseId]))
   const table = sheetTable(databaseId)
   const failure = useSyncExternalStore(table.subscribe, table.failure)
   const waitingCount = useSyncExternalStore(table.subscribe, table.waitingCount)
+
+  const isComplete = stored.data !== undefined
+  useEffect(() => {
+    if (isComplete) table.resume()
+  }, [isComplete, table])
 
   const linked = useLinkedTables(properties)
   const meaning = useMeaning(properties)
@@ -113,7 +122,9 @@ export function useSheetData(databaseId: string, history: UndoHistory) {
     properties,
     rows,
     linked,
-    isLoading: columns.isPending || stored.isPending,
+    isLoading: columns.isPending || !(stored.data || first.data),
+    /** False while only the first rows of a long tab are there: nothing can be changed until then. */
+    isComplete,
     error: columns.error ?? stored.error,
     reload: () => Promise.all([columns.refetch(), stored.refetch()]),
     /** Why changes wait to be stored; nothing while all goes well. */

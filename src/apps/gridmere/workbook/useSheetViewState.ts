@@ -28,6 +28,12 @@ interface ActiveCell {
 const noFilters: SheetFilter[] = []
 const noCells: ReadonlySet<string> = new Set()
 
+/** What the formula bar says of a cell: a computed column's formula, or the value with all its digits. */
+export function barText(property: PropertyRecord, value: unknown): string {
+  const formula = property.type === 'formula' && readText(optionOf(property, 'formula'), '')
+  return formula || (typeof value === 'number' ? String(value) : cellText(property, value))
+}
+
 /** How the open tab is looked at: what toolbar, grid and the other views share. */
 export function useSheetViewState({ properties, rows, linked, trackCell }: ViewStateInput) {
   const [sort, setSort] = useState<ViewSort | null>(null)
@@ -89,8 +95,7 @@ export function useSheetViewState({ properties, rows, linked, trackCell }: ViewS
       const place = row ? rowPlaces(now.rows).get(row.id) : now.rows.length
       const reference = cellReference(place ?? rowIndex, columnIndex)
       setActiveCellRef(reference)
-      const formula = property?.type === 'formula' && readText(optionOf(property, 'formula'), '')
-      setFormulaValue(formula || (property ? cellText(property, value) : ''))
+      setFormulaValue(property ? barText(property, value) : '')
       setSelectedCells(new Set([reference]))
       setActiveCell(property && { rowId: row?.id, property })
       if (property && row) now.trackCell?.(row.id, property.id)

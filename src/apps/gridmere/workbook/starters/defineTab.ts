@@ -8,21 +8,22 @@ export const option = (id: string, name: string, color: string): SelectOption =>
   color,
 })
 
-/** Columns as they are written here: a name with its type, and the options of a choice. */
+/** Columns as they are written here: a name with its type, and the options of a choice or a formula. */
 export type Columns = readonly (readonly [
   name: string,
   type: string,
-  options?: readonly SelectOption[],
+  details?: readonly SelectOption[] | string,
 ])[]
 
-function columnOf([name, type, options]: Columns[number], index: number): ColumnDefinition {
-  const isMoney = type === 'currency'
-  return {
-    name,
-    type: isMoney ? 'number' : type,
-    is_title: index === 0,
-    options: isMoney ? { format: 'currency', currency: 'USD' } : options ? { options } : {},
-  }
+function columnOf([name, type, details]: Columns[number], index: number): ColumnDefinition {
+  const options =
+    type === 'currency'
+      ? { format: 'currency', currency: 'USD' }
+      : typeof details === 'string'
+        ? { formula: details }
+        : details && { options: details }
+  const stored = type === 'currency' ? 'number' : type
+  return { name, type: stored, is_title: index === 0, options: options ?? {} }
 }
 
 type Ids = (name: string) => string

@@ -3,8 +3,8 @@ import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { shadeOf, TAG_COLORS } from '#core/ui/tagColors.ts'
 import type { SelectOption } from '#lib/databases/model.ts'
+import { shadeOf, TAG_COLORS } from '../../pages/tags/tagColors.ts'
 
 interface SelectOptionEditorProps {
   option: SelectOption

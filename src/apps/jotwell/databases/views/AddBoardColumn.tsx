@@ -5,8 +5,8 @@ import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
-import { shadeOf, TAG_COLORS } from '#core/ui/tagColors.ts'
 import { TagChip } from '../../pages/tags/TagChip.tsx'
+import { shadeOf, TAG_COLORS } from '../../pages/tags/tagColors.ts'
 
 interface AddBoardColumnProps {
   /** Nothing, or null, when it could not be added. */

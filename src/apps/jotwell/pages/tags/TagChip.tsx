@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { shadeOf } from '#core/ui/tagColors.ts'
+import { shadeOf } from './tagColors.ts'
 
 /** A tag in its colour, with room for a button behind its name. */
 export function TagChip({ color, children }: { color: string; children: ReactNode }) {

@@ -6,9 +6,9 @@ import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
-import { shadeOf, TAG_COLORS } from '#core/ui/tagColors.ts'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { TagChip } from './TagChip.tsx'
+import { shadeOf, TAG_COLORS } from './tagColors.ts'
 import type { Tag } from './useTags.ts'
 
 interface TagPickerProps {

@@ -5,7 +5,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
-import { TAG_COLORS } from '#core/ui/tagColors.ts'
+import { TAG_COLORS } from './tagColors.ts'
 
 export type Tag = Row<'tags'>
 

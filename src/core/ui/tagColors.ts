@@ -1,2 +1,0 @@
-/** The colours that a tag can have. */
-export { shadeNames as TAG_COLORS, shadeOf } from './shades.ts'
