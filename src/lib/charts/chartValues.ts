@@ -4,7 +4,6 @@ import {
   type DatabaseProperty,
   type DatabaseRow,
   type LinkedTables,
-  optionOf,
 } from '#lib/databases/model.ts'
 import { cellText, cellValue } from '#lib/databases/propertyTypes.ts'
 import { isFormulaDate, isFormulaError, readLocalDay } from '#lib/formula/values.ts'
@@ -93,7 +92,3 @@ export function filterChartRows<Row extends DatabaseRow>(
   })
   return tests.length ? rows.filter((row) => tests.every((test) => test(row))) : rows
 }
-
-/** The number format of a column, for figures that are made of its values. */
-export const isCurrency = (property: DatabaseProperty | undefined): boolean =>
-  property !== undefined && optionOf(property, 'format') === 'currency'

@@ -40,6 +40,12 @@ const corner = 4
 const writeTick = (value: unknown) =>
   typeof value === 'number' ? compactNumber(roundTo(value, 2)).replace('.0', '') : String(value)
 
+/** For places that have room for one short line. */
+const shorten = (value: unknown) => {
+  const text = String(value)
+  return text.length > 15 ? `${text.slice(0, 14).trimEnd()}…` : text
+}
+
 const gridLines = (isUpright: boolean) => (
   <CartesianGrid
     horizontal={isUpright}
@@ -99,11 +105,10 @@ function drawPie(
         stroke="none"
         label={
           config.showLabels
-            ? ({ name, percent = 0 }) => `${name} ${(percent * 100).toFixed(0)}%`
+            ? (slice) => <SliceLabel {...slice} hasName={!config.showLegend} />
             : undefined
         }
         labelLine={false}
-        fontSize={11}
         isAnimationActive={false}
         onClick={({ payload }) => onClick?.(payload)}
       />
@@ -111,6 +116,30 @@ function drawPie(
     </PieChart>
   )
 }
+
+interface SliceLabelProps {
+  x?: number | string
+  y?: number | string
+  textAnchor?: string
+  name?: string | number
+  percent?: number
+  /** No legend says what the slices are. */
+  hasName: boolean
+}
+
+const SliceLabel = ({ x, y, textAnchor, name, percent = 0, hasName }: SliceLabelProps) => (
+  <text
+    x={x}
+    y={y}
+    textAnchor={textAnchor as 'start'}
+    dominantBaseline="central"
+    fill="var(--foreground)"
+    fontSize={11}
+  >
+    {hasName && `${shorten(name)} `}
+    {(percent * 100).toFixed(0)}%
+  </text>
+)
 
 const numberOr0 = (value: unknown) => (typeof value === 'number' ? value : 0)
 
@@ -261,7 +290,13 @@ function AlongAxis({
         />
       )}
       {isLying ? (
-        <YAxis {...keys} width={100} axisLine={{ stroke: 'var(--border)' }} />
+        <YAxis
+          {...keys}
+          width={100}
+          axisLine={{ stroke: 'var(--border)' }}
+          tickFormatter={shorten}
+          interval={data.length > 12 ? undefined : 0}
+        />
       ) : (
         <YAxis {...figures} width={yAxis.label ? 64 : 48} label={caption(yAxis.label, true)} />
       )}

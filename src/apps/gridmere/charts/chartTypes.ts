@@ -42,7 +42,7 @@ export const bucketLabels: Record<DateBucket | 'auto', [label: string, descripti
   year: ['Year', 'One point for each year'],
 }
 
-export const operatorLabels: Record<string, string> = {
+const operatorLabels: Record<string, string> = {
   equals: 'is',
   contains: 'contains',
   gt: 'is above',
