@@ -40,9 +40,9 @@ const corner = 4
 const writeTick = (value: unknown) =>
   typeof value === 'number' ? compactNumber(roundTo(value, 2)).replace('.0', '') : String(value)
 
-/** For places that have room for one short line. */
+/** For places that have room for one short line, which must not break. */
 const shorten = (value: unknown) => {
-  const text = String(value)
+  const text = String(value).replaceAll(' ', '\u00A0')
   return text.length > 15 ? `${text.slice(0, 14).trimEnd()}…` : text
 }
 
@@ -94,7 +94,7 @@ function drawPie(
 ) {
   const palette = chartPalette(config)
   return (
-    <PieChart>
+    <PieChart margin={config.showLabels ? { top: 16, bottom: 16 } : undefined}>
       <Pie
         data={slices.map((slice, index) => ({ ...slice, fill: paletteColor(palette, index) }))}
         dataKey="y"

@@ -6,6 +6,7 @@ import { toast } from '#core/ui/toast.tsx'
 import type { ClickKeys, MenuAnchor } from '#core/views/Board.tsx'
 import { useRowSelection } from '#core/views/useRowSelection.ts'
 import type { RowRecord } from '#lib/databases/sheetChange.ts'
+import { sheetParts } from '../workbook/sheetParts.ts'
 import { useSheet } from '../workbook/useSheet.ts'
 import { rowLine } from './rowText.ts'
 import type { ViewType } from './viewConfig.ts'
@@ -73,7 +74,7 @@ export function useRowView(type: ViewType) {
         row={row}
         selectedCount={isSelected(row.id) ? selectedCount : 0}
         canEdit={canEdit}
-        onOpen={() => openRowDetail(row.id)}
+        onOpen={sheetParts.dialogs.has('rowDetail') ? () => openRowDetail(row.id) : undefined}
         onCopy={() =>
           navigator.clipboard.writeText(rowLine(row, properties, linked)).then(
             () => toast.success('Row copied'),
@@ -110,7 +111,7 @@ interface RowMenuItemsProps {
   /** How many rows are selected, this one among them. */
   selectedCount: number
   canEdit: boolean
-  onOpen: () => void
+  onOpen: (() => void) | undefined
   onCopy: () => void
   onDuplicate: () => void
   onDelete: () => void
@@ -135,9 +136,11 @@ function RowMenuItems({ selectedCount: count, canEdit, ...actions }: RowMenuItem
   }
   return (
     <>
-      <MenuItem icon={Maximize2} onClick={actions.onOpen}>
-        Open details
-      </MenuItem>
+      {actions.onOpen && (
+        <MenuItem icon={Maximize2} onClick={actions.onOpen}>
+          Open details
+        </MenuItem>
+      )}
       <MenuItem icon={Copy} onClick={actions.onCopy}>
         Copy row
       </MenuItem>
