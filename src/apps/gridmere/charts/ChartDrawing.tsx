@@ -43,7 +43,7 @@ const writeTick = (value: unknown) =>
 /** For places that have room for one short line, which must not break. */
 const shorten = (value: unknown) => {
   const text = String(value).replaceAll(' ', '\u00A0')
-  return text.length > 15 ? `${text.slice(0, 14).trimEnd()}…` : text
+  return text.length > 14 ? `${text.slice(0, 13).trimEnd()}…` : text
 }
 
 const gridLines = (isUpright: boolean) => (
@@ -267,6 +267,7 @@ function AlongAxis({
       layout={isLying ? 'vertical' : 'horizontal'}
       margin={{ ...margin, bottom: xAxis.label && !isLying ? 16 : 4 }}
       barCategoryGap="22%"
+      barGap={1}
     >
       {type === 'area' && (
         <defs>
