@@ -1,3 +1,4 @@
+import type { Day } from '#lib/day.ts'
 import type { TableFile } from '#lib/tables/cells.ts'
 import type { DecimalMark } from '#lib/tables/numberText.ts'
 import { parseAccountRows } from './accountRows.ts'
@@ -11,7 +12,7 @@ import { type MigrationKind, migrationKindKeys } from './kinds.ts'
 import { emptyBundle, type MigrationBundle } from './records.ts'
 import { extractTable, type ParseOutcome, type SheetTable } from './sheetTable.ts'
 import { findMigrationSource } from './sources.ts'
-import type { DateOrder } from './values.ts'
+import { type DateOrder, dayInTitles } from './values.ts'
 
 /** The report on one sheet. */
 export interface ParseUnit {
@@ -32,6 +33,8 @@ export interface ParsedMigrationFile {
   units: ParseUnit[]
   bundle: MigrationBundle
   errors: string[]
+  /** The day of which its trial balance says it is. */
+  balanceDay: Day | null
 }
 
 export interface ParseOptions {
@@ -92,6 +95,7 @@ export function parseMigrationTables(file: TableFile, options: ParseOptions): Pa
   const { sourceId, decimal, kindOf } = options
   const bundle = emptyBundle()
   const { sheets, errors } = readMigrationSheets(file, decimal)
+  let balanceDay: Day | null = null
   const units = sheets.map((table): ParseUnit => {
     const { fileName, sheetName, headers, originalHeaders } = table
     const names = { fileName, sheetName, provider: sourceId }
@@ -112,9 +116,12 @@ export function parseMigrationTables(file: TableFile, options: ParseOptions): Pa
         warnings: [],
       }
     }
+    if (found.entity === 'trial_balance') {
+      balanceDay ??= dayInTitles(table.titles, options.dateOrder ?? 'dmy')
+    }
     return { ...names, ...found, ...parseSheetAs(bundle, table, found.entity, sourceId, options) }
   })
-  return { fileName: file.name, units, bundle, errors }
+  return { fileName: file.name, units, bundle, errors, balanceDay }
 }
 
 /** The records of several files, kind by kind, in the order of the files. */

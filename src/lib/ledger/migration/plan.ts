@@ -1,5 +1,5 @@
 import type { Day } from '#lib/day.ts'
-import { roundTo, sum } from '#lib/number.ts'
+import { roundTo } from '#lib/number.ts'
 import { nameKey } from '#lib/text.ts'
 import { sumOf } from './balanceRows.ts'
 import { documentAmounts } from './documentToWrite.ts'
@@ -335,14 +335,3 @@ export function buildMigrationPlan(
     autoContacts: planAutoContacts(invoices.creates, bills.creates, knownNames),
   }
 }
-
-/** What the documents to be created leave open, in one currency. */
-export const openAmount = (documents: readonly DocumentRecord[], currency: string): number =>
-  roundTo(
-    sum(
-      documents
-        .filter((document) => document.currency === currency)
-        .map((document) => documentAmounts(document).open),
-    ),
-    2,
-  )

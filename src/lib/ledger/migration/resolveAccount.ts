@@ -30,8 +30,13 @@ export function accountResolver<Account extends NamedAccount>(
     const numbered = byCode.get(nameKey(code ?? ''))
     const wanted = nameKey(name ?? '')
     if (!wanted || (numbered && nameKey(numbered.name) === wanted)) return numbered
-    // "Sales:Consulting" is the account "Consulting" below "Sales".
-    return byName.get(wanted) ?? numbered ?? byName.get(wanted.split(':').at(-1)!.trim())
+    // "Sales:Consulting" is the account "Consulting" below "Sales", and "Accounts Receivable (A/R)" says it twice.
+    const plain = wanted
+      .split(':')
+      .at(-1)!
+      .replace(/\s*\([^)]*\)$/, '')
+      .trim()
+    return byName.get(wanted) ?? numbered ?? byName.get(plain)
   }
 }
 

@@ -16,6 +16,8 @@ export interface SheetTable {
   /** As `normalizeHeader` gives them. */
   headers: string[]
   originalHeaders: string[]
+  /** What stands above them: a title, the company, the day of a report. */
+  titles: string[]
   rows: Cell[][]
   /** Where each row stands in the file, whose first row is 1. */
   rowNumbers: number[]
@@ -79,8 +81,8 @@ export function extractTable(
   names: Pick<SheetTable, 'fileName' | 'sheetName' | 'decimal'>,
 ): SheetTable | undefined {
   const headerRow = findHeaderRow(rows)
-  const titles = rows[headerRow]?.map(textOf) ?? []
-  const width = titles.findLastIndex((title) => normalizeHeader(title)) + 1
+  const headers = rows[headerRow]?.map(textOf) ?? []
+  const width = headers.findLastIndex((header) => normalizeHeader(header)) + 1
   const data = rows.flatMap((row, index) => {
     const cells = row.slice(0, width)
     return index > headerRow && cells.some((cell) => textOf(cell))
@@ -90,8 +92,9 @@ export function extractTable(
   if (width === 0 || data.length === 0) return
   return {
     ...names,
-    headers: titles.slice(0, width).map(normalizeHeader),
-    originalHeaders: titles.slice(0, width),
+    headers: headers.slice(0, width).map(normalizeHeader),
+    originalHeaders: headers.slice(0, width),
+    titles: rows.slice(0, headerRow).flat().map(textOf).filter(Boolean),
     rows: data.map(({ cells }) => cells),
     rowNumbers: data.map(({ number }) => number),
   }

@@ -115,3 +115,12 @@ export function cellText(cell: Cell | undefined): string {
   // "0100" is an account's code.
   return /^0\d+$/.test(shown) ? shown : String(cell.number)
 }
+
+const daysInText =
+  /\d{4}-\d{1,2}-\d{1,2}|\d{1,2}[-/.]\d{1,2}[-/.]\d{2,4}|[a-z]{3,9} \d{1,2}(?:st|nd|rd|th)?,? \d{4}|\d{1,2} [a-z]{3,9},? \d{4}/gi
+
+/** The last day that the title of a report names: "As of December 31, 2026". */
+export function dayInTitles(titles: readonly string[], order: DateOrder): string | null {
+  const found = titles.flatMap((title) => title.match(daysInText) ?? [])
+  return found.map((text) => parseMigrationDate(text, order)).findLast(Boolean) ?? null
+}

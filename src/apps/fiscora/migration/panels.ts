@@ -1,0 +1,15 @@
+import { ArrowRightLeft } from 'lucide-react'
+import type { FinancePanel } from '../settings/FinancePanel.ts'
+
+export default [
+  {
+    key: 'migration',
+    label: 'Move from another program',
+    group: 'data',
+    icon: ArrowRightLeft,
+    description: 'Take over accounts, customers, invoices and balances from its export files.',
+    keywords: ['import', 'migration', 'opening balances', 'trial balance', 'csv', 'excel'],
+    for: 'accounting.post',
+    load: () => import('./MigrationHubPanel.tsx'),
+  },
+] satisfies FinancePanel[]
