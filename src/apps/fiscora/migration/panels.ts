@@ -4,11 +4,20 @@ import type { FinancePanel } from '../settings/FinancePanel.ts'
 export default [
   {
     key: 'migration',
-    label: 'Move from another program',
+    label: 'Move your books',
     group: 'data',
     icon: ArrowRightLeft,
-    description: 'Take over accounts, customers, invoices and balances from its export files.',
-    keywords: ['import', 'migration', 'opening balances', 'trial balance', 'csv', 'excel'],
+    description:
+      'Take over accounts, customers, invoices and balances from another program’s export files.',
+    keywords: [
+      'import',
+      'migration',
+      'switch',
+      'opening balances',
+      'trial balance',
+      'csv',
+      'excel',
+    ],
     for: 'accounting.post',
     load: () => import('./MigrationHubPanel.tsx'),
   },

@@ -20,8 +20,8 @@ async function savePdf(paper: Paper): Promise<void> {
 }
 
 /** Who writes and who reads, side by side above the paper's own words. */
-const partiesOf = ({ company, contact }: PortalAnswer): Block => {
-  const linesOf = (party: PortalAnswer['contact']) =>
+const partiesOf = (from?: PortalAnswer['contact'], to?: PortalAnswer['contact']): Block => {
+  const linesOf = (party?: PortalAnswer['contact']) =>
     party
       ? [party.name, ...addressLines(party.address), party.tax_id ? `Tax ID ${party.tax_id}` : '']
           .filter(Boolean)
@@ -30,17 +30,22 @@ const partiesOf = ({ company, contact }: PortalAnswer): Block => {
   return {
     kind: 'table',
     columns: [{ title: 'From' }, { title: 'To' }],
-    rows: [[linesOf(company), linesOf(contact)]],
+    rows: [[linesOf(from), linesOf(to)]],
   }
 }
 
-const framed = (answer: PortalAnswer, title: string, blocks: Block[]): Paper => ({
+const framed = (
+  answer: PortalAnswer,
+  title: string,
+  blocks: Block[],
+  [from, to]: PortalAnswer['contact'][] = [answer.company, answer.contact],
+): Paper => ({
   title,
   author: answer.company.name,
   face: 'sans',
   margin: 18,
   ...(answer.company.accent && { colour: answer.company.accent }),
-  blocks: [{ kind: 'heading', level: 1, text: title }, partiesOf(answer), ...blocks],
+  blocks: [{ kind: 'heading', level: 1, text: title }, partiesOf(from, to), ...blocks],
 })
 
 export function savePaperPdf(answer: PortalAnswer, paper: PortalPaper): Promise<void> {
@@ -56,35 +61,41 @@ export function savePaperPdf(answer: PortalAnswer, paper: PortalPaper): Promise<
   const facts = [`Date: ${writeDay(date)}`, due && `${dueLabel[kind]}: ${writeDay(due)}`]
   const closing = (label: string, amount: number) => [label, '', '', '', money(amount)]
   return savePdf(
-    framed(answer, `${paperNames[kind].one} ${number}`, [
-      { kind: 'paragraph', text: facts.filter(Boolean).join('   ') },
-      {
-        kind: 'table',
-        columns: [
-          { title: 'Description' },
-          { title: 'Quantity', align: 'end' },
-          { title: 'Price', align: 'end' },
-          { title: 'Tax', align: 'end' },
-          { title: 'Amount', align: 'end' },
-        ],
-        rows: lines.map((line) => [
-          line.description ?? '',
-          String(line.quantity),
-          money(line.unit_price),
-          line.tax ? money(line.tax) : '',
-          money(line.amount),
-        ]),
-        totals: [
-          closing('Subtotal', subtotal),
-          ...(tax_total ? [closing('Tax', tax_total)] : []),
-          closing('Total', total),
-          ...(isOwed && open !== total ? [closing('Still to pay', open)] : []),
-        ],
-      },
-      ...[paper.notes, paper.terms].flatMap((text): Block[] =>
-        text ? [{ kind: 'paragraph', text }] : [],
-      ),
-    ]),
+    framed(
+      answer,
+      `${paperNames[kind].one} ${number}`,
+      [
+        { kind: 'paragraph', text: facts.filter(Boolean).join('   ') },
+        {
+          kind: 'table',
+          columns: [
+            { title: 'Description' },
+            { title: 'Quantity', align: 'end' },
+            { title: 'Price', align: 'end' },
+            { title: 'Tax', align: 'end' },
+            { title: 'Amount', align: 'end' },
+          ],
+          rows: lines.map((line) => [
+            line.description ?? '',
+            String(line.quantity),
+            money(line.unit_price),
+            line.tax ? money(line.tax) : '',
+            money(line.amount),
+          ]),
+          totals: [
+            closing('Subtotal', subtotal),
+            ...(tax_total ? [closing('Tax', tax_total)] : []),
+            closing('Total', total),
+            ...(isOwed && open !== total ? [closing('Still to pay', open)] : []),
+          ],
+        },
+        ...[paper.notes, paper.terms].flatMap((text): Block[] =>
+          text ? [{ kind: 'paragraph', text }] : [],
+        ),
+      ],
+      // A bill is the vendor's own paper.
+      kind === 'bill' ? [answer.contact, answer.company] : undefined,
+    ),
   )
 }
 
