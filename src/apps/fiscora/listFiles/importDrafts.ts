@@ -27,8 +27,7 @@ async function importDrafts(
   let imported = 0
   const failures: unknown[] = []
   await changeDocuments(async () => {
-    for (const { issue_date, due_date, currency, notes, ...row } of rows) {
-      const number = 'bill_number' in row && { bill_number: row.bill_number }
+    for (const { issue_date, due_date, currency, notes, status, ...number } of rows) {
       await callDatabase('ledgra_save_document', {
         p_company_id: companyId,
         p_kind: kind,

@@ -85,6 +85,10 @@ it('shows a customer their own papers and nobody else’s, until access is taken
     'sent',
   )
 
+  await c.owner.client
+    .from('ledgra_portal_settings')
+    .insert({ company_id: c.companyId, notify_team_emails: ['team@northwind.example'] })
+    .throwOnError()
   const link = await invite(' Ida@Aster.example', { portal_type: 'client', contact_id: aster })
   // The address alone opens nothing, and another address gets no code.
   await call({ token: link.token, email: 'mallory@example.com' })
@@ -106,6 +110,12 @@ it('shows a customer their own papers and nobody else’s, until access is taken
   const answer = { estimate: estimate.id, answer: 'accepted' }
   expect((await call(answer, session)).status).toBe(200)
   expect((await call({ ...answer, answer: 'declined' }, session)).status).toBe(409)
+
+  // Those who have access hear of the next paper, and the company of the answer.
+  await invoice(aster, 33, 'sent')
+  await c.backend.service.functions.invoke('run-due-work')
+  expect(lettersTo('ida@aster.example').at(-1)).toContain('has sent you invoice')
+  expect(lettersTo('team@northwind.example').at(-1)).toContain('Aster Studio accepted estimate')
 
   // The link stays theirs after the invitation's own days are over.
   const [accepted] = await c.sql('select accepted_at is not null as yes from ledgra_portal_invites')
