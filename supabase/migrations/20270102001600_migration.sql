@@ -104,6 +104,9 @@ begin
     from jsonb_array_elements($3) with ordinality x (line, n)
     cross join lateral jsonb_to_record(x.line) l (description text, quantity numeric, unit_price numeric, amount numeric,
       tax_amount numeric, account_id uuid)', k.lines_table, k.parent_column) using p_company_id, v_id, d.lines;
+  -- Who was known as a supplier alone buys too, and the other way round.
+  update public.ledgra_contacts set contact_type = 'both' where id = d.contact_id and company_id = p_company_id
+    and contact_type = case p_kind when 'invoice' then 'vendor' else 'customer' end;
   return null;
 end $$;
 

@@ -7,7 +7,7 @@ import {
   migrationKindKeys,
   migrationKinds,
 } from '#lib/ledger/migration/kinds.ts'
-import type { ParsedMigrationFile, ParseUnit } from '#lib/ledger/migration/parseTables.ts'
+import type { ParsedMigrationFile, ParseUnit } from '#lib/ledger/migration/parseFile.ts'
 import { plural } from '#lib/text.ts'
 import { MessageList } from './MessageList.tsx'
 import type { ChosenFile } from './useMigrationFiles.ts'

@@ -1,6 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
 import type { Json } from '#lib/database.generated.ts'
-import { joinBundles, parseMigrationTables } from '#lib/ledger/migration/parseTables.ts'
+import { joinBundles, parseMigrationFile } from '#lib/ledger/migration/parseFile.ts'
 import { buildMigrationPlan, type MigrationPlan } from '#lib/ledger/migration/plan.ts'
 import {
   type MigrationResult,
@@ -11,7 +11,7 @@ import { habitsBy, settleConventions } from '#lib/tables/conventions.ts'
 import { readTableFile } from '#lib/tables/readTableFile.ts'
 import { writeWorkbook } from '#lib/tables/writeWorkbook.ts'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
-import { lookupsFrom } from './lookups.ts'
+import { loadMigrationLookups } from './loadMigrationLookups.ts'
 
 type Files = Record<string, string | Uint8Array>
 
@@ -24,7 +24,7 @@ function parse(files: Files, sourceId: string, currency: string) {
       table.sheets.flatMap(({ rows }) => rows),
       { ...habitsBy(table.delimiter), dayOrder: 'month-first' },
     )
-    return parseMigrationTables(table, {
+    return parseMigrationFile(table, {
       sourceId,
       currency,
       decimal,
@@ -41,7 +41,7 @@ afterAll(async () => {
 async function company(currency: string) {
   const c = await openTestCompany(currency)
   open.push(c)
-  const read = () => lookupsFrom(c.owner.client, c.companyId)
+  const read = () => loadMigrationLookups(c.companyId, c.owner.client)
   return {
     ...c,
     /** What the preview of these files says, from what the company holds now. */

@@ -10,8 +10,9 @@ import {
   type RecordOutcome,
   writePlan,
 } from '#lib/ledger/migration/writePlan.ts'
+import { friendlyErrorMessage } from '../kit/friendlyErrorMessage.ts'
 import { changeDocuments } from '../trade/documents.ts'
-import { lookupsFrom } from './lookups.ts'
+import { loadMigrationLookups } from './loadMigrationLookups.ts'
 
 /** What the company holds before an import, read whenever its tables change. */
 export const migrationLookups = (companyId: string | null) =>
@@ -26,7 +27,7 @@ export const migrationLookups = (companyId: string | null) =>
       'ledgra_journal_entries',
     ],
     enabled: companyId !== null,
-    read: () => lookupsFrom(supabase, companyId!),
+    read: () => loadMigrationLookups(companyId!, supabase),
   })
 
 interface MigrationRun {
@@ -42,14 +43,18 @@ export function runMigration({
   onProgress,
 }: MigrationRun): Promise<MigrationResult> {
   const books = {
-    write: async (kind: string, records: object[]) =>
-      (await callDatabase('ledgra_import_records', {
+    write: async (kind: string, records: object[]) => {
+      const outcomes = (await callDatabase('ledgra_import_records', {
         p_company_id: companyId,
         p_kind: kind,
         p_records: records as unknown as Json,
-      })) as unknown as RecordOutcome[],
-    accounts: async () => (await lookupsFrom(supabase, companyId)).accounts,
-    contacts: async () => (await lookupsFrom(supabase, companyId)).contacts,
+      })) as unknown as RecordOutcome[]
+      return outcomes.map((outcome) =>
+        outcome.failed ? { failed: friendlyErrorMessage(outcome.failed) } : outcome,
+      )
+    },
+    accounts: async () => (await loadMigrationLookups(companyId, supabase)).accounts,
+    contacts: async () => (await loadMigrationLookups(companyId, supabase)).contacts,
   }
   return write({
     run: () => changeDocuments(() => writePlan(plan, books, onProgress)),

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { messageOf } from '#core/data/errors.ts'
 import { type OpenedTable, openTableFile } from '#core/tables/openTableFile.ts'
 import type { MigrationKind } from '#lib/ledger/migration/kinds.ts'
-import { joinBundles, parseMigrationTables } from '#lib/ledger/migration/parseTables.ts'
+import { joinBundles, parseMigrationFile } from '#lib/ledger/migration/parseFile.ts'
 import { findMigrationSource } from '#lib/ledger/migration/sources.ts'
 import type { Conventions } from '#lib/tables/conventions.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
@@ -27,11 +27,11 @@ export function useMigrationFiles(sourceId: string) {
 
   const parse = useMemo(() => {
     // A file is read again only when something about it changed.
-    const known = new WeakMap<ChosenFile, ReturnType<typeof parseMigrationTables>>()
+    const known = new WeakMap<ChosenFile, ReturnType<typeof parseMigrationFile>>()
     return (file: ChosenFile) => {
       const parsed =
         known.get(file) ??
-        parseMigrationTables(file.table, {
+        parseMigrationFile(file.table, {
           sourceId,
           currency,
           decimal: file.conventions.decimal,

@@ -5,9 +5,9 @@ import { nameKey } from '#lib/text.ts'
 import { fetchAllPages } from '../kit/fetchAllPages.ts'
 
 /** What the company holds already, so that an import can pass it over. */
-export async function lookupsFrom(
-  client: SupabaseClient<Database>,
+export async function loadMigrationLookups(
   companyId: string,
+  client: SupabaseClient<Database>,
 ): Promise<MigrationLookups> {
   const [accounts, contacts, items, invoices, bills, entries] = await Promise.all([
     fetchAllPages((from, to) =>

@@ -49,7 +49,7 @@ export interface ParseOptions {
 }
 
 /** The sheets of a file that have rows of data. */
-export function readMigrationSheets(file: TableFile, decimal?: DecimalMark) {
+export function readMigrationWorkbook(file: TableFile, decimal?: DecimalMark) {
   const sheets = file.sheets.flatMap(({ name, rows }) => {
     const table = extractTable(rows, { fileName: file.name, sheetName: name, decimal })
     return table ? [table] : []
@@ -91,10 +91,10 @@ export function parseSheetAs(
 }
 
 /** Everything that one file of another program holds. Whatever is wrong with it becomes a message. */
-export function parseMigrationTables(file: TableFile, options: ParseOptions): ParsedMigrationFile {
+export function parseMigrationFile(file: TableFile, options: ParseOptions): ParsedMigrationFile {
   const { sourceId, decimal, kindOf } = options
   const bundle = emptyBundle()
-  const { sheets, errors } = readMigrationSheets(file, decimal)
+  const { sheets, errors } = readMigrationWorkbook(file, decimal)
   let balanceDay: Day | null = null
   const units = sheets.map((table): ParseUnit => {
     const { fileName, sheetName, headers, originalHeaders } = table
