@@ -20,8 +20,8 @@ export default {
       icon: MessageSquare,
       useCount: useCommentCount,
     },
-    { key: 'duplicates', label: 'Find duplicates', icon: CopyCheck },
-    { key: 'enrich', label: 'Enrich rows', icon: Sparkles, isForEditors: true },
-    { key: 'integrations', label: 'Connect other systems', icon: Plug },
+    { key: 'duplicates', label: 'Find duplicates', icon: CopyCheck, isRare: true },
+    { key: 'enrich', label: 'Enrich rows', icon: Sparkles, isForEditors: true, isRare: true },
+    { key: 'integrations', label: 'Connect other systems', icon: Plug, isRare: true },
   ],
 } satisfies SheetParts

@@ -8,6 +8,6 @@ export default {
   },
   tools: [
     { key: 'import', label: 'Import a file', icon: Upload, isForEditors: true },
-    { key: 'export', label: 'Export', icon: Download },
+    { key: 'export', label: 'Export', icon: Download, isRare: true },
   ],
 } satisfies SheetParts
