@@ -35,7 +35,7 @@ begin
         and (not p_where ? 'contact_id' or l.contact_id is not distinct from nullif(p_where ->> 'contact_id', '')::uuid)))
   ), ordered as (
     select f.*, row_number() over w as n, sum(debit - credit) over w as balance
-    from found f window w as (order by date, posted_at, entry_id, position, id rows unbounded preceding)
+    from found f window w as (order by date, posted_at, length(entry_number), entry_number, position, id rows unbounded preceding)
   )
   select jsonb_build_object(
     'count', (select count(*) from found),

@@ -67,7 +67,7 @@ function DrillLines({ drill }: { drill: Drill }) {
     <div className="overflow-hidden rounded-lg border bg-card">
       <ReportTable
         label="Journal lines"
-        className="max-h-[60vh] border-t-0"
+        className="max-h-[60vh]"
         headers={[
           'Date',
           'Description',

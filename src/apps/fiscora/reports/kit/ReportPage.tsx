@@ -115,7 +115,10 @@ export function ReportPage<Data>({
           {summary?.(data)}
           {children?.(data, onDrill) ??
             spec.sheets.map((sheet) => (
-              <ReportCard key={sheet.name} title={sheet.name}>
+              <ReportCard
+                key={sheet.name}
+                title={sheet.name === spec.title ? undefined : sheet.name}
+              >
                 <ReportSheet sheet={sheet} onDrill={onDrill} />
               </ReportCard>
             ))}

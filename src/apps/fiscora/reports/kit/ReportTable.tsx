@@ -12,7 +12,7 @@ interface ReportTableProps {
 /** A plain table whose head stays in view. The rows come from the caller. */
 export function ReportTable({ headers, label, className, children }: ReportTableProps) {
   return (
-    <div className={cn('max-h-[70vh] overflow-auto border-t', className)}>
+    <div className={cn('max-h-[70vh] overflow-auto', className)}>
       <table aria-label={label} className="w-full border-separate border-spacing-0">
         <thead>
           <tr>

@@ -13,7 +13,9 @@ export const ReportLoading = () => (
   >
     {widths.map((width) => (
       <div key={width} className="flex h-9 items-center justify-between px-4">
-        <Skeleton style={{ width }} />
+        <div className="flex-1">
+          <Skeleton style={{ width }} />
+        </div>
         <Skeleton className="w-20" />
       </div>
     ))}
