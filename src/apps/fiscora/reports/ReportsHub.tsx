@@ -6,6 +6,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { PageHeader, Section } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { matchesSearch } from '#lib/text.ts'
+import { BooksCheck } from './BooksCheck.tsx'
 import { ReportLoading } from './kit/reportStates.tsx'
 import { reports, reportsByGroup } from './reportList.ts'
 
@@ -50,7 +51,12 @@ function ReportChoice() {
       <PageHeader
         title="Reports"
         description="Every figure leads to the entries behind it."
-        actions={<SearchField label="Search reports" value={search} onValueChange={setSearch} />}
+        actions={
+          <>
+            <BooksCheck />
+            <SearchField label="Search reports" value={search} onValueChange={setSearch} />
+          </>
+        }
       />
       {groups.length === 0 && (
         <EmptyState icon={SearchX} title="No report of this name" description="Try another word." />

@@ -6,6 +6,7 @@ import { cn } from '#core/ui/cn.ts'
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { periodSubtitle } from '#lib/reports/period.ts'
+import { capitalize } from '#lib/text.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { FinanceLoadingState } from '../../kit/states.tsx'
@@ -13,34 +14,105 @@ import { sourceLabel } from '../../ledger/journal/sourceLabel.ts'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
 import { accountLines, type LinesRequest } from './accountLines.ts'
 import { ReportTable, ReportTableCell } from './ReportTable.tsx'
+import { type DocumentsRequest, documentAddress, reportDocuments } from './reportDocuments.ts'
 
-/** What a figure asks for: the journal lines it is the sum of. */
-export interface Drill extends LinesRequest {
+interface Asked {
   label: string
   periodLabel?: string
+}
+
+interface LinesDrill extends Asked, LinesRequest {
   /** True for what grows by credits: income, debts, equity. */
   creditNormal?: boolean
 }
+
+interface DocumentsDrill extends Asked, DocumentsRequest {}
+
+/** What a figure is the sum of: journal lines, or invoices, bills or expenses. */
+export type Drill = LinesDrill | DocumentsDrill
 
 interface DrillSheetProps {
   drill: Drill | undefined
   onOpenChange: (open: boolean) => void
 }
 
-/** The journal lines behind a figure, each with the way to its entry. */
-export const DrillSheet = ({ drill, onOpenChange }: DrillSheetProps) => (
-  <Sheet
-    open={drill !== undefined}
-    onOpenChange={onOpenChange}
-    size="lg"
-    title={drill?.label ?? ''}
-    description={`${drill?.periodLabel ?? periodSubtitle(drill?.period.from, drill?.period.to)} · constituent journal lines`}
-  >
-    <DialogBody className="pb-5">{drill && <DrillLines drill={drill} />}</DialogBody>
-  </Sheet>
-)
+const documentNames = { invoice: 'invoices', bill: 'bills', expense: 'expenses', cost: 'costs' }
 
-function DrillLines({ drill }: { drill: Drill }) {
+/** What is behind a figure, each with the way to its entry or document. */
+export function DrillSheet({ drill, onOpenChange }: DrillSheetProps) {
+  const isOfDocuments = drill && 'kind' in drill
+  const period = drill?.periodLabel ?? periodSubtitle(drill?.period?.from, drill?.period?.to)
+  return (
+    <Sheet
+      open={drill !== undefined}
+      onOpenChange={onOpenChange}
+      size="lg"
+      title={drill?.label ?? ''}
+      description={`${period} · constituent ${isOfDocuments ? documentNames[drill.kind] : 'journal lines'}`}
+    >
+      <DialogBody className="pb-5">
+        {drill &&
+          ('kind' in drill ? <DrillDocuments drill={drill} /> : <DrillLines drill={drill} />)}
+      </DialogBody>
+    </Sheet>
+  )
+}
+
+function DrillDocuments({ drill }: { drill: DocumentsDrill }) {
+  const { companyId } = useCompanyContext()
+  const { money, day } = useFinanceFormats()
+  const { kind, period, where } = drill
+  const { data, error, refetch } = useQuery(reportDocuments(companyId, { kind, period, where }))
+  if (!data) {
+    return error ? (
+      <LoadFailure
+        title="What is behind this could not be loaded."
+        error={error}
+        onRetry={refetch}
+      />
+    ) : (
+      <FinanceLoadingState variant="compact" label={`Loading ${documentNames[kind]}`} />
+    )
+  }
+  return (
+    <div className="overflow-hidden rounded-lg border bg-card">
+      <ReportTable
+        label={drill.label}
+        className="max-h-[60vh]"
+        headers={['Date', capitalize(kind), 'Status', { label: 'Amount', right: true }]}
+      >
+        {data.documents.map((document) => {
+          const address = documentAddress(document)
+          return (
+            <tr key={document.id} className="hover:bg-muted">
+              <ReportTableCell mono>{day(document.date)}</ReportTableCell>
+              <ReportTableCell className="py-1.5">
+                {address ? (
+                  <Link to={address} className="font-medium text-primary hover:underline">
+                    {document.number}
+                  </Link>
+                ) : (
+                  document.number
+                )}
+                {document.name && <span className="text-muted-foreground"> · {document.name}</span>}
+              </ReportTableCell>
+              <ReportTableCell>{capitalize(document.status.replaceAll('_', ' '))}</ReportTableCell>
+              <ReportTableCell mono right>
+                {money(document.amount)}
+              </ReportTableCell>
+            </tr>
+          )
+        })}
+      </ReportTable>
+      <footer className="flex justify-between gap-4 border-t bg-muted px-4 py-2.5 font-semibold">
+        <span>Total</span>
+        <span className="tabular-nums">{money(data.total)}</span>
+      </footer>
+    </div>
+  )
+}
+
+function DrillLines({ drill }: { drill: LinesDrill }) {
   const { companyId } = useCompanyContext()
   const { money, day } = useFinanceFormats()
   const [limit, setLimit] = useState(500)

@@ -45,6 +45,8 @@ interface ReportPageProps<Data> {
   isEmpty?: (data: Data) => boolean
   /** A screen of its own in place of a table for each sheet. */
   children?: (data: Data, onDrill: ((drill: Drill) => void) | undefined) => ReactNode
+  /** In place of a sheet's name above its table. */
+  cardTitle?: string
   /** Above the tables, such as tiles. */
   summary?: (data: Data) => ReactNode
 }
@@ -57,6 +59,7 @@ export function ReportPage<Data>({
   workbook = report,
   csv,
   emptyText,
+  cardTitle,
   isEmpty,
   children,
   summary,
@@ -117,7 +120,7 @@ export function ReportPage<Data>({
             spec.sheets.map((sheet) => (
               <ReportCard
                 key={sheet.name}
-                title={sheet.name === spec.title ? undefined : sheet.name}
+                title={cardTitle ?? (sheet.name === spec.title ? undefined : sheet.name)}
               >
                 <ReportSheet sheet={sheet} onDrill={onDrill} />
               </ReportCard>

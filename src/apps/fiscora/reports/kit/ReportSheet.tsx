@@ -5,6 +5,8 @@ import { cn } from '#core/ui/cn.ts'
 import { writeReportValue } from '#lib/reports/reportPaper.ts'
 import { alignOf, filledRows, type RowSpec, type SheetSpec } from '#lib/reports/workbook.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { sections } from '../../frame/sections.ts'
+import { DrillButton, figureClass } from './DrillButton.tsx'
 import type { Drill } from './DrillSheet.tsx'
 import { ReportTable, ReportTableCell } from './ReportTable.tsx'
 
@@ -14,6 +16,8 @@ export type Behind = Drill | string | undefined
 export interface ReportRow extends RowSpec {
   /** One for the whole row, or one for each column. */
   behind?: Behind | readonly Behind[]
+  /** Cells that need attention. */
+  tones?: readonly ('bad' | undefined)[]
 }
 
 export interface ReportSheetSpec extends SheetSpec {
@@ -38,7 +42,7 @@ export function ReportSheet({ sheet, onDrill, className }: ReportSheetProps) {
   const isCut = !showsAll && rows.length > shownAtFirst * 1.2
   const shown = isCut ? rows.slice(0, shownAtFirst) : rows
 
-  const line = ({ kind, cells = [], indent = 0, behind }: ReportRow, key: number) => {
+  const line = ({ kind, cells = [], indent = 0, behind, tones = [] }: ReportRow, key: number) => {
     if (kind === 'blank') {
       return (
         <tr key={key}>
@@ -65,7 +69,10 @@ export function ReportSheet({ sheet, onDrill, className }: ReportSheetProps) {
               key={at}
               mono={(column.kind ?? 'text') !== 'text'}
               right={!isLeft}
-              className={column.align === 'center' ? 'text-center' : undefined}
+              className={cn(
+                column.align === 'center' && 'text-center',
+                tones[at] === 'bad' && 'text-destructive',
+              )}
               {...(indent > 0 &&
                 at === firstText(columns) && { style: { paddingLeft: 16 + indent * 16 } })}
             >
@@ -118,26 +125,21 @@ interface FigureProps {
   children: ReactNode
 }
 
-const figureClass =
-  'rounded-sm text-left text-inherit underline-offset-4 hover:text-primary hover:underline'
-
 function Figure({ behind, onDrill, children }: FigureProps) {
   if (typeof behind === 'string') {
+    const section = behind.split('/')[0]
+    if (!sections.some(({ key }) => key === section)) return children
     return (
       <Link to={`/fiscora/${behind}`} className={figureClass}>
         {children}
       </Link>
     )
   }
-  if (!behind || !onDrill) return children
+  const open = behind && onDrill && (() => onDrill(behind))
+  const title = behind && 'kind' in behind ? 'Show what makes this up' : undefined
   return (
-    <button
-      type="button"
-      title="Drill into journal lines"
-      className={figureClass}
-      onClick={() => onDrill(behind)}
-    >
+    <DrillButton onClick={open} title={title} className="text-left">
       {children}
-    </button>
+    </DrillButton>
   )
 }
