@@ -16,8 +16,8 @@ end $$;
 create function public.ledgra_account_lines(
   p_company_id uuid, p_account_ids uuid[], p_from date default null, p_to date default null,
   p_where jsonb default '{}', p_offset int default 0, p_limit int default 1000
-) returns jsonb language plpgsql stable security definer set search_path = '' as $$
-declare v_answer jsonb;
+) returns json language plpgsql stable security definer set search_path = '' as $$
+declare v_answer json;
 begin
   perform app.require_finance(p_company_id, 'accounting.view');
   with found as materialized (
@@ -37,12 +37,12 @@ begin
     select f.*, row_number() over w as n, sum(debit - credit) over w as balance
     from found f window w as (order by date, posted_at, length(entry_number), entry_number, position, id rows unbounded preceding)
   )
-  select jsonb_build_object(
+  select json_build_object(
     'count', (select count(*) from found),
     'debit', (select coalesce(sum(debit), 0) from found),
     'credit', (select coalesce(sum(credit), 0) from found),
     'lines', (
-      select coalesce(jsonb_agg(jsonb_build_object('id', id, 'date', date, 'entry_id', entry_id,
+      select coalesce(json_agg(json_build_object('id', id, 'date', date, 'entry_id', entry_id,
         'entry_number', entry_number, 'source_type', source_type, 'source_id', source_id,
         'description', coalesce(nullif(own, ''), description, ''), 'account_id', account_id, 'debit', debit,
         'credit', credit, 'balance', balance) order by n), '[]')

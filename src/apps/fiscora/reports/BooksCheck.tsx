@@ -16,7 +16,13 @@ export function BooksCheck() {
   const { money } = useFinanceFormats()
   const { data } = useBooksCheck()
   if (!data) return null
-  const hasDifference = data.some(({ difference }) => difference !== 0)
+  const isBalanced = data.every(({ key, difference }) => key !== 'balance' || difference === 0)
+  const isWhole = data.every(({ difference }) => difference === 0)
+  const [Icon, ink, text] = !isBalanced
+    ? [TriangleAlert, 'text-destructive', 'Books don’t balance']
+    : isWhole
+      ? [CircleCheck, 'text-success', 'Books reconcile']
+      : [CircleCheck, '', 'Books balance']
   return (
     <Popover
       keepsFocus
@@ -25,12 +31,8 @@ export function BooksCheck() {
       className="w-80"
       trigger={
         <Button variant="ghost" size="sm" className="text-muted-foreground">
-          {hasDifference ? (
-            <TriangleAlert aria-hidden className="text-warning" />
-          ) : (
-            <CircleCheck aria-hidden className="text-success" />
-          )}
-          {hasDifference ? 'Books differ' : 'Books reconcile'}
+          <Icon aria-hidden className={ink} />
+          {text}
         </Button>
       }
     >
@@ -44,8 +46,8 @@ export function BooksCheck() {
               </div>
             ))}
             {difference !== 0 && (
-              <div className="flex justify-between gap-4 font-medium text-warning">
-                <dt>Difference</dt>
+              <div className="flex justify-between gap-4 font-medium">
+                <dt>{key === 'balance' ? 'Difference' : 'Posted without them'}</dt>
                 <dd className="tabular-nums">{money(difference)}</dd>
               </div>
             )}

@@ -22,14 +22,14 @@ export function ReportMonthPicker({ value, onChange }: ReportMonthPickerProps) {
       <IconButton icon={ChevronLeft} label="Previous month" onClick={() => move(-1)} />
       <Select
         aria-label="Month"
-        className="w-32"
+        className="w-30"
         options={monthNames.map((label, i) => ({ value: String(i + 1).padStart(2, '0'), label }))}
         value={value.slice(5, 7)}
         onValueChange={(month) => onChange(`${value.slice(0, 4)}-${month}-01`)}
       />
       <Select
         aria-label="Year"
-        className="w-22"
+        className="w-20"
         options={years.map((each) => ({ value: String(each), label: each }))}
         value={String(year)}
         onValueChange={(next) => onChange(`${next}-${value.slice(5, 7)}-01`)}

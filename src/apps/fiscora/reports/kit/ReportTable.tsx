@@ -9,10 +9,10 @@ interface ReportTableProps {
   children: ReactNode
 }
 
-/** A plain table whose head stays in view. The rows come from the caller. */
+/** A plain table whose head stays in view. It ends where the window does. The rows come from the caller. */
 export function ReportTable({ headers, label, className, children }: ReportTableProps) {
   return (
-    <div className={cn('max-h-[70vh] overflow-auto', className)}>
+    <div className={cn('max-h-[max(20rem,calc(100dvh-16.5rem))] overflow-auto', className)}>
       <table aria-label={label} className="w-full border-separate border-spacing-0">
         <thead>
           <tr>

@@ -1,7 +1,8 @@
 import { callDatabase } from '#core/data/functions.ts'
-import { tableQuery } from '#core/data/queries.ts'
+import { queryClient, tableQuery } from '#core/data/queries.ts'
 import type { Day } from '#lib/day.ts'
-import { type ReportPeriod, tidyPeriod } from '#lib/reports/period.ts'
+import { monthEnd, type ReportPeriod, tidyPeriod } from '#lib/reports/period.ts'
+import { ledgerSums } from '../../ledger/sums.ts'
 
 /** A posted journal line as reports show it, in the company's currency. */
 export interface AccountLine {
@@ -56,9 +57,29 @@ async function readLines(
   })) as unknown as AccountLines
 }
 
-/** All lines behind a figure, however many; for files. */
-export const readAllLines = (companyId: string, request: LinesRequest): Promise<AccountLines> =>
-  readLines(companyId, request, 0, 2_000_000_000)
+/**
+ * All lines behind a figure, for files. They come month by month, since no single question may hold up
+ * everyone else's.
+ */
+export async function readAllLines(
+  companyId: string,
+  request: LinesRequest,
+): Promise<AccountLine[]> {
+  const { from, to } = tidyPeriod(request.period)
+  const sums = await queryClient.fetchQuery(ledgerSums(companyId, { from, to, by: ['month'] }))
+  const own = new Set(request.accountIds)
+  const months = sums.filter(({ account_id }) => own.has(account_id)).map(({ month }) => month!)
+  const pages: AccountLine[][] = []
+  for (const month of [...new Set(months)].sort()) {
+    const last = monthEnd(month)
+    const period = {
+      from: from && from > month ? from : month,
+      to: to && to < last ? to : last,
+    }
+    pages.push((await readLines(companyId, { ...request, period }, 0, 1_000_000_000)).lines)
+  }
+  return pages.flat()
+}
 
 /** The lines behind a figure, as many as someone looks through, and the totals of all. */
 export const accountLines = (companyId: string | null, request?: LinesRequest, limit = 500) =>

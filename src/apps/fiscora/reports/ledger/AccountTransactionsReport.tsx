@@ -84,7 +84,7 @@ export default function AccountTransactionsReport() {
       ],
     }
   }
-  const allLines = async () => (await readAllLines(companyId!, request!)).lines
+  const allLines = () => readAllLines(companyId!, request!)
   const controls = (
     <>
       <Combobox

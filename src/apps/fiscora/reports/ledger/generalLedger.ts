@@ -70,6 +70,6 @@ export async function readLedgerLines(
   period: ReportPeriod,
 ): Promise<Map<string, AccountLine[]>> {
   const accountIds = ledger.map(({ accountId }) => accountId)
-  const { lines } = await readAllLines(companyId, { accountIds, period })
+  const lines = await readAllLines(companyId, { accountIds, period })
   return Map.groupBy(lines, (line) => line.account_id)
 }

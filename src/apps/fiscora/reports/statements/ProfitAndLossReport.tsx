@@ -1,7 +1,8 @@
+import { Rows3, Rows4 } from 'lucide-react'
 import { useState } from 'react'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { Switch } from '#core/ui/Switch.tsx'
 import { dayOf } from '#lib/day.ts'
 import { monthStart } from '#lib/reports/period.ts'
 import {
@@ -149,19 +150,24 @@ export default function ProfitAndLossReport() {
           />
           <Select
             aria-label="Comparison"
-            className="w-38"
+            className="w-35"
             options={comparatives}
             value={comparative}
             onValueChange={setComparative}
           />
           <Select
             aria-label="Group by"
-            className="w-38"
+            className="w-35"
             options={groupings}
             value={groupBy}
             onValueChange={setGroupBy}
           />
-          <Switch label="Compact" checked={isCompact} onCheckedChange={setIsCompact} />
+          <IconButton
+            icon={isCompact ? Rows3 : Rows4}
+            label={isCompact ? 'Roomy rows' : 'Compact rows'}
+            aria-pressed={isCompact}
+            onClick={() => setIsCompact(!isCompact)}
+          />
         </>
       }
       emptyText="Nothing was earned or spent in this period"
