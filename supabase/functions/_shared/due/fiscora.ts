@@ -1,6 +1,8 @@
+import { mailCustomReport } from '../finance/mailCustomReport.ts'
 import type { DueHandlers } from './handlers.ts'
 import { tellOfFinance } from './tellOfFinance.ts'
 
 export const fiscoraHandlers: DueHandlers = {
   'fiscora-notice': tellOfFinance,
+  'fiscora-report': mailCustomReport,
 }
