@@ -169,7 +169,7 @@ end $$;
 select app.offer('public.ledgra_bank_summary(uuid, date, date)', 'authenticated');
 
 -- Every open invoice or bill that was issued by a day, under whom it is from.
-create function public.ledgra_aged_detail(p_company_id uuid, p_kind text, p_as_of date) returns jsonb
+create function public.ledgra_aged_detail(p_company_id uuid, p_kind text, p_as_of date) returns json
 language plpgsql stable security definer set search_path = '' as $$
 begin
   perform app.require_reports(p_company_id);
@@ -186,13 +186,13 @@ begin
       select *, case when late = 0 then 'current' when late <= 30 then 'days30' when late <= 60 then 'days60'
         when late <= 90 then 'days90' else 'over90' end as bucket from open
     )
-    select coalesce(jsonb_agg(jsonb_build_object('contactId', contact_id, 'contactName', contact_name, 'documents', documents,
+    select coalesce(json_agg(json_build_object('contactId', contact_id, 'contactName', contact_name, 'documents', documents,
       'subtotal', subtotal) order by outstanding desc, contact_name, contact_id), '[]')
     from (
       select contact_id, contact_name, sum(due) as outstanding,
-        jsonb_agg(jsonb_build_object('id', id, 'number', number, 'issueDate', date, 'dueDate', due_date, 'daysOverdue', late,
+        json_agg(json_build_object('id', id, 'number', number, 'issueDate', date, 'dueDate', due_date, 'daysOverdue', late,
           'total', total, 'paid', paid, 'outstanding', due, 'bucket', bucket) order by coalesce(due_date, date), date, number) as documents,
-        jsonb_build_object('total', sum(total), 'paid', sum(paid), 'outstanding', sum(due),
+        json_build_object('total', sum(total), 'paid', sum(paid), 'outstanding', sum(due),
           'current', coalesce(sum(due) filter (where bucket = 'current'), 0), 'days30', coalesce(sum(due) filter (where bucket = 'days30'), 0),
           'days60', coalesce(sum(due) filter (where bucket = 'days60'), 0), 'days90', coalesce(sum(due) filter (where bucket = 'days90'), 0),
           'over90', coalesce(sum(due) filter (where bucket = 'over90'), 0)) as subtotal

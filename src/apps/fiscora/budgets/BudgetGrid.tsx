@@ -77,7 +77,9 @@ export function BudgetGrid({ sections, amounts, canEdit, onChange }: BudgetGridP
   // biome-ignore lint/correctness/useExhaustiveDependencies: the focus follows the active cell.
   useLayoutEffect(() => {
     if (isInside.current && typed === undefined) {
-      table.current?.querySelector<HTMLElement>('td[tabindex="0"]')?.focus()
+      const cell = table.current?.querySelector<HTMLElement>('td[tabindex="0"]')
+      cell?.focus({ preventScroll: true })
+      cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     }
   }, [active, typed])
 
@@ -174,11 +176,13 @@ export function BudgetGrid({ sections, amounts, canEdit, onChange }: BudgetGridP
     put(readBlock(event.clipboardData.getData('text/plain'), locale, digits))
   }
 
+  // Cents everywhere or nowhere, so that figures stand below each other.
+  const shownDigits = [...amounts.values()].every(Number.isInteger) ? 0 : digits
   const write = (amount: number | undefined) =>
     amount === undefined
       ? ''
       : amount.toLocaleString(locale, {
-          minimumFractionDigits: Number.isInteger(amount) ? 0 : digits,
+          minimumFractionDigits: shownDigits,
           maximumFractionDigits: digits,
         })
   const sumOf = (section: Section, column: number) =>
@@ -199,7 +203,7 @@ export function BudgetGrid({ sections, amounts, canEdit, onChange }: BudgetGridP
   let at = 0
   return (
     <div className="flex min-h-0 flex-1 flex-col overflow-hidden rounded-lg border bg-card">
-      <div className="min-h-0 overflow-auto">
+      <div className="min-h-0 scroll-pt-8 scroll-pl-64 overflow-auto">
         <table
           ref={table}
           // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its cells are typed into.
@@ -284,7 +288,7 @@ export function BudgetGrid({ sections, amounts, canEdit, onChange }: BudgetGridP
                             aria-selected={isIn}
                             className={cn(
                               cellClass,
-                              'scroll-mt-8 scroll-ml-56 border-r px-2 text-right tabular-nums outline-none last:border-r-0',
+                              'border-r px-2 text-right tabular-nums outline-none last:border-r-0',
                               column === yearColumn && 'bg-muted/60 font-medium',
                               isIn && hasRange && 'bg-primary-tint',
                               isActive && 'outline-2 outline-ring -outline-offset-2',

@@ -17,7 +17,8 @@ const changeOf = (current: number, prior: number) =>
 
 /** Cash, profit and what is open, a month beside the one before. */
 export default function ExecutiveSummaryReport() {
-  const [month, setMonth] = useState(() => monthStart(dayOf(new Date())))
+  // The last month that is over.
+  const [month, setMonth] = useState(() => monthStart(dayOf(new Date()), -1))
   const prior = monthStart(month, -1)
   const { companyId } = useCompanyContext()
   const { money } = useFinanceFormats()
