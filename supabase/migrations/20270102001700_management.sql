@@ -177,7 +177,7 @@ begin
     with open as (
       select coalesce(d.contact_id::text, '__none__') as contact_id,
         coalesce(nullif(trim(c.display_name), ''), c.name, '(Unassigned)') as contact_name,
-        d.id, coalesce(nullif(d.number, ''), '—') as number, d.date, d.due_date, app.days_late(d.due_date, p_as_of) as late,
+        d.id, coalesce(nullif(d.number, ''), '—') as number, d.date, d.due_date, greatest(p_as_of - d.due_date, 0) as late,
         d.total, d.paid, d.due
       from app.reported_documents(p_company_id, case p_kind when 'ap' then 'bill' else 'invoice' end, null, p_as_of) d
       left join public.ledgra_contacts c on c.id = d.contact_id

@@ -54,6 +54,8 @@ const moves: Record<string, [rows: number, columns: number]> = {
   ArrowRight: [0, 1],
 }
 const nameClass = 'sticky left-0 z-10 border-r px-3 text-left'
+/** The year stays in view: it is what people know first. */
+const yearClass = 'sticky right-0 z-10 border-l'
 const cellClass = 'h-8 border-b'
 
 /** Months across, accounts down: type, copy and paste as in a spreadsheet. */
@@ -193,7 +195,14 @@ export function BudgetGrid({ sections, amounts, canEdit, onChange }: BudgetGridP
         {label}
       </th>
       {columns.map((column) => (
-        <td key={column} className={cn(cellClass, 'px-2 text-right tabular-nums')}>
+        <td
+          key={column}
+          className={cn(
+            cellClass,
+            'px-2 text-right tabular-nums',
+            column === yearColumn && cn(yearClass, 'bg-muted'),
+          )}
+        >
           {write(of(column))}
         </td>
       ))}
@@ -203,7 +212,7 @@ export function BudgetGrid({ sections, amounts, canEdit, onChange }: BudgetGridP
   let at = 0
   return (
     <div className="flex min-h-0 flex-1 flex-col overflow-hidden rounded-lg border bg-card">
-      <div className="min-h-0 scroll-pt-8 scroll-pl-64 overflow-auto">
+      <div className="min-h-0 scroll-pt-8 scroll-pr-28 scroll-pl-64 overflow-auto">
         <table
           ref={table}
           // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its cells are typed into.
@@ -237,6 +246,7 @@ export function BudgetGrid({ sections, amounts, canEdit, onChange }: BudgetGridP
                     i === 0
                       ? 'left-0 z-30 min-w-52 border-r px-3 text-left'
                       : 'z-20 min-w-22 px-2 text-right',
+                    i === yearColumn && 'right-0 z-30 border-l',
                   )}
                 >
                   {header}
@@ -289,9 +299,9 @@ export function BudgetGrid({ sections, amounts, canEdit, onChange }: BudgetGridP
                             className={cn(
                               cellClass,
                               'border-r px-2 text-right tabular-nums outline-none last:border-r-0',
-                              column === yearColumn && 'bg-muted/60 font-medium',
+                              column === yearColumn && cn(yearClass, 'bg-muted font-medium'),
                               isIn && hasRange && 'bg-primary-tint',
-                              isActive && 'outline-2 outline-ring -outline-offset-2',
+                              'focus-within:outline-2 focus-within:outline-ring focus-within:outline-solid focus-within:-outline-offset-2',
                             )}
                             onPointerDown={(event) => {
                               if (event.button !== 0 || (isActive && typed !== undefined)) return

@@ -49,11 +49,16 @@ it('mails a report every Monday, once, to someone who may see it', async () => {
 
   const report = { name: 'Who pays us', config: { source: 'invoices', preset: 'all_time' } }
   const weekly = { ...report, frequency: 'weekly' }
-  await c.backend.user('stranger')
+  const [mate] = await Promise.all([c.backend.user('mate'), c.backend.user('stranger')])
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role)
+     select workspace_id, $2, 'viewer' from ledgra_companies where id = $1`,
+    [c.companyId, mate.id],
+  )
   await expect(
     c.add('ledgra_custom_reports', { ...weekly, email: 'stranger@example.com' }),
   ).rejects.toMatchObject({ message: expect.stringContaining('only to people who may see them') })
-  const id = await c.add('ledgra_custom_reports', { ...weekly, email: ' Owner@example.com' })
+  const id = await c.add('ledgra_custom_reports', { ...weekly, email: ' Mate@example.com' })
   const read = async () =>
     (
       await c.sql<Record<string, Date>>('select * from ledgra_custom_reports where id = $1', [id])
@@ -74,7 +79,7 @@ it('mails a report every Monday, once, to someone who may see it', async () => {
   await runAll()
   expect(sendMail).toHaveBeenCalledTimes(2)
   const mail = sendMail.mock.lastCall![0]
-  expect(mail).toMatchObject({ to: 'Owner@example.com', subject: 'Northwind: Who pays us' })
+  expect(mail).toMatchObject({ to: 'Mate@example.com', subject: 'Northwind: Who pays us' })
   expect(mail.text).toContain('Total: $150.00')
   const [file] = mail.attachments!
   const bytes = Buffer.from(file!.content, 'base64')
@@ -82,7 +87,7 @@ it('mails a report every Monday, once, to someone who may see it', async () => {
   expect(JSON.stringify(sheets)).toContain('Aster Studio')
 
   // Whoever has left the workspace gets nothing more.
-  await c.sql('delete from workspace_members where user_id = $1', [c.owner.id])
+  await c.sql('delete from workspace_members where user_id = $1', [mate.id])
   await move()
   sendMail.mockClear()
   await runAll()

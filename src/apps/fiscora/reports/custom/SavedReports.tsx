@@ -47,11 +47,11 @@ export function SavedReports({ rows }: { rows: readonly CustomReport[] }) {
   return (
     <>
       <Toolbar>
-        <p className="text-muted-foreground">
+        <p className="min-w-0 flex-1 text-muted-foreground">
           Reports go by mail at six in the morning: every day, on Mondays or on the first of the
           month.
         </p>
-        <CommandButton command={add} size="sm" variant="default" className="ml-auto" />
+        <CommandButton command={add} size="sm" variant="default" />
       </Toolbar>
       <ul className="divide-y rounded-lg border bg-card">
         {rows.map((row) => (
@@ -69,7 +69,7 @@ export function SavedReports({ rows }: { rows: readonly CustomReport[] }) {
               <DeliveryState row={row} />
             </div>
             {canEdit && (
-              <>
+              <div className="flex items-center gap-1">
                 <ReportScheduleControl
                   key={`${row.frequency} ${row.email}`}
                   report={savedReportOf(row)}
@@ -82,7 +82,7 @@ export function SavedReports({ rows }: { rows: readonly CustomReport[] }) {
                   label={`Delete ${row.name}`}
                   onClick={() => remove(row)}
                 />
-              </>
+              </div>
             )}
           </li>
         ))}
