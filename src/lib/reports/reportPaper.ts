@@ -29,10 +29,12 @@ export function writeReportValue(
   if (typeof value === 'string') return kind === 'date' && readDay(value) ? day(value) : value
   if (kind === 'money') return money(value)
   if (kind === 'percent') return `${value.toLocaleString(locale, oneDigit)}%`
+  if (kind === 'number') return value.toLocaleString(locale, twoDigits)
   return kind === 'text'
     ? String(value)
     : value.toLocaleString(locale, { maximumFractionDigits: 4 })
 }
+const twoDigits = { minimumFractionDigits: 2, maximumFractionDigits: 2 }
 const oneDigit = { minimumFractionDigits: 1, maximumFractionDigits: 1 }
 
 const edges = { left: 'start', center: 'center', right: 'end' } as const
