@@ -13,7 +13,9 @@ const tones: Record<LauncherSound, { from: number; to: number; seconds: number; 
 let speaker: AudioContext | undefined
 
 /** Plays the launcher's sounds as loud as the settings say, and not at all while they are off. */
-export function createSoundPlayer(settings: LauncherConfig['feedbackConfig']) {
+export function createSoundPlayer(
+  settings: Pick<LauncherConfig['feedbackConfig'], 'soundEnabled' | 'soundVolume'>,
+) {
   return (sound: LauncherSound): void => {
     if (!settings.soundEnabled || settings.soundVolume <= 0) return
     // A page is mute until it was first used; what it played till then would all sound at once.
@@ -35,6 +37,6 @@ export function createSoundPlayer(settings: LauncherConfig['feedbackConfig']) {
 }
 
 /** A short tap on devices that can vibrate. */
-export function tap(settings: LauncherConfig['feedbackConfig']): void {
+export function tap(settings: Pick<LauncherConfig['feedbackConfig'], 'hapticEnabled'>): void {
   if (settings.hapticEnabled) navigator.vibrate?.(10)
 }

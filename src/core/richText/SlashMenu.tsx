@@ -4,13 +4,16 @@ import { useEditorState } from '@tiptap/react'
 import { cn } from '#core/ui/cn.ts'
 import { Kbd } from '#core/ui/Kbd.tsx'
 import { optionClass, popupClass } from '#core/ui/popupClass.ts'
+import { ownKeysOf } from './blockChoice.ts'
 import { useKeys } from './keys/userKeys.ts'
+import type { TextAction } from './kit.ts'
 import { chooseSlashItem, slashMenuOf, slashOptionId } from './slashKeys.ts'
 
 /** What can be put into the text, beside the slash that asked for it. The text keeps the focus. */
 export function SlashMenu({ editor }: { editor: Editor }) {
   const menu = useEditorState({ editor, selector: () => slashMenuOf(editor.state) })
-  const keysOf = useKeys()
+  const usualKeysOf = useKeys()
+  const keysOf = (item: TextAction) => ownKeysOf(item, editor) ?? usualKeysOf(item)
   if (!menu) return null
   const anchor = {
     getBoundingClientRect: () => {

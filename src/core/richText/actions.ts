@@ -29,6 +29,7 @@ import {
   Underline,
   Undo2,
 } from 'lucide-react'
+import { isChosen } from './blockChoice.ts'
 import type { TextAction } from './kit.ts'
 import './panels.ts'
 
@@ -62,6 +63,7 @@ const heading = (level: 1 | 2 | 3, label: string, icon: LucideIcon): TextAction 
   words: `title h${level}`,
   shortcut: `⌘⌥${level}`,
   makes: 'heading',
+  block: `heading${level}`,
   run: (editor) => editor.chain().focus().toggleHeading({ level }).run(),
   isActive: (editor) => editor.isActive('heading', { level }),
 })
@@ -201,6 +203,9 @@ export const standardSlashItems = [
   codeBlock,
 ]
 
-/** Whether a text can hold what an action makes. */
-export const isOffered = ({ makes }: TextAction, { schema }: Editor): boolean =>
-  !makes || makes in schema.nodes || makes in schema.marks
+/** Whether a text can hold what an action makes, and its writer wants it. */
+export const isOffered = (action: TextAction, editor: Editor): boolean => {
+  const { makes } = action
+  const { nodes, marks } = editor.schema
+  return (!makes || makes in nodes || makes in marks) && isChosen(action, editor)
+}

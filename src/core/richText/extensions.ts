@@ -8,10 +8,12 @@ import { FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
 import { StarterKit } from '@tiptap/starter-kit'
 import { safeLink } from '#lib/richText/safeLink.ts'
 import { standardSlashItems } from './actions.ts'
+import { BlockChoice } from './blockChoice.ts'
 import { Find } from './find.ts'
 import { GhostCompletion } from './ghost/ghostCompletion.ts'
 import { UserKeys } from './keys/userKeys.ts'
 import type { TextKit } from './kit.ts'
+import { LateViews } from './lateViews.ts'
 import { Pictures } from './pictures.ts'
 import { FormFieldDrop } from './signing/formFieldDrop.ts'
 import { SlashMenuKeys } from './slashKeys.ts'
@@ -25,6 +27,7 @@ export function extensionsOf({
   nodes = [],
   without = [],
   slashItems = [],
+  hasBlockLibrary = false,
 }: TextKit = {}): AnyExtension[] {
   const left = new Set([...without, ...nodes.map(({ name }) => name)])
   const starterKit = StarterKit.configure({
@@ -52,6 +55,7 @@ export function extensionsOf({
     FontFamily,
     FontSize,
     TextAlign.configure({ types: ['heading', 'paragraph'] }),
+    BlockChoice.configure({ isOn: hasBlockLibrary }),
     SlashMenuKeys.configure({ items: [...standardSlashItems, ...slashItems] }),
     Pictures,
     Find,
@@ -60,6 +64,7 @@ export function extensionsOf({
     UserKeys,
     FormFieldDrop,
     WritingIssues,
+    LateViews,
     GhostCompletion,
   ]
   return [starterKit, ...others.filter(({ name }) => !left.has(name)), ...nodes]

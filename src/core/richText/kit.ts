@@ -13,6 +13,8 @@ export interface TextAction {
   shortcut?: string
   /** The node or mark that it makes; an editor without that doesn't offer it. */
   makes?: string
+  /** Its id in the block library, where that isn't what it makes. */
+  block?: string
   run: (editor: Editor) => void
   isActive?: (editor: Editor) => boolean
   isAvailable?: (editor: Editor) => boolean
@@ -23,6 +25,8 @@ export type ToolbarItem = TextAction | ComponentType<{ editor: Editor }>
 
 /** What an app brings to its texts. Keep it outside the component, since a new one is a new editor. */
 export interface TextKit {
+  /** Offers the blocks that the writer has chosen in the block library, and no others. */
+  hasBlockLibrary?: boolean
   /** Its own nodes, marks and plugins. One named like a standard one, such as "image", replaces that. */
   nodes?: AnyExtension[]
   /** Standard nodes and marks that its texts don't have, such as "codeBlock". */

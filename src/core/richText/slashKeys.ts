@@ -1,6 +1,7 @@
 import { type Editor, Extension } from '@tiptap/core'
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
 import { isOffered, picture } from './actions.ts'
+import { countUse, inLibraryOrder, itemForKeys } from './blockChoice.ts'
 import type { TextAction } from './kit.ts'
 
 export interface SlashMenu {
@@ -32,9 +33,13 @@ function matchActions(items: readonly TextAction[], typed: string): TextAction[]
 export function chooseSlashItem(editor: Editor, index: number): void {
   const menu = slashMenuOf(editor.state)
   const item = menu?.items[index]
-  if (!menu || !item) return
-  editor.chain().focus().deleteRange(menu).run()
+  if (menu && item) putIn(editor, item, menu)
+}
+
+function putIn(editor: Editor, item: TextAction, menu: SlashMenu | null) {
+  if (menu) editor.chain().focus().deleteRange(menu).run()
   item.run(editor)
+  countUse(item, editor)
 }
 
 /** A slash at the beginning of a word opens the menu, and what follows it narrows the choice. */
@@ -47,6 +52,13 @@ export const SlashMenuKeys = Extension.create<{ items: readonly TextAction[] }>(
     const { editor } = this
     const { items } = this.options
 
+    const offered = () =>
+      items.filter(
+        (item) =>
+          isOffered(item, editor) &&
+          (item !== picture || editor.storage.pictures.add !== undefined),
+      )
+
     const menuAt = (state: EditorState, before: SlashMenu | null): SlashMenu | null => {
       const { $from, empty } = state.selection
       if (!empty || !$from.parent.isTextblock || $from.parent.type.spec.code) return null
@@ -56,14 +68,7 @@ export const SlashMenuKeys = Extension.create<{ items: readonly TextAction[] }>(
       const from = $from.pos - (typed[1]?.length ?? 0) - 1
       // Only a slash that was just typed asks for it, not one that the caret passes.
       if (before ? before.from !== from : typed[1]) return null
-      const found = matchActions(
-        items.filter(
-          (item) =>
-            isOffered(item, editor) &&
-            (item !== picture || editor.storage.pictures.add !== undefined),
-        ),
-        typed[1] ?? '',
-      )
+      const found = matchActions(inLibraryOrder(offered(), editor), typed[1] ?? '')
       if (found.length === 0) return null
       const isSame = before?.items.length === found.length
       return { from, to: $from.pos, items: found, chosen: isSame ? before.chosen : 0 }
@@ -90,7 +95,13 @@ export const SlashMenuKeys = Extension.create<{ items: readonly TextAction[] }>(
           },
           handleKeyDown(view, event) {
             const menu = slashMenuOf(view.state)
-            if (!menu || event.isComposing) return false
+            if (event.isComposing) return false
+            const asked = itemForKeys(event, offered(), editor, menu !== null)
+            if (asked) {
+              putIn(editor, asked, menu)
+              return true
+            }
+            if (!menu) return false
             const ask = (value: number | 'close') => {
               view.dispatch(view.state.tr.setMeta(key, value))
               return true

@@ -140,3 +140,7 @@ export function showWritingIssues(
 ): void {
   view.dispatch(state.tr.setMeta(key, { issues, onInvalidated } satisfies Shown))
 }
+
+/** Where a finding stands now; nothing once an edit has touched it, or when the text doesn't hold it. */
+export const placeOfIssue = ({ state }: Editor, id: string): Range | undefined =>
+  key.getState(state)?.places.get(id)

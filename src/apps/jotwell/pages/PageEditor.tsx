@@ -1,14 +1,17 @@
 import type { Editor } from '@tiptap/core'
+import { SpellCheck } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { StoredText } from '#core/richText/keeping/keepText.ts'
 import { usePresence } from '#core/talk/presence.ts'
 import { ViewerAvatarStack } from '#core/talk/ViewerAvatarStack.tsx'
 import { useCommands } from '#core/ui/commands.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { AskAi } from '../ai/actions/AskAi.tsx'
 import { RowPageProperties } from '../databases/row/RowPageProperties.tsx'
 import { CommentsPanel } from './comments/CommentsPanel.tsx'
 import { offerEditor } from './openEditor.ts'
 import { PageBar } from './PageBar.tsx'
+import { PageCheck } from './PageCheck.tsx'
 import { PageColumn } from './PageColumn.tsx'
 import { PageHeader } from './PageHeader.tsx'
 import { PageText } from './PageText.tsx'
@@ -39,6 +42,7 @@ export function PageEditor({ page, text, userId }: PageEditorProps) {
   const meta = usePageMetaAutosave(page.id, page, workspaceId)
   const [keeper] = useState(() => keeperOf(page, text, userId))
   const [editor, setEditor] = useState<Editor>()
+  const [isChecking, setChecking] = useState(false)
   const [comments, setComments] = useState<{ passage?: string }>()
   const { people } = usePresence('jotwell-presence-', page.id, facts)
   const arrivals = useRecentArrivals(people)
@@ -55,6 +59,12 @@ export function PageEditor({ page, text, userId }: PageEditorProps) {
   useCommands([
     { id: 'page.save', label: 'Save page', shortcut: '⌘S', available: isEditable, run: save },
     { id: 'page.comment', label: 'Comment on page', shortcut: '⌘⇧M', run: openComments },
+    {
+      id: 'page.check',
+      label: 'Check writing',
+      available: isEditable,
+      run: () => setChecking(true),
+    },
   ])
   useEffect(
     () => (editor ? offerEditor({ pageId: page.id, editor, isEditable }) : undefined),
@@ -83,24 +93,41 @@ export function PageEditor({ page, text, userId }: PageEditorProps) {
         editor={editor}
       >
         <ViewerAvatarStack viewers={people} currentUserId={userId} arrivals={arrivals} size="sm" />
+        {isEditable && (
+          <IconButton
+            icon={SpellCheck}
+            size="icon-sm"
+            label="Check writing"
+            aria-pressed={isChecking}
+            disabled={!editor}
+            onClick={() => setChecking((isOpen) => !isOpen)}
+          />
+        )}
       </PageBar>
-      <PageHeader page={page} meta={meta} isEditable={isEditable} onDone={enterText} />
-      <PageColumn>
-        {page.is_database_row && <RowPageProperties pageId={page.id} canEdit={isEditable} />}
-        <PageText
-          page={page}
-          pages={tree.pages}
-          keeper={keeper}
-          isEditable={isEditable}
-          flushMeta={manualSave}
-          onEditor={(ready) => {
-            setEditor(ready)
-            if (isAwaited.current) begin(ready)
-          }}
-        />
-        {editor && isEditable && <AskAi editor={editor} pageId={page.id} />}
-        <BacklinksSection pageId={page.id} onOpenPage={open} />
-      </PageColumn>
+      <div className="flex flex-1">
+        <div className="flex min-w-0 flex-1 flex-col">
+          <PageHeader page={page} meta={meta} isEditable={isEditable} onDone={enterText} />
+          <PageColumn>
+            {page.is_database_row && <RowPageProperties pageId={page.id} canEdit={isEditable} />}
+            <PageText
+              page={page}
+              pages={tree.pages}
+              keeper={keeper}
+              isEditable={isEditable}
+              flushMeta={manualSave}
+              onEditor={(ready) => {
+                setEditor(ready)
+                if (isAwaited.current) begin(ready)
+              }}
+            />
+            {editor && isEditable && <AskAi editor={editor} pageId={page.id} />}
+            <BacklinksSection pageId={page.id} onOpenPage={open} />
+          </PageColumn>
+        </div>
+        {editor && isEditable && isChecking && (
+          <PageCheck editor={editor} onClose={() => setChecking(false)} />
+        )}
+      </div>
       <CommentsPanel
         pageId={page.id}
         open={comments !== undefined}

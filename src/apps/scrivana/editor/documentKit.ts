@@ -22,6 +22,7 @@ const seen = new Set(writingNodes.map(({ name }) => name))
 
 /** What documents can hold beyond any other text. */
 export const documentKit: TextKit = {
+  hasBlockLibrary: true,
   nodes: [
     ...storedNodes.filter(({ name }) => !seen.has(name)),
     ...writingNodes,

@@ -48,6 +48,7 @@ export const sideOverlays = [
   'tocOpen',
   'contentLibraryOpen',
   'auditTrailOpen',
+  'writingCheckOpen',
 ] as const
 
 /** What opens over the page. */

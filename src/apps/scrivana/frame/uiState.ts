@@ -29,6 +29,7 @@ export interface UiFields {
   /** The text as its readers get it: variables filled in, and only the conditions that hold. */
   conditionalPreview: boolean
   outlineOpen: boolean
+  writingCheckOpen: boolean
   rightSidebarVisible: boolean
   rightSidebarPanel: SidebarPanelId | undefined
 }
@@ -56,6 +57,7 @@ const initial: UiFields = {
   conditionalOpen: false,
   conditionalPreview: false,
   outlineOpen: false,
+  writingCheckOpen: false,
   rightSidebarVisible: true,
   rightSidebarPanel: 'fields',
 }
@@ -126,6 +128,7 @@ export function createToolbarActions(ui: ScrivanaUiState) {
     onTogglePricing: toggle('pricingOpen'),
     onToggleAuditTrail: toggle('auditTrailOpen'),
     onToggleOutline: toggle('outlineOpen'),
+    onToggleWritingCheck: toggle('writingCheckOpen'),
     onToggleBranding: toggle('brandingOpen'),
     onShare: () => ui.setShareDialogOpen(true),
     onSend: () => ui.setSendDialogOpen(true),

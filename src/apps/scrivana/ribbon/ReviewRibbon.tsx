@@ -1,4 +1,4 @@
-import { History, ListTree, ScrollText, Share2 } from 'lucide-react'
+import { History, ListTree, ScrollText, Share2, SpellCheck } from 'lucide-react'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import { panelAt } from '../frame/panels.ts'
 import type { ToolbarActions } from '../frame/uiState.ts'
@@ -8,12 +8,17 @@ import { RibbonButton, RibbonSeparator } from './RibbonButton.tsx'
 interface ReviewRibbonProps {
   actions: Pick<
     ToolbarActions,
-    'onToggleVersionHistory' | 'onToggleAuditTrail' | 'onToggleOutline' | 'onShare'
+    | 'onToggleVersionHistory'
+    | 'onToggleAuditTrail'
+    | 'onToggleOutline'
+    | 'onToggleWritingCheck'
+    | 'onShare'
   >
 }
 
 export function ReviewRibbon({ actions }: ReviewRibbonProps) {
-  const { versionHistoryOpen, auditTrailOpen, outlineOpen } = useScrivanaOverlayContext()
+  const { versionHistoryOpen, auditTrailOpen, outlineOpen, writingCheckOpen } =
+    useScrivanaOverlayContext()
   return (
     <>
       <RibbonButton
@@ -35,6 +40,12 @@ export function ReviewRibbon({ actions }: ReviewRibbonProps) {
         label="Outline"
         active={outlineOpen}
         onClick={actions.onToggleOutline}
+      />
+      <RibbonButton
+        icon={SpellCheck}
+        label="Check Writing"
+        active={writingCheckOpen}
+        onClick={actions.onToggleWritingCheck}
       />
       <RibbonSeparator />
       {panelAt('shareDialogOpen') && (

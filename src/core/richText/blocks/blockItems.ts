@@ -70,6 +70,7 @@ const emoji: TextAction = {
   label: 'Emoji',
   icon: Smile,
   words: 'smiley sign',
+  block: 'emoji',
   run: openEmojiPicker,
 }
 

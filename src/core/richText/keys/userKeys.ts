@@ -3,6 +3,7 @@ import { Plugin } from '@tiptap/pm/state'
 import { createContext, useContext, useEffect } from 'react'
 import { isMacPlatform } from '#core/ui/platform.ts'
 import { isOffered } from '../actions.ts'
+import { isChosen } from '../blockChoice.ts'
 import type { TextAction } from '../kit.ts'
 import { editorActions, keysOf } from './editorActions.ts'
 import { isSameKeys, pressedKeys, type ShortcutMap } from './shortcuts.ts'
@@ -49,7 +50,8 @@ export const UserKeys = Extension.create<Record<string, never>, { custom: Shortc
               isSameKeys(custom[id] ?? defaultConfig, pressed),
             )
             if (asked) {
-              if (!isOffered(asked.action, editor)) return false
+              // A block that the writer has switched off must not come by its node's own key.
+              if (!isOffered(asked.action, editor)) return !isChosen(asked.action, editor)
               asked.action.run(editor)
               return true
             }

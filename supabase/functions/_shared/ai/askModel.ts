@@ -16,6 +16,8 @@ import type { Payer } from './spend.ts'
 
 interface Question<T> {
   payer: Payer
+  /** One of the settings' models by its name, in place of the first. */
+  model?: string
   /** What the model is to do with the input. */
   task: string
   /** Texts, and pictures (such as pages of a PDF) as data: addresses. */
@@ -29,13 +31,13 @@ interface Question<T> {
 }
 
 /**
- * Asks the first model of the settings, over the usual chat-completions form, and gives its checked
+ * Asks a model of the settings, over the usual chat-completions form, and gives its checked
  * answer. Everything else ends in a refusal whose code names the kind of failure; an answer is never
  * made up. Each call counts towards the month's budget of whoever asks.
  */
 export async function askModel<T>(
   host: FunctionHost,
-  { payer, task, input, answer, timeLimit = 120_000, signal: stop }: Question<T>,
+  { payer, model, task, input, answer, timeLimit = 120_000, signal: stop }: Question<T>,
 ): Promise<T> {
   const limit = AbortSignal.timeout(timeLimit)
   const signal = stop ? AbortSignal.any([limit, stop]) : limit
@@ -50,7 +52,7 @@ export async function askModel<T>(
 
   // A model that slips once usually mends its answer when told what is wrong with it.
   for (let attempt = 1; attempt <= 2; attempt++) {
-    const text = await askForText(host, { payer, messages, signal })
+    const text = await askForText(host, { payer, model, messages, signal })
     const result = answer.safeParse(jsonIn(text))
     if (result.success) return result.data
     messages.push(

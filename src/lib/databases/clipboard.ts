@@ -1,9 +1,15 @@
 import { readCsvLines } from '#lib/csv.ts'
-import { cellOf, type LinkedTables, optionOf, selectOptions } from '#lib/databases/model.ts'
-import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
-import { readList } from '#lib/read.ts'
-import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
-import type { Cells } from '../unsavedCells.ts'
+import { readList, readObject } from '#lib/read.ts'
+import {
+  type Cells,
+  cellOf,
+  type DatabaseProperty,
+  type DatabaseRow,
+  type LinkedTables,
+  optionOf,
+  selectOptions,
+} from './model.ts'
+import { cellText, readCell } from './propertyTypes.ts'
 
 const quoted = (text: string) => (/["\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
 
@@ -27,15 +33,23 @@ export interface Pasted {
   unread: number
 }
 
+/** What one text of a block means in its column; nothing where it can't be read. */
+type ReadPasted = (
+  property: DatabaseProperty,
+  text: string,
+  at: { row: number; column: number },
+) => unknown
+
 /**
  * Lays a block of texts over a table, from a row and a column on. What a computed column would get is left
  * out; what a column can't read leaves its cell as it was.
  */
 export function pasteCells(
   block: readonly (readonly string[])[],
-  rows: readonly RowRecord[],
-  properties: readonly PropertyRecord[],
+  rows: readonly DatabaseRow[],
+  properties: readonly DatabaseProperty[],
   from: { row: number; column: number },
+  read: ReadPasted = (property, text) => readCell(property, text),
 ): Pasted {
   const pasted: Pasted = { changes: new Map(), added: [], unread: 0 }
   for (const [index, line] of block.entries()) {
@@ -43,7 +57,7 @@ export function pasteCells(
     for (const [offset, text] of line.entries()) {
       const property = properties[from.column + offset]
       if (!property || property.type === 'formula' || property.type === 'rollup') continue
-      const value = readCell(property, text)
+      const value = read(property, text, { row: index, column: offset })
       if (value !== undefined) cells[property.id] = value
       else if (text.trim()) pasted.unread += 1
     }
@@ -64,7 +78,10 @@ export const newOption = (name: string, others: number) => ({
 })
 
 /** The column with options for the names that it doesn't know yet; the same one where it knows them all. */
-export function withNames(property: PropertyRecord, texts: readonly string[]): PropertyRecord {
+export function withNames<Property extends DatabaseProperty>(
+  property: Property,
+  texts: readonly string[],
+): Property {
   const isMulti = property.type === 'multiselect'
   if (!isMulti && property.type !== 'select') return property
   const known = new Set(selectOptions(property).map(({ name }) => name.toLowerCase()))
@@ -77,14 +94,13 @@ export function withNames(property: PropertyRecord, texts: readonly string[]): P
     options.push(newOption(name, options.length))
   }
   if (options.length === stored.length) return property
-  const all = { ...(property.options as Cells), options }
-  return { ...property, options: all as PropertyRecord['options'] }
+  return { ...property, options: { ...readObject(property.options), options } }
 }
 
 /** What copying a block of cells gives. */
 export const copyCells = (
-  rows: readonly RowRecord[],
-  properties: readonly PropertyRecord[],
+  rows: readonly DatabaseRow[],
+  properties: readonly DatabaseProperty[],
   linked: LinkedTables,
 ) =>
   writeTabs(
