@@ -13,6 +13,7 @@ import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { accounts } from '../../ledger/accounts/accounts.ts'
 import { ledgerSums } from '../../ledger/sums.ts'
 import { combineQueries } from '../kit/combineQueries.ts'
+import type { Drill } from '../kit/DrillSheet.tsx'
 import { ReportComparisonPicker } from '../kit/ReportComparisonPicker.tsx'
 import { ReportPeriodPicker } from '../kit/ReportDateRange.tsx'
 import { ReportPage } from '../kit/ReportPage.tsx'
@@ -59,6 +60,9 @@ export default function CashFlowReport() {
       report={(flow) => {
         const { other } = flow
         const beside = (amount: number) => (compared ? [amount] : [])
+        /** A column leads to what was posted in its own period. */
+        const eachPeriod = (drill: Drill): Drill[] =>
+          compared ? [drill, drill, { ...drill, period: compared }] : [drill, drill]
         /** With the accounts that moved in the other period alone. */
         const joined = (rows: Flow[], others: Flow[]) =>
           compared
@@ -78,13 +82,15 @@ export default function CashFlowReport() {
           kind: 'data',
           indent: 1,
           cells: [account.name, amount, ...beside(before)],
-          behind: {
+          behind: eachPeriod({
             label: account.name,
             accountIds: [account.id],
             period,
             // What grew by debits took the money; the money itself grows by them.
-            creditNormal: !flow.cashAccounts.some(({ id }) => id === account.id),
-          },
+            creditNormal: ![...flow.cashAccounts, ...other.cashAccounts].some(
+              ({ id }) => id === account.id,
+            ),
+          }),
         })
         const part = (
           title: string,
@@ -131,11 +137,11 @@ export default function CashFlowReport() {
                       kind: 'data',
                       indent: 1,
                       cells: ['Net income', flow.netIncome, ...beside(other.netIncome)],
-                      behind: {
+                      behind: eachPeriod({
                         label: 'Net income',
                         accountIds: flow.results.map(({ id }) => id),
                         period,
-                      },
+                      }),
                     },
                     ...rowsOf('operatingAdjustments'),
                   ],
