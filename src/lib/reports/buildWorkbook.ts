@@ -11,6 +11,7 @@ import {
   type CellValue,
   type ColumnSpec,
   filledRows,
+  leadingColumn,
   type RowSpec,
   type SheetSpec,
   type WorkbookSpec,
@@ -108,6 +109,7 @@ function buildSheet(sheet: SheetSpec, spec: WorkbookSpec): BuiltSheet {
     value: column.header,
     type: String,
   }))
+  const leading = leadingColumn(columns)
   let banded = 0
   const rows = filledRows(columns, sheet.rows).map(({ kind, cells = [], indent }) => {
     banded = kind === 'data' ? banded + 1 : 0
@@ -115,13 +117,7 @@ function buildSheet(sheet: SheetSpec, spec: WorkbookSpec): BuiltSheet {
     if (kind === 'blank') return []
     return columns.map((column, i) =>
       // A level belongs to the text that leads the row.
-      toWorkbookCell(
-        cells[i],
-        column,
-        spec.currency,
-        style,
-        alignOf(column) === 'left' ? indent : undefined,
-      ),
+      toWorkbookCell(cells[i], column, spec.currency, style, i === leading ? indent : undefined),
     )
   })
   const headerRow = above.length + 1

@@ -40,7 +40,7 @@ export function buildCashFlow(
     }
   }
   /** What an account that grew did to the money. */
-  const flow = ({ type, delta }: CashFlowAdjustment) => (type === 'asset' ? -delta : delta)
+  const flow = ({ type, delta }: CashFlowAdjustment) => (type === 'asset' ? 0 - delta : delta)
   const flowOf = (rows: readonly CashFlowAdjustment[]) => total(rows.map(flow))
 
   const cashAccounts = moved.filter(isCashAccount).map(rowOf)

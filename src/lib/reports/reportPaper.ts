@@ -1,9 +1,12 @@
+import { readDay } from '../day.ts'
 import type { Paper, Table, Words } from '../papers/paper.ts'
 import {
   alignOf,
   type CellValue,
   type ColumnSpec,
   filledRows,
+  labelSpan,
+  leadingColumn,
   type SheetSpec,
   type WorkbookSpec,
 } from './workbook.ts'
@@ -22,22 +25,27 @@ export function writeReportValue(
   { money, day, locale = 'en-US' }: ReportFormats,
 ): string {
   if (value === null || value === undefined || value === '') return ''
-  if (typeof value === 'string') return kind === 'date' ? day(value) : value
+  // Headings stand in the first column, whatever it is for.
+  if (typeof value === 'string') return kind === 'date' && readDay(value) ? day(value) : value
   if (kind === 'money') return money(value)
   if (kind === 'percent') return `${value.toLocaleString(locale, oneDigit)}%`
+  if (kind === 'number') return value.toLocaleString(locale, twoDigits)
   return kind === 'text'
     ? String(value)
     : value.toLocaleString(locale, { maximumFractionDigits: 4 })
 }
+const twoDigits = { minimumFractionDigits: 2, maximumFractionDigits: 2 }
 const oneDigit = { minimumFractionDigits: 1, maximumFractionDigits: 1 }
 
 const edges = { left: 'start', center: 'center', right: 'end' } as const
 
 function tableOf({ columns, rows }: SheetSpec, formats: ReportFormats): Table {
-  const written = filledRows(columns, rows).map(({ kind, cells = [], indent = 0 }) =>
+  const leading = leadingColumn(columns)
+  const filled = filledRows(columns, rows)
+  const written = filled.map(({ kind, cells = [], indent = 0 }) =>
     columns.map((column, i): Words => {
       const text = writeReportValue(cells[i], column, formats)
-      const shown = text && alignOf(column) === 'left' ? '\u2003'.repeat(indent) + text : text
+      const shown = text && i === leading ? '\u2003'.repeat(indent) + text : text
       return kind === 'data' || !shown ? shown : [{ text: shown, bold: true }]
     }),
   )
@@ -45,6 +53,10 @@ function tableOf({ columns, rows }: SheetSpec, formats: ReportFormats): Table {
     kind: 'table',
     columns: columns.map((column) => ({ title: column.header, align: edges[alignOf(column)] })),
     rows: written,
+    cells: filled.map((row) => {
+      const span = labelSpan(row, columns)
+      return span > 1 ? [{ span, align: 'start' }] : []
+    }),
   }
 }
 

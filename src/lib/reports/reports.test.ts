@@ -2,8 +2,10 @@ import { read } from '@e965/xlsx'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, it } from 'vitest'
 import { buildWorkbook } from './buildWorkbook.ts'
+import { fiscalRange } from './fiscalRange.ts'
 import { freezeHeaderPanes } from './freezeHeaderPanes.ts'
 import { comparedPeriod, resolveReportPeriod } from './period.ts'
+import { buildProfitAndLoss, comparativePeriods, statementPeriod } from './profitAndLoss.ts'
 import { sheetFromRows } from './workbook.ts'
 
 it('names the days of a period', () => {
@@ -19,6 +21,56 @@ it('names the days of a period', () => {
     from: '2024-01-10',
     to: '2024-02-05',
   })
+})
+
+it('begins the fiscal year with its month', () => {
+  const april = (period: Parameters<typeof fiscalRange>[1]) => fiscalRange(4, period, '2026-02-10')
+  expect(april('this_fiscal_year')).toEqual({ from: '2025-04-01', to: '2026-03-31' })
+  expect(april('last_fiscal_year')).toEqual({ from: '2024-04-01', to: '2025-03-31' })
+  expect(april('last_12_months')).toEqual({ from: '2025-03-01', to: '2026-02-28' })
+  const toDate = statementPeriod(2026, 2, 'year_to_date', 4)
+  expect(toDate).toEqual({ label: 'Apr–Feb 2026', from: '2025-04-01', to: '2026-02-28' })
+})
+
+it('states what a month earned, beside others and by group', () => {
+  const march = statementPeriod(2025, 3)
+  const others = comparativePeriods(march, 2025, 3, 'both')
+  expect(others.map(({ label }) => label)).toEqual(['February 2025', 'March 2024'])
+  const line = (account_type: string, sub_type: string, amount: number, more: object = {}) => ({
+    account_id: sub_type,
+    account_type,
+    sub_type,
+    entry_date: '2025-03-01',
+    [amount > 0 ? 'credit' : 'debit']: Math.abs(amount),
+    ...more,
+  })
+  const statement = buildProfitAndLoss(
+    [
+      line('revenue', 'operating_income', 1100, { group_key: 'p', group_label: 'Unknown' }),
+      // A refund.
+      line('revenue', 'operating_income', -100),
+      line('expense', 'cost_of_goods_sold', -400),
+      line('expense', 'operating_expense', -300),
+      line('expense', 'operating_expense', -200, { entry_date: '2024-03-01' }),
+      line('revenue', 'other_income', 50),
+      line('expense', 'other_expense', -20),
+      line('expense', 'rent', -7, { entry_date: '2024-03-31' }),
+      line('asset', 'bank', 999),
+    ],
+    march,
+    others,
+    'project',
+  )
+  expect(statement.rollups.map(({ amount }) => amount)).toEqual([600, 300, 330])
+  expect(statement.netIncomeComparatives).toEqual({ 'February 2025': 0, 'March 2024': -207 })
+  expect(statement.bands[2]?.rows).toMatchObject([
+    { account_id: 'operating_expense', amount: 300, comparatives: { 'March 2024': 200 } },
+    { account_id: 'rent', amount: 0, comparatives: { 'March 2024': 7 } },
+  ])
+  expect(statement.groups?.map(({ label, netIncome }) => [label, netIncome])).toEqual([
+    ['Unknown', 1100],
+    ['Unassigned', -770],
+  ])
 })
 
 it('writes a workbook that spreadsheets read: names, figures, days, sums, properties', async () => {

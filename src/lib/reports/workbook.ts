@@ -47,6 +47,17 @@ export interface RowSpec {
 export const alignOf = ({ kind = 'text', align }: ColumnSpec) =>
   align ?? (kind === 'text' ? 'left' : 'right')
 
+/** The column whose texts are set in below their section: the names, and not their codes. */
+export const leadingColumn = (columns: readonly ColumnSpec[]): number =>
+  columns[0]?.header === 'Code' ? 1 : 0
+
+/** Over how many columns a row's first text reaches, where it is a heading and no entry. */
+export function labelSpan({ kind, cells = [] }: RowSpec, columns: readonly ColumnSpec[]): number {
+  if (kind === 'data' || !cells[0]) return 1
+  const next = columns.findIndex((_, i) => i > 0 && (cells[i] ?? '') !== '')
+  return next < 0 ? columns.length : next
+}
+
 const isSummed = ({ kind }: ColumnSpec) => kind === 'money' || kind === 'number' || kind === 'qty'
 
 /**

@@ -50,7 +50,7 @@ function Summaries({ companyId, currency }: { companyId: string; currency: strin
     )
 
   return (
-    <div className="grid shrink-0 grid-cols-[repeat(auto-fit,minmax(12rem,1fr))] gap-3">
+    <div className="grid shrink-0 grid-cols-2 gap-3 min-[1000px]:grid-cols-4">
       <SummaryTile
         label="Sales this month"
         report="sales"

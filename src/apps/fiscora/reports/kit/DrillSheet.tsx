@@ -86,7 +86,7 @@ function DrillDocuments({ drill }: { drill: DocumentsDrill }) {
           return (
             <tr key={document.id} className="hover:bg-muted">
               <ReportTableCell mono>{day(document.date)}</ReportTableCell>
-              <ReportTableCell className="py-1.5">
+              <ReportTableCell>
                 {address ? (
                   <Link to={address} className="font-medium text-primary hover:underline">
                     {document.number}
@@ -150,7 +150,7 @@ function DrillLines({ drill }: { drill: LinesDrill }) {
         {data.lines.map((line) => (
           <tr key={line.id} className="hover:bg-muted">
             <ReportTableCell mono>{day(line.date)}</ReportTableCell>
-            <ReportTableCell className="py-1.5">
+            <ReportTableCell>
               <Link
                 to={entryAddress(line.entry_id)}
                 className="font-medium text-primary tabular-nums hover:underline"

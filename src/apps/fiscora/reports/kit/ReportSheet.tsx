@@ -3,7 +3,14 @@ import { Link } from 'react-router'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { writeReportValue } from '#lib/reports/reportPaper.ts'
-import { alignOf, filledRows, type RowSpec, type SheetSpec } from '#lib/reports/workbook.ts'
+import {
+  alignOf,
+  filledRows,
+  labelSpan,
+  leadingColumn,
+  type RowSpec,
+  type SheetSpec,
+} from '#lib/reports/workbook.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { sections } from '../../frame/sections.ts'
 import { DrillButton, figureClass } from './DrillButton.tsx'
@@ -38,11 +45,14 @@ export function ReportSheet({ sheet, onDrill, className }: ReportSheetProps) {
   const formats = useFinanceFormats()
   const [showsAll, setShowsAll] = useState(false)
   const { columns } = sheet
+  const leading = leadingColumn(columns)
   const rows = filledRows(columns, sheet.rows)
   const isCut = !showsAll && rows.length > shownAtFirst * 1.2
   const shown = isCut ? rows.slice(0, shownAtFirst) : rows
 
-  const line = ({ kind, cells = [], indent = 0, behind, tones = [] }: ReportRow, key: number) => {
+  const line = (row: ReportRow, key: number) => {
+    const { kind, cells = [], indent = 0, behind, tones = [] } = row
+    const span = labelSpan(row, columns)
     if (kind === 'blank') {
       return (
         <tr key={key}>
@@ -60,6 +70,7 @@ export function ReportSheet({ sheet, onDrill, className }: ReportSheetProps) {
         )}
       >
         {columns.map((column, at) => {
+          if (at > 0 && at < span) return null
           const value = cells[at]
           const isLeft = alignOf(column) === 'left'
           const target = Array.isArray(behind) ? behind[at] : (behind as Behind)
@@ -67,14 +78,14 @@ export function ReportSheet({ sheet, onDrill, className }: ReportSheetProps) {
             <ReportTableCell
               // biome-ignore lint/suspicious/noArrayIndexKey: columns keep their order.
               key={at}
+              colSpan={at === 0 ? span : undefined}
               mono={(column.kind ?? 'text') !== 'text'}
-              right={!isLeft}
+              right={!isLeft && (at > 0 || span === 1)}
               className={cn(
                 column.align === 'center' && 'text-center',
                 tones[at] === 'bad' && 'text-destructive',
               )}
-              {...(indent > 0 &&
-                at === firstText(columns) && { style: { paddingLeft: 16 + indent * 16 } })}
+              {...(indent > 0 && at === leading && { style: { paddingLeft: 16 + indent * 16 } })}
             >
               <Figure
                 behind={value === null || value === '' ? undefined : target}
@@ -115,9 +126,6 @@ export function ReportSheet({ sheet, onDrill, className }: ReportSheetProps) {
     </>
   )
 }
-
-const firstText = (columns: SheetSpec['columns']) =>
-  columns.findIndex((column) => alignOf(column) === 'left')
 
 interface FigureProps {
   behind: Behind

@@ -51,7 +51,7 @@ export const ReportTableCell = ({ mono, right, className, ...props }: ReportTabl
   <td
     {...props}
     className={cn(
-      'h-9 border-b px-3 first:pl-4 last:pr-4',
+      'h-9 border-b px-3 py-1.5 first:pl-4 last:pr-4',
       mono && 'whitespace-nowrap tabular-nums',
       right && 'text-right',
       className,

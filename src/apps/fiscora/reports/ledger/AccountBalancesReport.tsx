@@ -28,13 +28,18 @@ export default function AccountBalancesReport() {
         account.account_type,
         total([isResult(account) ? 0 : (before.get(account.id) ?? 0), since.get(account.id) ?? 0]),
       )
-    const hasMoved = ({ id, is_active }: LedgerAccount) =>
-      is_active || before.has(id) || since.has(id)
+    // An account without postings is only there to hold those below it.
+    const shown = new Set([...before.keys(), ...since.keys()])
+    const byId = new Map(accounts.map((account) => [account.id, account]))
+    for (const id of shown) {
+      const above = byId.get(id)?.parent_account_id
+      if (above) shown.add(above)
+    }
     const trees = accountTypes
       .map((type) => ({
         type,
         nodes: buildAccountRollupTree(
-          accounts.filter((account) => account.account_type === type && hasMoved(account)),
+          accounts.filter((account) => account.account_type === type && shown.has(account.id)),
           balanceOf,
         ),
       }))
@@ -46,7 +51,7 @@ export default function AccountBalancesReport() {
     <ReportPage
       query={query}
       controls={<ReportDayPicker value={day} onChange={setDay} />}
-      emptyText="No accounts yet"
+      emptyText="Nothing was posted up to this day"
       report={(books) => {
         const { trees, balanceOf } = treesOf(books)
         return {

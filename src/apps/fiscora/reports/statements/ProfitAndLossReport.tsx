@@ -61,7 +61,7 @@ function statementSheet(
       ...bands
         .filter(({ rows }) => rows.length > 0)
         .flatMap(({ label, rows, total, comparatives }): ReportRow[] => [
-          { kind: 'section', cells: [null, label] },
+          { kind: 'section', cells: [label] },
           ...rows.map(
             (row): ReportRow => ({
               kind: 'data',
@@ -69,13 +69,13 @@ function statementSheet(
               cells: [row.code, row.name, ...figures(row.amount, row.comparatives)],
             }),
           ),
-          { kind: 'subtotal', cells: [null, `Total ${label}`, ...figures(total, comparatives)] },
+          { kind: 'subtotal', cells: [`Total ${label}`, null, ...figures(total, comparatives)] },
         ]),
       { kind: 'blank' },
       ...rollups.map(
         ({ label, amount, comparatives, emphasis }): ReportRow => ({
           kind: emphasis,
-          cells: [null, label, ...figures(amount, comparatives)],
+          cells: [label, null, ...figures(amount, comparatives)],
         }),
       ),
     ],
@@ -157,7 +157,7 @@ export default function ProfitAndLossReport() {
           />
           <Select
             aria-label="Group by"
-            className="w-35"
+            className="w-40"
             options={groupings}
             value={groupBy}
             onValueChange={setGroupBy}

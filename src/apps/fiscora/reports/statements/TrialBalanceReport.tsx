@@ -74,7 +74,7 @@ export default function TrialBalanceReport() {
                         behind: { ...drillEarlier, creditNormal: earlierEarnings > 0 },
                       } satisfies ReportRow,
                     ]),
-                { kind: 'total', cells: [null, 'Total'], autoSum: true },
+                { kind: 'total', cells: ['Total'], autoSum: true },
               ],
               note: 'Income and costs count from the first day of the fiscal year.',
             },

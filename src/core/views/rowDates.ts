@@ -1,7 +1,7 @@
-import { type Span, type SpanPart, shiftSpan } from '#core/views/spans.ts'
 import { cellOf, type DatabaseProperty, type DatabaseRow, optionOf } from '#lib/databases/model.ts'
 import { addDays, type Day, daysBetween } from '#lib/day.ts'
 import { readLocalDay } from '#lib/formula/values.ts'
+import { type Span, type SpanPart, shiftSpan } from './spans.ts'
 
 interface DateColumns {
   start: DatabaseProperty
