@@ -40,7 +40,7 @@ export default function CustomReportChart({
       <div role="img" aria-label={`Bar chart of ${shown.length} groups`}>
         <ResponsiveContainer width="100%" height={320}>
           <BarChart data={shown} margin={{ top: 8, right: 12, bottom: 8, left: 8 }}>
-            <CartesianGrid strokeDasharray="3 3" stroke="var(--border)" />
+            <CartesianGrid vertical={false} strokeDasharray="3 3" stroke="var(--border)" />
             <XAxis
               dataKey="key"
               tickFormatter={(_, i: number) => shorten(shown[i]?.label ?? '')}

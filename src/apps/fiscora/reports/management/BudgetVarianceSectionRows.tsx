@@ -1,7 +1,10 @@
 import { cn } from '#core/ui/cn.ts'
 import { type BudgetVarianceSection, percentOfBudget } from '#lib/reports/budget.ts'
+import { useFinanceFormats } from '../../frame/formats.ts'
 import { DrillButton } from '../kit/DrillButton.tsx'
 import { ReportTableCell } from '../kit/ReportTable.tsx'
+
+const oneDigit = { minimumFractionDigits: 1, maximumFractionDigits: 1 }
 
 interface VarianceCellsProps {
   actual: number
@@ -13,6 +16,7 @@ interface VarianceCellsProps {
 
 /** The figures of a row. What went better than planned is green, what went worse red. */
 export function VarianceCells({ actual, budget, variance, money, onDrill }: VarianceCellsProps) {
+  const { locale } = useFinanceFormats()
   const percent = percentOfBudget(variance, budget)
   const sign = variance > 0 ? '+' : ''
   const ink = cn(variance > 0 && 'text-success', variance < 0 && 'text-destructive')
@@ -28,7 +32,7 @@ export function VarianceCells({ actual, budget, variance, money, onDrill }: Vari
         {sign + money(variance)}
       </ReportTableCell>
       <ReportTableCell mono right className={ink}>
-        {percent === null ? '—' : `${sign}${percent.toFixed(1)}%`}
+        {percent === null ? '—' : `${sign}${percent.toLocaleString(locale, oneDigit)}%`}
       </ReportTableCell>
     </>
   )

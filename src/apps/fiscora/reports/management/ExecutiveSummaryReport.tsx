@@ -21,7 +21,7 @@ export default function ExecutiveSummaryReport() {
   const [month, setMonth] = useState(() => monthStart(dayOf(new Date()), -1))
   const prior = monthStart(month, -1)
   const { companyId } = useCompanyContext()
-  const { money } = useFinanceFormats()
+  const { money, locale } = useFinanceFormats()
   const chart = accounts.useList(companyId).rows
 
   /** What leads from a figure of a month to its invoices, bills, entries or bank accounts. */
@@ -90,7 +90,8 @@ export default function ExecutiveSummaryReport() {
                 const change = changeOf(row.current, row.prior)
                 const isWorse = change !== null && (goodWhenDown ? change > 0 : change < 0)
                 // A count among amounts stays without a currency.
-                const cell = (value: number) => (kind === 'count' ? String(value) : value)
+                const cell = (value: number) =>
+                  kind === 'count' ? value.toLocaleString(locale) : value
                 return {
                   kind: 'data',
                   cells: [label, cell(row.current), cell(row.prior), change],
