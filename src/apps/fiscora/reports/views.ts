@@ -1,5 +1,5 @@
 import type { FinanceSection } from '../frame/FinanceSection.ts'
 
 export default [
-  { key: 'dashboard', load: () => import('./CompanyOverview.tsx'), ownsTitle: true },
+  { key: 'reports', load: () => import('./ReportsHub.tsx'), ownsTitle: true },
 ] satisfies FinanceSection[]
