@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { type CSSProperties, useEffect, useState } from 'react'
+import { mediaStore } from '#core/richText/blocks/media/uploads.ts'
 import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
 import { useEditorShortcuts } from '#core/richText/keys/useEditorShortcuts.ts'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
@@ -12,7 +13,6 @@ import { useOpenDocument } from '../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import { useDocumentBranding } from '../records/branding.ts'
 import { documentKit } from './documentKit.ts'
-import { embedPicture } from './embedPicture.ts'
 import { pageGeometry } from './pageGeometry.ts'
 import { ReadingText } from './ReadingText.tsx'
 import './page.css'
@@ -73,6 +73,7 @@ interface PageTextProps extends DocumentCanvasProps {
 function PageText({ keeper, isEditable, onEditorReady }: PageTextProps) {
   const { document } = useOpenDocument()
   const [content] = useState(keeper.content)
+  const [files] = useState(() => mediaStore(document.workspace_id))
   const [editor, setEditor] = useState<Editor>()
   const { custom: shortcuts } = useEditorShortcuts()
   useEffect(() => (editor ? keeper.follow(editor) : undefined), [editor, keeper])
@@ -91,7 +92,7 @@ function PageText({ keeper, isEditable, onEditorReady }: PageTextProps) {
       hideBubbleToolbar
       enableDragHandles
       shortcuts={shortcuts}
-      addPicture={embedPicture}
+      {...files}
       onFormFieldDrop={(position, field) => editor && insertFormField(editor, position, field)}
       kit={documentKit}
       toolbar={false}

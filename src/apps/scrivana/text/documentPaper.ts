@@ -1,3 +1,4 @@
+import { drawBlocks } from '#core/richText/blocks/drawBlocks.ts'
 import type { Block, Paper } from '#lib/papers/paper.ts'
 import { pageCount, pageNumber } from '#lib/papers/paper.ts'
 import type { RichDocument, RichNode } from '#lib/richText/document.ts'
@@ -22,7 +23,7 @@ interface PaperSource {
  */
 export async function documentPaper(source: PaperSource): Promise<Paper> {
   const { document, variables, branding } = source
-  const content = fillIn(source.content, variables)
+  const content = await drawBlocks(fillIn(source.content, variables))
   const pictures = await loadPictures(content, branding.logo_url)
   const logo = pictures.get(branding.logo_url ?? '')
   const paper = toPaper(content, {
