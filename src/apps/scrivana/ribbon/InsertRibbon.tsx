@@ -1,9 +1,12 @@
 import type { Editor } from '@tiptap/core'
-import { ReceiptText, TableOfContents } from 'lucide-react'
+import { ChevronDown, ReceiptText, Shapes, TableOfContents } from 'lucide-react'
 import * as text from '#core/richText/actions.ts'
+import { blockItems } from '#core/richText/blocks/blockItems.ts'
 import type { ToolbarItem } from '#core/richText/kit.ts'
 import { TableMenu } from '#core/richText/TableMenu.tsx'
-import { TextToolbar } from '#core/richText/Toolbar.tsx'
+import { ActionItems, TextToolbar } from '#core/richText/Toolbar.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { pageBreak } from '../editor/documentKit.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import { panelAt } from '../frame/panels.ts'
@@ -25,6 +28,16 @@ export function InsertRibbon({ editor, actions }: InsertRibbonProps) {
   return (
     <>
       <TextToolbar editor={editor} groups={groups} />
+      <DropdownMenu
+        trigger={
+          <Button variant="ghost" size="sm" className="text-sm">
+            <Shapes aria-hidden /> Blocks
+            <ChevronDown aria-hidden className="size-3.5! text-muted-foreground" />
+          </Button>
+        }
+      >
+        <ActionItems editor={editor} actions={blockItems} />
+      </DropdownMenu>
       <RibbonSeparator />
       <RibbonButton
         icon={TableOfContents}
