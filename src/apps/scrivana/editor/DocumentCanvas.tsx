@@ -22,6 +22,9 @@ interface DocumentCanvasProps {
   onEditorReady: (editor: Editor | undefined) => void
 }
 
+/** A line of some sixty letters. */
+const readableWidth = 460
+
 /** The page, as wide as its paper and as long as its text. */
 export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
   const { document, isEditable, values } = useOpenDocument()
@@ -32,6 +35,9 @@ export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
   const [canvas, setCanvas] = useState<HTMLDivElement | null>(null)
   // Zoom only enlarges the page: its lines break where they did.
   const room = (useWidth(canvas) || Number.POSITIVE_INFINITY) - 32
+  const pageWidth = Math.min(width, room)
+  // Beside open panels the text keeps its width for as long as there is margin to give.
+  const pageMargin = Math.min(margin.pixels, Math.max(24, (pageWidth - readableWidth) / 2))
   return (
     <div
       ref={setCanvas}
@@ -41,9 +47,9 @@ export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
         className={cn('document-page', branding.font_family === 'serif' && 'is-serif')}
         style={
           {
-            '--page-width': `${Math.min(width, room)}px`,
+            '--page-width': `${pageWidth}px`,
             '--page-height': `${height}px`,
-            '--page-margin': `${margin.pixels}px`,
+            '--page-margin': `${pageMargin}px`,
             '--page-zoom': zoom / 100,
             '--document-heading': branding.primary_color,
             '--document-link': branding.accent_color,
