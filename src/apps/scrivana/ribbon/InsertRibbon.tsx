@@ -61,7 +61,12 @@ function BlockMenu({ editor }: { editor: Editor }) {
   const putIn = () => {
     const item = chosen.current
     chosen.current = undefined
-    if (item) setTimeout(() => item.run(editor))
+    if (item) {
+      setTimeout(() => {
+        editor.commands.focus()
+        item.run(editor)
+      })
+    }
     return !item
   }
   return (
