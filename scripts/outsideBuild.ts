@@ -7,6 +7,12 @@ const root = join(import.meta.dirname, '..')
 const suite = '/src/main.tsx'
 const outside = '/src/outside.tsx'
 
+/** What draws diagrams is shared by the kinds of diagram alone, and few pages have any. */
+const isShared = (id: string) =>
+  !/node_modules\/(@?mermaid|d3|cytoscape|dagre|langium|chevrotain|@chevrotain|vscode|roughjs|lodash|khroma|stylis|dayjs|cose|layout-base|internmap|delaunator|robust-predicates|katex|marked|es-toolkit|@upsetjs|@iconify|@braintree|elkjs|uuid|ts-dedent)/.test(
+    id,
+  )
+
 /** The pages by link, each with the files that its `load` names. */
 const pages = globSync('src/apps/*/outside.ts', { cwd: root }).flatMap((file) =>
   readFileSync(join(root, file), 'utf8')
@@ -58,7 +64,11 @@ export function outsideBuild(define: Record<string, string>): Plugin {
             target: 'es2024',
             rolldownOptions: {
               input: join(root, outside),
-              output: { codeSplitting: { groups: [{ name: 'outside', minShareCount: 2 }] } },
+              output: {
+                codeSplitting: {
+                  groups: [{ name: 'outside', minShareCount: 2, test: isShared }],
+                },
+              },
             },
           },
         })) as Rolldown.RolldownOutput

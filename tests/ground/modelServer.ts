@@ -49,6 +49,7 @@ export async function openModelServer(answers: Record<string, Answer>) {
   return {
     url: `http://127.0.0.1:${port}/v1`,
     asked,
+    answers,
     close: () => {
       server.closeAllConnections()
       server.close()

@@ -7,7 +7,9 @@ import { openBrowser } from '../ground/journey.ts'
 import { openModelServer } from '../ground/modelServer.ts'
 
 const model = await openModelServer({
-  'When do we': { text: 'In **May**. ![x](https://elsewhere.test/x.png?page=secret)' },
+  'When do we': {
+    text: 'In **May**, for $5 or $x^2$. ![x](https://elsewhere.test/x.png?page=secret)',
+  },
   'whole story': { text: 'and then '.repeat(3000), pace: 20 },
   'page about': {
     tool: { name: 'create_page', input: { title: 'Checklist', markdown: '- Ship' } },
@@ -53,6 +55,7 @@ it('answers on a page, can be stopped, goes on later, and writes only what its r
   }
   await ask('When do we launch?')
   await expect.poll(() => answers.last().locator('strong').textContent()).toBe('May')
+  await expect.poll(() => answers.last().locator('.katex-html').textContent()).toBe('x2')
   // What was typed a moment ago is known.
   expect(JSON.stringify(model.asked.at(-1))).toContain('Ben knows more.')
 

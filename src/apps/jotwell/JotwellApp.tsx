@@ -13,6 +13,8 @@ import { useLivePages } from './pages/usePageTree.ts'
 import { settings } from './settings/settings.ts'
 import { views } from './views.ts'
 
+const page = views.flatMap((group) => group.views).find(({ key }) => key === 'page')
+
 /** The notes app: the pages of one workspace. */
 export default function JotwellApp() {
   const { currentWorkspace } = useWorkspace()
@@ -24,6 +26,11 @@ export default function JotwellApp() {
   useEffect(() => {
     if (workspaceId && userId) sendDrafts(workspaceId, userId)
   }, [workspaceId, userId])
+  useEffect(() => {
+    // The editor is large: it comes while the reader still chooses a page.
+    const wait = window.requestIdleCallback ?? setTimeout
+    wait(() => page?.screen?.preload?.())
+  }, [])
   useEffect(() => {
     if (userId) sendUnsavedCells(userId)
   }, [userId])

@@ -1,5 +1,8 @@
 import { useMemo } from 'react'
+import { useIsCodeFenceIncomplete } from 'streamdown/core'
 import { readList, readObject, readText } from '#lib/read.ts'
+import { Diagram } from '../richText/blocks/Diagram.tsx'
+import { Formula } from '../richText/blocks/Formula.tsx'
 import { CodeText } from '../richText/code/CodeText.tsx'
 
 /** A block of code as the renderer knows it: an element around one text, with its language as a class. */
@@ -11,12 +14,16 @@ function partsOf(block: unknown) {
   return { text, language }
 }
 
-/** Code in an answer, coloured like that of a page. */
+/** Code in an answer, coloured like that of a page; formulas and diagrams as these are drawn there. */
 export function AnswerCode({ node }: { node?: unknown }) {
   const { text, language } = partsOf(node)
   const block = useMemo(
     () => ({ type: 'codeBlock', attrs: { language }, content: [{ type: 'text', text }] }),
     [text, language],
   )
-  return <CodeText node={block} />
+  const isWritten = !useIsCodeFenceIncomplete()
+  const code = <CodeText node={block} />
+  if (language === 'math' && isWritten) return <Formula latex={text} />
+  if (language === 'mermaid' && isWritten) return <Diagram source={text} otherwise={code} />
+  return code
 }

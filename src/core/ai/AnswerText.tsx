@@ -1,7 +1,9 @@
-import { createElement, type ReactNode } from 'react'
+import { createElement, type ReactNode, useMemo } from 'react'
 import { type Components, Streamdown } from 'streamdown/core'
 import { cn } from '#core/ui/cn.ts'
+import { fenceFormulas } from '#lib/richText/markdownFormulas.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
+import { Formula } from '../richText/blocks/Formula.tsx'
 import { AnswerCode } from './AnswerCode.tsx'
 import '../richText/richText.css'
 
@@ -24,9 +26,16 @@ const plain =
 const tags =
   'p ul ol li code h1 h2 h3 h4 h5 h6 strong em del blockquote hr thead tbody tr th td'.split(' ')
 
+/** Begins a code span that is a formula. */
+const formulaSign = '\uE000'
+
 const components: Components = {
   ...Object.fromEntries(tags.map((tag) => [tag, plain(tag)])),
-  inlineCode: plain('code'),
+  inlineCode: ({ children }: Props) => {
+    const text = String(children)
+    if (!text.startsWith(formulaSign)) return <code>{children as ReactNode}</code>
+    return <Formula latex={text.slice(formulaSign.length)} isInline />
+  },
   pre: AnswerCode,
   table: ({ children }: Props) => (
     <div className="tableWrapper">
@@ -50,16 +59,22 @@ const components: Components = {
 }
 
 /** What a model writes, also while it is still writing. It looks like the page's own texts. */
-export const AnswerText = ({ text, isStreaming = false, className }: AnswerTextProps) => (
-  <Streamdown
-    mode={isStreaming ? 'streaming' : 'static'}
-    isAnimating={isStreaming}
-    dir="auto"
-    controls={false}
-    components={components}
-    // Each block fades in as it comes. Word by word, a long answer would stall the page.
-    className={cn('rich-text', isStreaming && '*:animate-appear', className)}
-  >
-    {text}
-  </Streamdown>
-)
+export function AnswerText({ text, isStreaming = false, className }: AnswerTextProps) {
+  const markdown = useMemo(
+    () => fenceFormulas(text, (latex) => `\`${formulaSign}${latex}\``),
+    [text],
+  )
+  return (
+    <Streamdown
+      mode={isStreaming ? 'streaming' : 'static'}
+      isAnimating={isStreaming}
+      dir="auto"
+      controls={false}
+      components={components}
+      // Each block fades in as it comes. Word by word, a long answer would stall the page.
+      className={cn('rich-text', isStreaming && '*:animate-appear', className)}
+    >
+      {markdown}
+    </Streamdown>
+  )
+}

@@ -43,7 +43,10 @@ export async function readAnswer(
   }
   const reader = response.body!.pipeThrough(new TextDecoderStream()).getReader()
   for (;;) {
-    const { done, value = '' } = await reader.read()
+    const { done, value = '' } = await reader.read().catch((cause: unknown) => {
+      // A connection that breaks halfway, which each browser words in its own way.
+      throw cause instanceof TypeError ? new TypeError('Failed to fetch', { cause }) : cause
+    })
     const lines = (rest + value).split('\n')
     rest = lines.pop() ?? ''
     for (const line of lines) if (line) await take(line)

@@ -1,5 +1,6 @@
 import type { ComponentType, ReactNode } from 'react'
 import type { Icon } from '#core/ui/icon.ts'
+import type { LazyView } from '#core/ui/lazyView.ts'
 import type { WorkspaceRole } from '#core/workspaces/workspaces.ts'
 
 /** Who may see something. Both must hold where both are given; without either, everyone may. */
@@ -26,7 +27,7 @@ export interface AppView extends Gate {
   label: string
   icon: Icon
   /** Made with `lazyView`, so that its code loads when it is first shown. */
-  screen?: ComponentType
+  screen?: ComponentType & Partial<Pick<LazyView, 'preload'>>
   /** In place of a screen: its parts, each under an address of its own. */
   tabs?: readonly ViewTab[]
   /** Shown while its code loads, in the shape of what comes. */

@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core'
-import { EditorContent } from '@tiptap/react'
+import { EditorContent, useEditorState } from '@tiptap/react'
 import { BubbleMenu, type BubbleMenuProps } from '@tiptap/react/menus'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
@@ -49,14 +49,18 @@ interface WritingAreaProps extends Look, Handling {
   views?: NodeViews
 }
 
+/** More than any screen holds. */
+const firstBlocks = 60
+
 /** The text with all that stands around it. */
 export function WritingArea({ editor, content, views, ...props }: WritingAreaProps) {
   if (editor) return <Workbench {...props} editor={editor} />
   const { editable, toolbar, isPage, className } = props
+  const beginning = { ...content, content: content.content?.slice(0, firstBlocks) }
   return (
     <div className={cn('min-w-0', !isPage && frame, className)}>
       {editable && toolbar !== false && <div className="h-9.25 border-b" />}
-      <RichText content={content} views={views} className="p-(--text-padding)" />
+      <RichText content={beginning} views={views} className="p-(--text-padding)" />
     </div>
   )
 }
@@ -66,6 +70,12 @@ const hasText: BubbleMenuProps['shouldShow'] = ({ editor, element, view, state, 
   editor.isEditable &&
   (view.hasFocus() || element.contains(document.activeElement)) &&
   state.doc.textBetween(from, to) !== ''
+
+/** Only there while something is selected: each of its buttons follows every change of the text. */
+function BubbleTools({ editor, groups }: { editor: Editor; groups: ToolbarItem[][] }) {
+  const isNeeded = useEditorState({ editor, selector: () => !editor.state.selection.empty })
+  return isNeeded && <TextToolbar editor={editor} groups={groups} className="flex-nowrap" />
+}
 
 interface WorkbenchProps extends Look {
   editor: Editor
@@ -138,11 +148,7 @@ function Workbench({
           shouldShow={hasText}
           className={cn(popupClass, 'z-20 p-1')}
         >
-          <TextToolbar
-            editor={editor}
-            groups={[...bubbleToolbar, ...(kit?.bubbleItems ?? [])]}
-            className="flex-nowrap"
-          />
+          <BubbleTools editor={editor} groups={[...bubbleToolbar, ...(kit?.bubbleItems ?? [])]} />
         </BubbleMenu>
       )}
       {panel === 'find' && (

@@ -13,6 +13,7 @@ import { Find } from './find.ts'
 import { GhostCompletion } from './ghost/ghostCompletion.ts'
 import { UserKeys } from './keys/userKeys.ts'
 import type { TextKit } from './kit.ts'
+import { LateViews } from './lateViews.ts'
 import { Pictures } from './pictures.ts'
 import { FormFieldDrop } from './signing/formFieldDrop.ts'
 import { SlashMenuKeys } from './slashKeys.ts'
@@ -63,6 +64,7 @@ export function extensionsOf({
     UserKeys,
     FormFieldDrop,
     WritingIssues,
+    LateViews,
     GhostCompletion,
   ]
   return [starterKit, ...others.filter(({ name }) => !left.has(name)), ...nodes]

@@ -23,4 +23,8 @@ const shades: Record<string, string> = {
   red: 'oklch(0.63 0.2 25)',
 }
 
-export const shadeOf = (color: string): string => shades[color] ?? shades.gray!
+const freeColor = /^(?:#[\da-f]{3,8}|hsl\([\d\s.,%/]+\))$/i
+
+/** The shade for a stored colour: one of the names, or a colour that somebody chose freely. */
+export const shadeOf = (color: string): string =>
+  shades[color] ?? (freeColor.test(color) ? color : shades.gray!)

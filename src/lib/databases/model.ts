@@ -9,6 +9,9 @@ export interface DatabaseProperty {
   is_title?: boolean
 }
 
+/** Values by the ids of their columns. */
+export type Cells = Record<string, unknown>
+
 /** Cells stand in `data` under the ids of their properties. */
 export interface DatabaseRow {
   id: string
@@ -86,6 +89,12 @@ export function rowPlaces(rows: readonly DatabaseRow[]): ReadonlyMap<string, num
     places.set(rows, found)
   }
   return found
+}
+
+/** Says that two lists hold the same rows at the same places, so that they are looked up once for both. */
+export function sharePlaces(known: readonly DatabaseRow[], next: readonly DatabaseRow[]): void {
+  const found = places.get(known)
+  if (found) places.set(next, found)
 }
 
 /** The name of a linked row. */

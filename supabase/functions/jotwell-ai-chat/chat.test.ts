@@ -136,6 +136,39 @@ it('keeps a stopped answer as far as it came, and counts just that', async () =>
   expect(cost_usd).toBeCloseTo((input_tokens! + 10 * output_tokens!) / 1_000_000, 8)
 })
 
+it('keeps a question once that is asked again after the connection broke', async () => {
+  const leaving = new AbortController()
+  const first = await ask(ann, { text: 'Endless' }, leaving.signal)
+  await first.response.body!.getReader().read()
+  leaving.abort()
+  const stored = async () => {
+    const { data } = await ann.client
+      .from('ai_messages')
+      .select('role, text, is_stopped')
+      .eq('conversation_id', first.conversationId)
+      .order('position')
+    return data
+  }
+  await expect.poll(stored).toHaveLength(2)
+
+  const { response: _, ...again } = { ...first, text: 'Endless no more' }
+  model.answers.Endless = { text: 'All of it.' }
+  const whole = [
+    { role: 'user', text: 'Endless no more', is_stopped: false },
+    { role: 'assistant', text: 'All of it.', is_stopped: false },
+  ]
+  await linesOf((await ask(ann, again)).response)
+  expect(model.asked.at(-1)).toHaveLength(2)
+  expect(await stored()).toEqual(whole)
+
+  // Its end got lost on the way: it is told once more, and costs nothing.
+  const count = model.asked.length
+  const lines = await linesOf((await ask(ann, again)).response)
+  expect(lines[0]).toEqual({ type: 'text', text: 'All of it.' })
+  expect(model.asked).toHaveLength(count)
+  expect(await stored()).toEqual(whole)
+})
+
 it('opens a chat by its link for as long as its owner may show the page', async () => {
   const pageId = await page(ann, 'Roadmap')
   const chat = await ask(ben, { pageId, text: 'What is planned?' })

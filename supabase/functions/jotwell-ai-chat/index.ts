@@ -34,6 +34,15 @@ const aiChat: FunctionHandler = async (request, host) => {
   if (page && page.workspaceId !== workspaceId) throw notOpen('page')
 
   const stopping = stopWith(request)
+  const known = history.find(({ id }) => id === asked.answerId)
+  if (known && !known.is_stopped) {
+    // Asked again because the connection broke, while the answer was written to its end.
+    return streamLines<AnswerLine>(host, stopping, async (send) => {
+      for (const part of known.parts as unknown as MessagePart[]) send(part)
+      if (known.usage) send({ type: 'usage', ...(known.usage as unknown as AnswerUsage) })
+      send({ type: 'end' })
+    })
+  }
   const answer = await streamModel(host, {
     payer: { userId: person.user.id, app: 'jotwell', workspaceId },
     model: asked.model ?? undefined,
@@ -42,7 +51,7 @@ const aiChat: FunctionHandler = async (request, host) => {
     tools: place.canChange ? [...tools, ...(page ? [changeText] : [])] : [],
     messages: [
       briefing({ ...place, page, persona, selection: asked.selection }),
-      ...historyOf(history),
+      ...historyOf(history.filter(({ id }) => id !== asked.questionId && id !== asked.answerId)),
       questionOf(asked),
     ],
   })
@@ -120,7 +129,7 @@ async function readPersona({ db }: Caller, id: string): Promise<string | undefin
 async function readHistory({ db }: Caller, host: FunctionHost, asked: AskedMessage) {
   const { data, error } = await db
     .from('ai_messages')
-    .select('role, text, parts, attachments')
+    .select('id, role, text, parts, attachments, is_stopped, usage')
     .eq('conversation_id', asked.conversationId)
     .order('position', { ascending: false })
     .limit(100)

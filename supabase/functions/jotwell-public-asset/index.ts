@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { asService } from '../_shared/clients.ts'
 import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
 import { presign } from '../_shared/files/presign.ts'
 import { filesOn } from '../_shared/notes/filesOn.ts'
@@ -19,7 +20,11 @@ const body = z.object({
 export default openToOutsiders(async (request, host) => {
   const { token, keys, expiresIn } = await readBody(request, body)
   const page = await openSharedPage(host, token)
-  const files = filesOn(page.document, page.workspace_id)
+  const { data: held, error } = await asService(host).rpc('files_of_page', { p_page_id: page.id })
+  if (error) throw error
+  // The document says what is shown now, and the database which of it the writer could show.
+  const shown = filesOn(page.document, page.workspace_id)
+  const files = new Set(held.filter((path) => shown.has(path)))
   const store = objectStoreOf(host)
   const items = keys.map((key) =>
     files.has(key)

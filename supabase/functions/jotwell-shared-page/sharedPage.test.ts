@@ -73,6 +73,16 @@ it('opens one page by its link until it is revoked, thrown away or made private'
   expect((await read(own.token)).status).toBe(404)
 })
 
+it('ends the links of private pages whose owner has left the workspace', async () => {
+  const dan = await backend.user('dan')
+  const member = { workspace_id: workspaceId, user_id: dan.id }
+  await backend.service.from('workspace_members').insert({ ...member, role: 'editor' })
+  const { token } = await share(await makePage('Plans', [], dan, { space: 'private' }), dan)
+  expect((await read(token)).status).toBe(200)
+  await backend.service.from('workspace_members').delete().match(member)
+  expect((await read(token)).status).toBe(404)
+})
+
 it('signs only the files that the page shows, and none that has rules of its own', async () => {
   const path = (app: string, key: string, owner = workspaceId) => `${owner}/${app}/${key}`
   const image = (app: string, key: string, owner = workspaceId) => ({

@@ -81,6 +81,11 @@ export async function readSharedTables(
   )
 }
 
+const isFigures = (cells: readonly unknown[]) => {
+  const filled = cells.filter((cell) => cell !== null && cell !== undefined && cell !== '')
+  return filled.length > 0 && filled.every((cell) => typeof cell === 'number')
+}
+
 type StoredTable = Awaited<ReturnType<typeof readTable>>
 
 function showTable(
@@ -113,7 +118,11 @@ function showTable(
     return property.type !== 'rollup' || isShared(optionOf(property, 'relationPropertyId'))
   })
   return {
-    columns: columns.map(({ name, type }) => ({ name, isNumber: type === 'number' })),
+    columns: columns.map(({ id, name }) => ({
+      name,
+      // Computed figures as well.
+      isNumber: isFigures(shown.map((row) => cellOf(row, id))),
+    })),
     rows: shown
       .slice(0, mostShown)
       .map((row) => columns.map((column) => cellText(column, cellOf(row, column.id), linked))),

@@ -78,7 +78,7 @@ async function sync(person: Caller, host: FunctionHost, databaseId: string, forc
   )
   const changedRows = await takeRows(db, databaseId, wanted)
   const gone = isFull ? link.row_ids.filter((id) => !wanted.has(id)) : []
-  const removed = await removeRows(db, gone)
+  const removed = await removeRows(db, databaseId, gone)
   const row_ids = [...new Set([...link.row_ids.filter((id) => !removed.has(id)), ...wanted.keys()])]
   must(
     await db
@@ -182,7 +182,6 @@ async function takeRows(
       await db
         .from('database_rows')
         .select('id, data')
-        .eq('database_id', databaseId)
         .in(
           'id',
           some.map(([id]) => id),
@@ -214,14 +213,22 @@ async function takeRows(
   return count
 }
 
-/** Removes rows that have gone in Notion, but none that somebody wrote a page for here. */
-async function removeRows(db: Client, ids: readonly string[]): Promise<Set<string>> {
+/**
+ * Removes rows that have gone in Notion, but none that somebody wrote a page for here. Any editor can write
+ * the list of ids, and whoever syncs may delete more than they, so no row of another table goes.
+ */
+async function removeRows(
+  db: Client,
+  databaseId: string,
+  ids: readonly string[],
+): Promise<Set<string>> {
   const removed = new Set<string>()
   for (let from = 0; from < ids.length; from += batch) {
     const gone = must(
       await db
         .from('database_rows')
         .delete()
+        .eq('database_id', databaseId)
         .in('id', ids.slice(from, from + batch))
         .is('page_id', null)
         .select('id'),

@@ -158,6 +158,31 @@ it('brings rows and columns over, then only what changed, and drops what has gon
   expect((await table()).cells.map(({ Name }) => Name)).toEqual(['Print it'])
 })
 
+it('removes no row of another table, whatever the list of synced rows says', async () => {
+  const { data: diary } = await ann.client
+    .from('pages')
+    .insert({ workspace_id: workspaceId, space: 'private' })
+    .select()
+    .single()
+  const { data: moods } = await ann.client
+    .from('databases')
+    .insert({ page_id: diary!.id })
+    .select()
+    .single()
+  const { data: row } = await ann.client
+    .from('database_rows')
+    .insert({ database_id: moods!.id })
+    .select()
+    .single()
+  await ann.client
+    .from('notion_database_links')
+    .update({ row_ids: [row!.id] })
+    .eq('database_id', databaseId)
+  await sync(ann, true)
+  const { data: left } = await ann.client.from('database_rows').select('id').eq('id', row!.id)
+  expect(left).toHaveLength(1)
+})
+
 it('says why Notion refused', async () => {
   status = 404
   expect(await sync()).toEqual({ status: 502, error: expect.stringContaining('Share it there') })

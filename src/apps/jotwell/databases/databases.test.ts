@@ -149,3 +149,79 @@ it('gives a row and its page one name, whichever of them is renamed', async () =
     '__gridmere_databases__',
   ])
 })
+
+it('parts a row from its page once that is private', async () => {
+  const ben = await backend.user('ben')
+  const { data: home } = await ann.client.from('pages').select().eq('id', pageId).single()
+  const { workspace_id } = home!
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id, user_id: ben.id, role: 'editor' })
+  const { id, rows } = await addDatabase('Topics', 1)
+  const row = rows[0]!
+  const column = { database_id: id, name: 'Name', type: 'title', is_title: true }
+  const { data: title } = await ben.client
+    .from('database_properties')
+    .insert(column)
+    .select()
+    .single()
+  const { data: page } = await ann.client
+    .from('pages')
+    .insert({ workspace_id, title: 'Thoughts' })
+    .select()
+    .single()
+  // A colleague hangs the page on a row of theirs while they can still see it.
+  const own = () => ann.client.from('pages').select('title').eq('id', page!.id).single()
+  await ben.client.from('pages').update({ is_database_row: true }).eq('id', page!.id)
+  const hung = await ben.client.from('database_rows').update({ page_id: page!.id }).eq('id', row)
+  expect(hung.error).toBeNull()
+
+  await ann.client.from('pages').update({ space: 'private' }).eq('id', page!.id)
+  await ann.client.from('pages').update({ title: 'Letting Ben go' }).eq('id', page!.id)
+  expect(await cell(row, title!.id)).toBeUndefined()
+  await ben.client.rpc('write_cells', { p_cells: { [row]: { [title!.id]: 'Mine' } } })
+  await ben.client.from('database_rows').delete().eq('id', row)
+  expect((await own()).data?.title).toBe('Letting Ben go')
+})
+
+it('lets nobody change a private table through the shared one that it is linked with', async () => {
+  const ben = await backend.user('bea')
+  const { data: home } = await ann.client.from('pages').select().eq('id', pageId).single()
+  const { workspace_id } = home!
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id, user_id: ben.id, role: 'editor' })
+  const people = await addDatabase('Staff', 2)
+  const [one, two] = people.rows as [string, string]
+  const { data: diary } = await ann.client
+    .from('pages')
+    .insert({ workspace_id, space: 'private' })
+    .select()
+    .single()
+  const { data: table } = await ann.client
+    .from('databases')
+    .insert({ page_id: diary!.id, name: 'Talks' })
+    .select()
+    .single()
+  const { data: talk } = await ann.client
+    .from('database_rows')
+    .insert({ database_id: table!.id })
+    .select()
+    .single()
+  const talks = await addProperty(people.id, 'Talks', 'relation', {
+    relatedDatabaseId: table!.id,
+    isBidirectional: true,
+  })
+  const { data: made } = await ann.client.rpc('add_back_relation', { p_property_id: talks })
+  const back = made![0]!.id
+  await write({ [talk!.id]: { [back]: [one] } })
+  expect(await cell(one, talks)).toEqual([talk!.id])
+
+  const cells = { [one]: { [talks]: null }, [two]: { [talks]: [talk!.id] } }
+  expect((await ben.client.rpc('write_cells', { p_cells: cells as never })).error).toBeNull()
+  expect(await cell(talk!.id, back)).toEqual([one])
+  await ben.client.from('database_properties').delete().eq('id', talks)
+  const { data: left } = await ann.client.from('database_properties').select().eq('id', back)
+  expect(left).toHaveLength(1)
+  expect(await cell(talk!.id, back)).toEqual([one])
+})

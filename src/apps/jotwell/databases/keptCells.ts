@@ -1,7 +1,8 @@
 import { readStored } from '#core/frame/useStoredValue.ts'
+import type { Cells } from '#lib/databases/model.ts'
 import { isObject, readList, readObject } from '#lib/read.ts'
 import type { RowRecord } from './tableRecords.ts'
-import type { Cells, CellsByRow } from './unsavedCells.ts'
+import type { CellsByRow } from './unsavedCells.ts'
 
 /** What waits on this device until it is stored, with what stood in the cells before. */
 interface Kept {

@@ -4,13 +4,11 @@ import { callDatabase } from '#core/data/functions.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { mergeCell } from '#lib/databases/mergeCell.ts'
-import { cellOf } from '#lib/databases/model.ts'
+import { type Cells, cellOf } from '#lib/databases/model.ts'
 import { dropKept, keepOnDevice, keptTables, takeKept } from './keptCells.ts'
 import { byPosition, type RowRecord, tableRows } from './tableRecords.ts'
 import { takeRows } from './useLiveTables.ts'
 
-/** Values by the ids of their columns. */
-export type Cells = Record<string, unknown>
 export type CellsByRow = ReadonlyMap<string, Cells>
 
 /** What was typed into a table and isn't stored yet. */

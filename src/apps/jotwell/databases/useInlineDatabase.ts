@@ -7,7 +7,7 @@ import { queryClient } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { openCalculation } from '#lib/databases/calculation.ts'
-import { type LinkedTables, optionOf } from '#lib/databases/model.ts'
+import { type Cells, type LinkedTables, optionOf } from '#lib/databases/model.ts'
 import { readText } from '#lib/read.ts'
 import { movedBefore } from './movedBefore.ts'
 import {
@@ -18,7 +18,7 @@ import {
   tableHead,
   tableRows,
 } from './tableRecords.ts'
-import { type Cells, unsavedOf, withUnsaved } from './unsavedCells.ts'
+import { unsavedOf, withUnsaved } from './unsavedCells.ts'
 import { useLiveTables } from './useLiveTables.ts'
 
 const noRows: RowRecord[] = []
@@ -183,20 +183,29 @@ function tableActions(userId: string, databaseId: string) {
       }),
     )
 
+  /** Puts rows before another one, or last. */
+  function moveRows(ids: ReadonlySet<string>, beforeId: string | null) {
+    const order = movedBefore(currentRows(), ids, beforeId)
+    if (order) unsaved.order(order)
+  }
+
   return {
     addRows,
     addProperty,
+    moveRows,
+    /** Puts a row at a place among others that a view shows together. The rows between them stay put. */
+    moveAmong(id: string, others: readonly RowRecord[], index: number) {
+      const last = others.at(-1)
+      if (!last) return
+      const rows = currentRows()
+      const after = rows[rows.findIndex((row) => row.id === last.id) + 1]
+      moveRows(new Set([id]), (others[index] ?? after)?.id ?? null)
+    },
     /** Cells of one row or of thousands, by row and column. The others stay as they are. */
     writeCells: (changes: ReadonlyMap<string, Cells>) => void unsaved.write(changes),
     retry: () => unsaved.retry(),
     discard: () => unsaved.discard(),
     settle: (isOwn: boolean) => void unsaved.settle(isOwn),
-
-    /** Puts rows before another one, or last. */
-    moveRows(ids: ReadonlySet<string>, beforeId: string | null) {
-      const order = movedBefore(currentRows(), ids, beforeId)
-      if (order) unsaved.order(order)
-    },
 
     /** Puts a column before another one, or last. */
     moveProperty(propertyId: string, beforeId: string | null) {

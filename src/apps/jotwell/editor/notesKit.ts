@@ -4,6 +4,7 @@ import { AtSign, FileSymlink, Route, TableProperties } from 'lucide-react'
 import { blockItems, insertBlock } from '#core/richText/blocks/blockItems.ts'
 import { withBlocks } from '#core/richText/blocks/blockNodes.ts'
 import type { TextAction, TextKit } from '#core/richText/kit.ts'
+import { lateView } from '#core/richText/lateViews.ts'
 import { storedNode, storedNodes } from '#core/richText/storedNodes.ts'
 import { writingNodes } from '#core/richText/writingNodes.ts'
 import { askAi } from '../ai/actions/askAiAction.ts'
@@ -54,7 +55,9 @@ const breadcrumb: TextAction = {
 /** The stored nodes that this app shows in its own way. */
 const views = [
   ...writingNodes,
-  storedNode('pageLink').extend({ addNodeView: () => ReactNodeViewRenderer(PageLinkView) }),
+  storedNode('pageLink').extend({
+    addNodeView: () => lateView(ReactNodeViewRenderer(PageLinkView)),
+  }),
   storedNode('pageMention').extend({
     addNodeView: () => ReactNodeViewRenderer(PageMentionView, { as: 'span' }),
   }),
@@ -62,10 +65,12 @@ const views = [
   storedNode('inlineDatabase').extend({
     // What is typed and chosen in the table is no business of the text around it.
     addNodeView: () =>
-      ReactNodeViewRenderer(InlineDatabaseView, {
-        stopEvent: () => true,
-        ignoreMutation: () => true,
-      }),
+      lateView(
+        ReactNodeViewRenderer(InlineDatabaseView, {
+          stopEvent: () => true,
+          ignoreMutation: () => true,
+        }),
+      ),
   }),
 ]
 const seen = new Set(views.map(({ name }) => name))

@@ -9,7 +9,7 @@ import {
   Share2,
   Star,
 } from 'lucide-react'
-import { Fragment, type ReactNode, useRef, useState, useSyncExternalStore } from 'react'
+import { Fragment, type ReactNode, useState, useSyncExternalStore } from 'react'
 import { Link } from 'react-router'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import * as actions from '#core/richText/actions.ts'
@@ -19,14 +19,14 @@ import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
-import { toast } from '#core/ui/toast.tsx'
 import { PageShareDialog } from '../sharing/PageShareDialog.tsx'
 import type { MetaSaveStatus } from './keepMeta.ts'
-import { importPage, pageMarkdown } from './markdownFiles.ts'
+import { pageMarkdown } from './markdownFiles.ts'
 import { PageIcon } from './PageIcon.tsx'
 import { PageMenuItems } from './PageMenuItems.tsx'
 import { type Page, pathTo } from './pageTree.ts'
 import { useJotwell } from './useJotwell.ts'
+import { useMarkdownImport } from './useMarkdownImport.tsx'
 
 interface PageBarProps {
   page: Page
@@ -49,18 +49,13 @@ export function PageBar({
   onComment,
   children,
 }: PageBarProps) {
-  const { tree, canEdit, open } = useJotwell()
-  const file = useRef<HTMLInputElement>(null)
+  const { tree, canEdit } = useJotwell()
+  const { chooseFiles, fileField } = useMarkdownImport(page.id)
   const [isSharing, setSharing] = useState(false)
   // The tree doesn't list the page of a table's row, which has one above it all the same.
   const above = pathTo([...tree.pages, page], page.id)
   const isPrivate = page.private_to !== null
 
-  const read = async (chosen: File | undefined) => {
-    if (!chosen) return
-    const made = await importPage(await chosen.text(), tree.createPage, page.id)
-    if (made) open(made.id)
-  }
   return (
     <div className="sticky top-0 z-20 flex h-11 shrink-0 items-center gap-2 border-b bg-background/95 px-4">
       <nav aria-label="Above this page" className="flex min-w-0 flex-1 items-center gap-1">
@@ -116,7 +111,7 @@ export function PageBar({
             align="end"
             trigger={<IconButton icon={Ellipsis} size="icon-sm" label="More for this page" />}
           >
-            <MenuItem icon={FileUp} onClick={() => file.current?.click()}>
+            <MenuItem icon={FileUp} onClick={chooseFiles}>
               Import Markdown…
             </MenuItem>
             <MenuItem
@@ -131,17 +126,7 @@ export function PageBar({
             <MenuSeparator />
             <PageMenuItems page={page} />
           </DropdownMenu>
-          <input
-            ref={file}
-            type="file"
-            accept=".md,.markdown,.txt"
-            aria-label="Markdown file"
-            hidden
-            onChange={(event) => {
-              read(event.target.files?.[0]).catch(() => toast.error('This file can’t be read'))
-              event.target.value = ''
-            }}
-          />
+          {fileField}
         </>
       )}
     </div>

@@ -2,6 +2,7 @@ import { useDndMonitor, useDraggable, useDroppable } from '@dnd-kit/core'
 import { ChevronRight, Ellipsis, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { queryClient } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -9,6 +10,7 @@ import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { dropPlace } from './dropPlace.ts'
 import { PageIcon } from './PageIcon.tsx'
 import { PageMenuItems } from './PageMenuItems.tsx'
+import { pageText } from './pageText.ts'
 import type { Page } from './pageTree.ts'
 import { useJotwell } from './useJotwell.ts'
 
@@ -79,6 +81,8 @@ export function PageTreeRow({
       <Link
         to={`/jotwell/${id}`}
         draggable={false}
+        // The text is there sooner than the button is let go.
+        onPointerDown={() => void queryClient.prefetchQuery(pageText(id))}
         aria-current={detail === id ? 'page' : undefined}
         className="flex h-full min-w-0 flex-1 items-center gap-2.5 rounded-md pr-1 pl-2 aria-[current=page]:font-medium"
       >

@@ -1,4 +1,4 @@
-import { Plus } from 'lucide-react'
+import { FileUp, Plus } from 'lucide-react'
 import { motion } from 'motion/react'
 import { Button } from '#core/ui/Button.tsx'
 import { Kbd } from '#core/ui/Kbd.tsx'
@@ -9,13 +9,15 @@ interface WelcomeScreenProps {
   pages: readonly Page[]
   /** Nothing where the reader can't add pages. */
   onCreatePage?: () => unknown
+  /** Chooses Markdown files to begin with. */
+  onImport?: () => void
   onOpenPage: (pageId: string) => void
 }
 
 const dateOf = (time: string) =>
   new Date(time).toLocaleDateString(undefined, { month: 'short', day: 'numeric' })
 
-export function WelcomeScreen({ pages, onCreatePage, onOpenPage }: WelcomeScreenProps) {
+export function WelcomeScreen({ pages, onCreatePage, onImport, onOpenPage }: WelcomeScreenProps) {
   const recent = pages
     .filter(({ deleted_at }) => !deleted_at)
     .sort((a, b) => b.updated_at.localeCompare(a.updated_at))
@@ -35,9 +37,16 @@ export function WelcomeScreen({ pages, onCreatePage, onOpenPage }: WelcomeScreen
           </p>
         </header>
         {onCreatePage && (
-          <Button className="h-10 w-full" onClick={() => onCreatePage()}>
-            <Plus aria-hidden /> New Page
-          </Button>
+          <div className="flex flex-col gap-1">
+            <Button className="h-10 w-full" onClick={() => onCreatePage()}>
+              <Plus aria-hidden /> New Page
+            </Button>
+            {onImport && (
+              <Button variant="ghost" className="w-full" onClick={onImport}>
+                <FileUp aria-hidden /> Import Markdown files
+              </Button>
+            )}
+          </div>
         )}
         {recent.length > 0 && (
           <div>

@@ -1,10 +1,12 @@
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { useJotwell } from './useJotwell.ts'
+import { useMarkdownImport } from './useMarkdownImport.tsx'
 import { WelcomeScreen } from './WelcomeScreen.tsx'
 
 export default function WelcomeView() {
   const { tree, canEdit, open, addPage } = useJotwell()
+  const { chooseFiles, fileField } = useMarkdownImport()
   return (
     <QueryView
       query={tree.query}
@@ -12,11 +14,15 @@ export default function WelcomeView() {
       loading={<ListSkeleton items={5} className="m-auto w-full max-w-md p-6" />}
     >
       {(pages) => (
-        <WelcomeScreen
-          pages={pages.filter(({ archived_at }) => !archived_at)}
-          onCreatePage={canEdit ? () => addPage() : undefined}
-          onOpenPage={open}
-        />
+        <>
+          <WelcomeScreen
+            pages={pages.filter(({ archived_at }) => !archived_at)}
+            onCreatePage={canEdit ? () => addPage() : undefined}
+            onImport={canEdit ? chooseFiles : undefined}
+            onOpenPage={open}
+          />
+          {fileField}
+        </>
       )}
     </QueryView>
   )

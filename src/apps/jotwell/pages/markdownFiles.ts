@@ -1,5 +1,6 @@
 import type { Json } from '#core/data/client.ts'
 import { type RichDocument, type RichNode, textAttribute } from '#lib/richText/document.ts'
+import { fenceFormulas, withDrawings } from '#lib/richText/markdownFormulas.ts'
 import { toMarkdown } from '#lib/richText/toMarkdown.ts'
 import { blocksToEditorDoc, markdownToBlocks } from './JotwellContent.ts'
 import type { Page } from './pageTree.ts'
@@ -11,8 +12,8 @@ export function importPage(
   createPage: PageTree['createPage'],
   parentId: string | null = null,
 ): Promise<Page | null> {
-  const { title, icon, blocks } = markdownToBlocks(text.replace(/\r\n?/g, '\n'))
-  const content_tiptap = blocksToEditorDoc(blocks) as unknown as Json
+  const { title, icon, blocks } = markdownToBlocks(fenceFormulas(text.replace(/\r\n?/g, '\n')))
+  const content_tiptap = withDrawings(blocksToEditorDoc(blocks)) as unknown as Json
   return createPage(title, parentId, icon, { content_tiptap })
 }
 

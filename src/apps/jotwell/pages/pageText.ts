@@ -6,6 +6,7 @@ import { openKeepers } from '#core/richText/keeping/keepers.ts'
 import type { StoredText } from '#core/richText/keeping/keepText.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import { normalizeToggles } from '#lib/richText/storedDocument.ts'
+import { readTablesAhead } from '../databases/readTablesAhead.ts'
 import { syncPageReferences } from './references/pageReferences.ts'
 
 const documentIn = (stored: unknown) => normalizeToggles(stored) as RichDocument | null
@@ -23,7 +24,15 @@ const readPageText = async (pageId: string): Promise<StoredText> => {
 
 /** A page's document. What others store meanwhile comes in through the keeper, which merges it. */
 export const pageText = (pageId: string) =>
-  tableQuery({ key: ['page-text', pageId], tables: [], read: () => readPageText(pageId) })
+  tableQuery({
+    key: ['page-text', pageId],
+    tables: [],
+    read: async () => {
+      const text = await readPageText(pageId)
+      readTablesAhead(text.document)
+      return text
+    },
+  })
 
 async function savePageText(p_page_id: string, p_revision: number, document: RichDocument) {
   const [answer] = await callDatabase('save_page_document', {

@@ -137,6 +137,42 @@ it('refuses to store a document over one that the writer has not seen', async ()
   expect(await save(ben, 1, 'Two')).toMatchObject({ is_saved: true, revision: 2 })
 })
 
+it('keeps the answers of others when a comment is deleted', async () => {
+  const page_id = await addPage(ann, 'Talk')
+  const say = async (who: TestUser, content: string, parent_id?: string) => {
+    const row = { page_id, content, parent_id }
+    const { data } = await who.client.from('page_comments').insert(row).select().single()
+    return data!.id
+  }
+  const question = await say(ben, 'Why?')
+  const answer = await say(ann, 'For three reasons', question)
+  await ben.client.from('page_comments').delete().eq('id', question)
+  const { data } = await ann.client
+    .from('page_comments')
+    .select('id, parent_id')
+    .eq('page_id', page_id)
+  expect(data).toEqual([{ id: answer, parent_id: null }])
+})
+
+it('shows and gives the cover of a private page to nobody else', async () => {
+  const picture = new Blob(['sunset'], { type: 'image/png' })
+  const covers = (who: TestUser) => who.client.storage.from('page-covers')
+  const [diary, plans] = [
+    await addPage(ann, 'Diary', { space: 'private' }),
+    await addPage(ann, 'Plans'),
+  ]
+  const [own, shared] = [diary, plans].map((id) => `${workspaceId}/${id}-1767225600000-a.png`)
+  for (const path of [own!, shared!]) {
+    expect((await covers(ann).upload(path, picture, { upsert: true })).error).toBeNull()
+  }
+  const { data: listed } = await covers(ben).list(workspaceId)
+  expect(listed?.map(({ name }) => `${workspaceId}/${name}`)).toEqual([shared])
+  expect((await covers(ben).download(own!)).error).not.toBeNull()
+  expect((await covers(ben).upload(own!, picture, { upsert: true })).error).not.toBeNull()
+  expect((await covers(ben).remove([own!])).data).toEqual([])
+  expect((await covers(ben).upload(shared!, picture, { upsert: true })).error).toBeNull()
+})
+
 it('keeps the one page that holds the spreadsheets', async () => {
   const row = { workspace_id: workspaceId, title: '__gridmere_databases__', position: -1 }
   const { data } = await ann.client.from('pages').insert(row).select().single()

@@ -1,4 +1,6 @@
 import { useEffect, useState } from 'react'
+import { useAuth } from '#core/session/AuthProvider.tsx'
+import { requireWriter } from '#core/session/requireWriter.ts'
 import { keepMeta, type MetaState } from './keepMeta.ts'
 import { usePageTree } from './usePageTree.ts'
 
@@ -12,7 +14,14 @@ export function usePageMetaAutosave(
   const { title } = stored
   const description = stored.description ?? ''
   const [state, setState] = useState<MetaState>({ title, description, metaSaveStatus: 'idle' })
-  const [keeper] = useState(() => keepMeta(pageId, { title, description }, tree, setState))
+  const { user } = useAuth()
+  const [keeper] = useState(() => {
+    const updatePage: typeof tree.updatePage = async (...change) => {
+      await requireWriter(user!.id)
+      return tree.updatePage(...change)
+    }
+    return keepMeta(pageId, { title, description }, { ...tree, updatePage }, setState)
+  })
 
   useEffect(() => keeper.receive({ title, description }), [keeper, title, description])
   useEffect(() => {

@@ -29,7 +29,11 @@ export const SharedTableView = ({
                 <td
                   // biome-ignore lint/suspicious/noArrayIndexKey: as above.
                   key={x}
-                  className={cn('min-w-24', columns[x]?.isNumber && 'text-right! tabular-nums')}
+                  className={cn(
+                    // Days and figures stay in one piece; a long text has room to wrap.
+                    text.length > 24 ? 'min-w-48' : 'whitespace-nowrap',
+                    columns[x]?.isNumber && 'text-right! tabular-nums',
+                  )}
                 >
                   {text}
                 </td>

@@ -1,10 +1,16 @@
-import { useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { renderDiagram } from './renderDiagram.ts'
 import { useIsDark } from './useIsDark.ts'
 
+interface DiagramProps {
+  source: string
+  /** Shown where it can't be drawn, in place of the reason. */
+  otherwise?: ReactNode
+}
+
 /** A diagram, drawn from its source in the colours of the page. */
-export function Diagram({ source }: { source: string }) {
+export function Diagram({ source, otherwise }: DiagramProps) {
   const place = useRef<HTMLDivElement>(null)
   const [failure, setFailure] = useState<string>()
   const theme = useIsDark() ? 'dark' : 'light'
@@ -34,7 +40,8 @@ export function Diagram({ source }: { source: string }) {
           !failure && 'min-h-16',
         )}
       />
-      {failure && (
+      {failure && otherwise}
+      {failure && !otherwise && (
         <p role="alert" className="whitespace-pre-wrap font-mono text-destructive text-xs">
           {failure}
         </p>

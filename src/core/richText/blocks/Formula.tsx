@@ -1,15 +1,21 @@
 import { useEffect, useRef, useState } from 'react'
 
+interface FormulaProps {
+  latex: string
+  /** Among the words of a line. */
+  isInline?: boolean
+}
+
 /** A formula, typeset. What is wrong in it is drawn within it. */
-export function Formula({ latex }: { latex: string }) {
-  const place = useRef<HTMLDivElement>(null)
+export function Formula({ latex, isInline = false }: FormulaProps) {
+  const place = useRef<HTMLDivElement & HTMLSpanElement>(null)
   const [failure, setFailure] = useState<string>()
   useEffect(() => {
     let ended = false
     const draw = async () => {
       const { typeset } = await import('./typeset.ts')
       if (ended || !place.current) return
-      typeset(latex, place.current)
+      typeset(latex, place.current, !isInline)
       setFailure(undefined)
     }
     draw().catch((error: unknown) => {
@@ -19,7 +25,8 @@ export function Formula({ latex }: { latex: string }) {
     return () => {
       ended = true
     }
-  }, [latex])
+  }, [latex, isInline])
+  if (isInline) return <span ref={place}>{failure && latex}</span>
   return (
     <>
       <div

@@ -1,5 +1,6 @@
 import type { AnyExtension } from '@tiptap/core'
 import { ReactNodeViewRenderer } from '@tiptap/react'
+import { lateView } from '../lateViews.ts'
 import { storedNode } from '../storedNodes.ts'
 import { BookmarkView } from './BookmarkView.tsx'
 import { ButtonNode } from './ButtonNode.tsx'
@@ -44,7 +45,9 @@ const views: Record<string, Parameters<typeof ReactNodeViewRenderer>[0]> = {
 const blockNodes: readonly AnyExtension[] = [
   storedNode('toggle').extend({ addNodeView: () => ToggleView }),
   ...Object.entries(views).map(([name, view]) =>
-    storedNode(name).extend({ addNodeView: () => ReactNodeViewRenderer(view, { stopEvent }) }),
+    storedNode(name).extend({
+      addNodeView: () => lateView(ReactNodeViewRenderer(view, { stopEvent })),
+    }),
   ),
 ]
 

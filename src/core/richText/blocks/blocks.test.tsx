@@ -14,17 +14,24 @@ beforeAll(() => {
   Range.prototype.getBoundingClientRect = () => new DOMRect()
   Range.prototype.getClientRects = () => [] as unknown as DOMRectList
 })
-afterEach(cleanup)
+const editors: Editor[] = []
+afterEach(() => {
+  cleanup()
+  for (const editor of editors.splice(0)) editor.destroy()
+})
 
 const p = (text = ''): RichNode => ({
   type: 'paragraph',
   ...(text && { content: [{ type: 'text', text }] }),
 })
-const open = (...content: RichNode[]) =>
-  new Editor({
+const open = (...content: RichNode[]) => {
+  const editor = new Editor({
     extensions: extensionsOf({ nodes: withBlocks(storedNodes) }),
     content: { type: 'doc', content },
   })
+  editors.push(editor)
+  return editor
+}
 const press = ({ view }: Editor, key: string) => {
   const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
   view.someProp('handleKeyDown', (handle) => handle(view, event))

@@ -1,9 +1,9 @@
 import katex from 'katex'
 import 'katex/dist/katex.min.css'
 
-export const typeset = (latex: string, place: HTMLElement): void =>
+export const typeset = (latex: string, place: HTMLElement, displayMode: boolean): void =>
   katex.render(latex, place, {
-    displayMode: true,
+    displayMode,
     throwOnError: false,
     errorColor: 'var(--destructive)',
     // No links, pictures or classes from within a formula.

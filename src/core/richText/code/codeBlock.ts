@@ -3,6 +3,7 @@ import { PluginKey } from '@tiptap/pm/state'
 import { Decoration, type DecorationSet } from '@tiptap/pm/view'
 import { ReactNodeViewRenderer } from '@tiptap/react'
 import { blockMarks } from '../blockMarks.ts'
+import { lateView } from '../lateViews.ts'
 import { storedNode } from '../storedNodes.ts'
 import { CodeBlockView } from './CodeBlockView.tsx'
 import { type Grammar, grammarOf, languageOf } from './codeLanguages.ts'
@@ -33,7 +34,7 @@ export const codeBlock = storedNode('codeBlock').extend({
   addOptions() {
     return { ...this.parent?.(), enableTabIndentation: true, tabSize: 2 }
   },
-  addNodeView: () => ReactNodeViewRenderer(CodeBlockView),
+  addNodeView: () => lateView(ReactNodeViewRenderer(CodeBlockView)),
   addProseMirrorPlugins() {
     const { editor } = this
     const awaited = new Set<Grammar>()

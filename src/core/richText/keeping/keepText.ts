@@ -195,6 +195,19 @@ export function keepText(first: StoredText | Draft, store: TextStore) {
       }
     },
 
+    /** Brings in what was typed in another window that could not store it; false where it doesn't fit. */
+    takeIn({ document, typed }: Draft): boolean {
+      if (!schema || !fitsSchema(typed, schema)) return false
+      const [began, theirs] = [document ?? emptyDocument, typed].map((text) =>
+        schema!.nodeFromJSON(text),
+      )
+      show(mergeTexts(began!, schema.nodeFromJSON(current()), theirs!))
+      isChanged = true
+      tell({ status: 'waiting' })
+      wait(0)
+      return true
+    },
+
     /** Told that the backend holds a newer revision. */
     async catchUp(newest: number): Promise<void> {
       await running

@@ -1,4 +1,5 @@
 import { readStored } from '#core/frame/useStoredValue.ts'
+import { requireWriter } from '#core/session/requireWriter.ts'
 import { isObject } from '#lib/read.ts'
 import {
   type Draft,
@@ -13,6 +14,10 @@ interface Owner {
   id: string
   workspace_id: string
 }
+
+/** Each window keeps its own drafts, so that two on one text don't write over each other's. */
+const windowId = crypto.randomUUID()
+const keysFrom = (start: string) => Object.keys(localStorage).filter((key) => key.startsWith(start))
 
 function readDraft(key: string): Draft | undefined {
   const stored = readStored(key)
@@ -35,23 +40,44 @@ function writeDraft(key: string, draft: Draft | undefined) {
  */
 export function openKeepers(place: string, storeOf: (owner: Owner) => TextStore) {
   const keepers = new Map<string, TextKeeper>()
-  const keyOf = (userId: string, { id, workspace_id }: Owner) =>
+  const draftsOf = (userId: string, { id, workspace_id }: Owner) =>
     `${place}/${userId}/${workspace_id}/${id}`
 
   function keeperOf(owner: Owner, stored: StoredText, userId: string): TextKeeper {
-    const key = keyOf(userId, owner)
+    const start = draftsOf(userId, owner)
+    const key = `${start}/${windowId}`
     const known = keepers.get(key)
     if (known) return known
-    const keeper = keepText(readDraft(key) ?? stored, storeOf(owner))
-    keepers.set(key, keeper)
+    const left = keysFrom(start).flatMap((from) => {
+      const draft = readDraft(from)
+      return draft ? [{ from, draft }] : []
+    })
+    const first = left.shift()
+    /** The drafts that this text holds now. They go once it is stored. */
+    const held = new Set([key, ...(first ? [first.from] : [])])
+    const store = storeOf(owner)
+    const keeper = keepText(first?.draft ?? stored, {
+      ...store,
+      save: async (revision, document) => {
+        await requireWriter(userId)
+        return store.save(revision, document)
+      },
+    })
+    const follow: TextKeeper['follow'] = (editor) => {
+      const leave = keeper.follow(editor)
+      for (const { from, draft } of left.splice(0)) if (keeper.takeIn(draft)) held.add(from)
+      return leave
+    }
+    const whole = { ...keeper, follow }
+    keepers.set(key, whole)
     keeper.subscribe(() => {
       const { status } = keeper.state()
       if (status === 'failed') writeDraft(key, keeper.draft())
       if (status !== 'saved') return
-      writeDraft(key, undefined)
+      for (const each of held) writeDraft(each, undefined)
       if (!keeper.isOpen()) keepers.delete(key)
     })
-    return keeper
+    return whole
   }
 
   // The last request may not get out of a page that closes.
@@ -67,10 +93,10 @@ export function openKeepers(place: string, storeOf: (owner: Owner) => TextStore)
     keeperOf,
     /** Sends what waits on this device since the last visit. */
     sendDrafts(workspaceId: string, userId: string): void {
-      const start = keyOf(userId, { id: '', workspace_id: workspaceId })
-      for (const key of Object.keys(localStorage).filter((name) => name.startsWith(start))) {
+      const start = draftsOf(userId, { id: '', workspace_id: workspaceId })
+      for (const key of keysFrom(start)) {
         const draft = readDraft(key)
-        const owner = { id: key.slice(start.length), workspace_id: workspaceId }
+        const owner = { id: key.slice(start.length).split('/')[0]!, workspace_id: workspaceId }
         if (draft) void keeperOf(owner, draft, userId).flush()
       }
     },

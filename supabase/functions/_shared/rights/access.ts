@@ -64,11 +64,15 @@ export async function requireFiles(
   write = false,
 ): Promise<void> {
   await requireWorkspaceRole(person, workspaceId, write ? 'editor' : 'viewer')
-  const { data, error } = await person.db.rpc('may_use_files', { p_paths: paths, p_write: write })
-  if (error) throw error
-  if (data === true) return
+  const files = { p_paths: paths, p_write: write }
+  const answers = await Promise.all([
+    person.db.rpc('may_use_files', files),
+    person.db.rpc('may_use_note_files', files),
+  ])
+  for (const { error } of answers) if (error) throw error
+  if (answers.every(({ data }) => data === true)) return
   const reason = write
-    ? "You can't change this file: a document holds it, or the company's records are closed to you."
-    : "You can't see this company's files."
+    ? "You can't change this file: a document holds it, or what it belongs to is closed to you."
+    : "You can't see this file."
   throw new Refusal(403, 'forbidden', reason)
 }

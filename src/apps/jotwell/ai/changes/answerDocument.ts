@@ -1,4 +1,5 @@
 import { emptyDocument, type RichDocument, type RichNode } from '#lib/richText/document.ts'
+import { fenceFormulas, withDrawings } from '#lib/richText/markdownFormulas.ts'
 import { blocksToEditorDoc, markdownToBlocks } from '../../pages/JotwellContent.ts'
 
 /**
@@ -9,8 +10,8 @@ export function answerDocument(markdown: string): RichDocument {
   const text = markdown.replace(/\r\n?/g, '\n')
   if (!text.trim()) return emptyDocument
   try {
-    const { blocks } = markdownToBlocks(text, { keepFirstH1: true })
-    return withoutPictures(blocksToEditorDoc(blocks))
+    const { blocks } = markdownToBlocks(fenceFormulas(text), { keepFirstH1: true })
+    return withoutPictures(withDrawings(blocksToEditorDoc(blocks)))
   } catch (error) {
     console.error('An answer could not be read as Markdown:', error)
     return { type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text }] }] }

@@ -73,11 +73,19 @@ function sent(question: Question): Question {
   return { ...question, attachments }
 }
 
-/** Asks on in a chat. Another question waits until the answer is there, or was stopped. */
-export async function ask(threadId: string, question: Question): Promise<void> {
+/**
+ * Asks on in a chat. Another question waits until the answer is there, or was stopped. One that is asked
+ * again keeps its ids: the server may have stored it with the beginning of its answer.
+ */
+export async function ask(
+  threadId: string,
+  question: Question,
+  { questionId, answerId }: Pick<Exchange, 'questionId' | 'answerId'> = {
+    questionId: crypto.randomUUID(),
+    answerId: crypto.randomUUID(),
+  },
+): Promise<void> {
   if (stops.has(threadId)) return
-  const questionId = crypto.randomUUID()
-  const answerId = crypto.randomUUID()
   const begun = { questionId, answerId, question, answer: noAnswer, isRunning: true }
   // One that failed is asked again, or given up.
   const before = (threads.get(threadId) ?? none).filter(
@@ -137,5 +145,5 @@ export function stop(threadId: string): void {
 /** Sends the question again that had no answer. */
 export function retry(threadId: string): void {
   const failed = (threads.get(threadId) ?? none).find(({ error, isStopped }) => error && !isStopped)
-  if (failed) void ask(threadId, failed.question)
+  if (failed) void ask(threadId, failed.question, failed)
 }

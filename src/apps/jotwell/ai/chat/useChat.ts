@@ -66,12 +66,21 @@ const messagesOf = (exchange: Exchange): ChatMessage[] => {
 export function useChat(threadId: string) {
   const stored = useQuery(threadMessages(threadId))
   const exchanges = useExchanges(threadId)
-  const last = exchanges.at(-1)
-  const messages = useMemo(() => {
-    const known = new Set(stored.data?.map(({ id }) => id))
-    const open = exchanges.filter(({ answerId }) => !known.has(answerId))
-    return [...(stored.data ?? []).map(messageOf), ...open.flatMap(messagesOf)]
+  const { messages, open } = useMemo(() => {
+    const rows = new Map(stored.data?.map((row) => [row.id, row]))
+    const open = exchanges.filter(({ answerId, isStopped }) => {
+      const row = rows.get(answerId)
+      // The server takes a lost connection for a wish to stop; here the question can be asked again.
+      return !row || (row.is_stopped && !isStopped)
+    })
+    for (const { questionId, answerId } of open) {
+      rows.delete(questionId)
+      rows.delete(answerId)
+    }
+    return { messages: [...[...rows.values()].map(messageOf), ...open.flatMap(messagesOf)], open }
   }, [stored.data, exchanges])
-  const error: AiErrorInfo | undefined = last?.error
+  const last = exchanges.at(-1)
+  // An answer that was written to its end after all needs no second try.
+  const error: AiErrorInfo | undefined = last && open.includes(last) ? last.error : undefined
   return { messages, stored, isRunning: last?.isRunning ?? false, error }
 }

@@ -3,7 +3,7 @@ import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Popover } from '#core/ui/Popover.tsx'
 import type { LinkedTables, SelectOption } from '#lib/databases/model.ts'
-import { readCell } from '#lib/databases/propertyTypes.ts'
+import { ownWriting } from '../ownWriting.ts'
 import type { PropertyRecord } from '../tableRecords.ts'
 import { useOnLeave } from '../useOnLeave.ts'
 import { CellContent } from './CellContent.tsx'
@@ -113,7 +113,7 @@ function TypedCell({ property, value, linked, onChange, className }: CellEditorP
   const commit = () => {
     setTyped(undefined)
     if (typed === undefined || typed === text) return
-    const next = readCell(property, typed)
+    const next = ownWriting.read(property, typed)
     if (next !== undefined) onChange(next)
   }
   useOnLeave(commit)

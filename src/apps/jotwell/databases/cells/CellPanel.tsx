@@ -2,6 +2,7 @@ import { Check, Ellipsis, Plus } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { Input } from '#core/ui/Input.tsx'
+import { newOption } from '#lib/databases/clipboard.ts'
 import {
   type LinkedTables,
   optionOf,
@@ -11,7 +12,6 @@ import {
 } from '#lib/databases/model.ts'
 import { readList, readText } from '#lib/read.ts'
 import { TagChip } from '../../pages/tags/TagChip.tsx'
-import { newOption } from '../table/clipboard.ts'
 import type { PropertyRecord } from '../tableRecords.ts'
 import { Attachments } from './Attachments.tsx'
 import { DayChoice } from './DayChoice.tsx'

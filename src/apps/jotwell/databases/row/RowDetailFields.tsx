@@ -3,9 +3,9 @@ import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { cellOf, selectOptions } from '#lib/databases/model.ts'
-import { readCell } from '#lib/databases/propertyTypes.ts'
 import { CellEditor, type CellEditorProps } from '../cells/CellEditor.tsx'
 import { plainText } from '../cells/editing.ts'
+import { ownWriting } from '../ownWriting.ts'
 import type { RowRecord } from '../tableRecords.ts'
 import type { InlineDatabase } from '../useInlineDatabase.ts'
 import { useOnLeave } from '../useOnLeave.ts'
@@ -76,7 +76,7 @@ function WrittenField({ property, value, onChange }: CellEditorProps) {
   const [typed, setTyped] = useState<string>()
   const store = () => {
     if (typed === undefined || typed === text) return
-    const next = readCell(property, typed)
+    const next = ownWriting.read(property, typed)
     if (next !== undefined) onChange(next)
   }
   useOnLeave(store)

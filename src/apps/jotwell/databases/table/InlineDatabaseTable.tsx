@@ -17,18 +17,19 @@ import { PopoverAt } from '#core/ui/Popover.tsx'
 import { SelectionBar } from '#core/ui/SelectionBar.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
+import { copyCells, pasteCells, readTabs, withNames } from '#lib/databases/clipboard.ts'
 import { sameCell } from '#lib/databases/mergeCell.ts'
+import type { Cells } from '#lib/databases/model.ts'
 import { cellOf, optionOf, rowTitle } from '#lib/databases/model.ts'
-import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
+import { cellText } from '#lib/databases/propertyTypes.ts'
 import { clamp, sum } from '#lib/number.ts'
 import { CellPanel, opensPanel } from '../cells/CellPanel.tsx'
 import { fieldOf, isComputed, plainText, ratingByKey, startsValue } from '../cells/editing.ts'
 import { previewStars, starAt } from '../cells/Stars.tsx'
+import { ownWriting } from '../ownWriting.ts'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
-import type { Cells } from '../unsavedCells.ts'
 import type { InlineDatabase } from '../useInlineDatabase.ts'
 import { useOnLeave } from '../useOnLeave.ts'
-import { copyCells, pasteCells, readTabs, withNames } from './clipboard.ts'
 import { FooterCalcRow } from './FooterCalcRow.tsx'
 import { addWidth, leadWidth, rowHeight, widthOf } from './layout.ts'
 import { PropertyDialog } from './PropertyDialog.tsx'
@@ -139,7 +140,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     if (typed === undefined || !property) return place
     setTyped(undefined)
     if (typed === plainText(property, value)) return place
-    const next = readCell(property, typed)
+    const next = ownWriting.read(property, typed)
     return next === undefined ? place : put(next)
   }
   useOnLeave(finish)
@@ -287,7 +288,13 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
       if (known !== each) void table.changeOptions(each, { options: optionOf(known, 'options') })
       return known
     })
-    const pasted = pasteCells(texts, rows, columns, { row: block.top, column: block.left })
+    const pasted = pasteCells(
+      texts,
+      rows,
+      columns,
+      { row: block.top, column: block.left },
+      ownWriting.read,
+    )
     change(pasted.changes)
     const last = pasted.added.length ? addRows(pasted.added).at(-1) : undefined
     if (pasted.unread) {

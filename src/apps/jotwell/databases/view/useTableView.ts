@@ -3,11 +3,11 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { queryClient } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
+import type { Cells } from '#lib/databases/model.ts'
 import { viewRows } from '#lib/databases/viewRows.ts'
 import { readText } from '#lib/read.ts'
 import { movedBefore } from '../movedBefore.ts'
 import type { RowRecord } from '../tableRecords.ts'
-import type { Cells } from '../unsavedCells.ts'
 import type { InlineDatabase } from '../useInlineDatabase.ts'
 import {
   type DatabaseView,

@@ -11,7 +11,6 @@ import { starterOptions } from '../createDatabase.ts'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
 import { AddBoardColumn } from './AddBoardColumn.tsx'
 import { type DatabaseView, layoutProperties } from './databaseView.ts'
-import { placeRows, placesAfterMove } from './moveRow.ts'
 import { RowCard, titleOf } from './RowCard.tsx'
 import { type LayoutProps, useRowActions } from './rowActions.tsx'
 
@@ -108,7 +107,7 @@ function GroupedBoard(props: BoardViewProps & { groupBy: PropertyRecord }) {
             }
             if (isSorted) return
             const others = column.cards.filter(({ id }) => id !== row.id)
-            placeRows(row.database_id, placesAfterMove(others, row, index))
+            table.moveAmong(row.id, others, index)
           },
           onMoveColumn: (columnId: string, index: number) => {
             const from = options.findIndex(({ id }) => id === columnId)

@@ -9,7 +9,6 @@ import { readObject, readText } from '#lib/read.ts'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
 import { CardValue } from './CardValue.tsx'
 import { type DatabaseView, isTitle, layoutProperties } from './databaseView.ts'
-import { placeRows, placesAfterMove } from './moveRow.ts'
 import { RowCard, titleOf } from './RowCard.tsx'
 import { type LayoutProps, useRowActions } from './rowActions.tsx'
 
@@ -37,7 +36,7 @@ function useCards(props: CardViewProps) {
       !isSorted && {
         onReorder: (row: RowRecord, index: number) => {
           const others = rows.filter(({ id }) => id !== row.id)
-          placeRows(row.database_id, placesAfterMove(others, row, index))
+          table.moveAmong(row.id, others, index)
         },
       }),
   }
@@ -117,7 +116,7 @@ function Cover({ value }: { value: unknown }) {
             currentTarget.hidden = true
           }}
           // Pictures of the text around it have a look of their own.
-          className="m-0! h-full! w-full! max-w-none! rounded-none! object-cover"
+          className="size-full max-w-none object-cover"
         />
       )}
     </div>

@@ -1,31 +1,5 @@
 import { afterEach, expect, it } from 'vitest'
-import { placesAfterMove } from './moveRow.ts'
-import { changeDates, spanOf, timeOf } from './rowDates.ts'
-
-const rows = (...places: [string, number][]) => places.map(([id, position]) => ({ id, position }))
-
-it.each([
-  ['up', rows(['a', 0], ['c', 4], ['e', 9]), ['x', 12], 1, { x: 4, c: 9, e: 12 }],
-  ['down', rows(['a', 2], ['c', 4], ['e', 9]), ['x', 0], 2, { a: 0, c: 2, x: 4 }],
-  ['nowhere', rows(['a', 2], ['c', 4]), ['x', 3], 1, {}],
-  [
-    'among rows that share a place',
-    rows(['a', 3], ['b', 3], ['c', 5]),
-    ['x', 9],
-    1,
-    { x: 4, b: 5, c: 9 },
-  ],
-  ['into an empty column', [], ['x', 9], 0, {}],
-] as const)(
-  'moves a row %s and changes only what it passes',
-  (_, others, [id, position], index, expected) => {
-    const moved = { id, position }
-    const places = placesAfterMove(others, moved, index)
-    expect(Object.fromEntries(places)).toEqual(expected)
-    const order = others.toSpliced(index, 0, moved).map((row) => places.get(row.id) ?? row.position)
-    if (places.size) expect(order).toEqual([...new Set(order)].sort((a, b) => a - b))
-  },
-)
+import { changeDates, spanOf, timeOf } from '#core/views/rowDates.ts'
 
 const day = (id: string, includeTime = false) => ({
   id,

@@ -1,3 +1,4 @@
+import { requireModestDocx } from '#lib/requireModestDocx.ts'
 import { PreviewFailure, PreviewWaiting } from './PreviewState.tsx'
 import { useConverted } from './useConverted.ts'
 
@@ -7,6 +8,7 @@ interface WordPreviewProps {
 }
 
 async function toHtml(bytes: ArrayBuffer): Promise<string> {
+  requireModestDocx(new Uint8Array(bytes))
   const [{ default: mammoth }, { sanitizePreviewHtml }] = await Promise.all([
     import('mammoth'),
     import('./sanitizePreviewHtml.ts'),

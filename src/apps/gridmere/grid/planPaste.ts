@@ -1,0 +1,94 @@
+import { copyCells, pasteCells, readTabs, withNames } from '#lib/databases/clipboard.ts'
+import { type Cells, cellOf, type LinkedTables, optionOf } from '#lib/databases/model.ts'
+import { readCell } from '#lib/databases/propertyTypes.ts'
+import type { PropertyPatch, PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
+import type { Block } from './cellMoves.ts'
+
+/** What was copied here last: its exact values, which the clipboard's text shortens and rounds. */
+export interface Copied {
+  text: string
+  columns: readonly PropertyRecord[]
+  cells: readonly (readonly unknown[])[]
+}
+
+export function copyBlock(
+  rows: readonly RowRecord[],
+  columns: readonly PropertyRecord[],
+  linked: LinkedTables,
+): Copied {
+  return {
+    text: copyCells(rows, columns, linked),
+    columns,
+    cells: rows.map((row) => columns.map(({ id }) => cellOf(row, id) ?? null)),
+  }
+}
+
+/** Whether a value fits another column as it is: choices only mean something among their own options. */
+function isAlike(from: PropertyRecord, to: PropertyRecord): boolean {
+  if (from.id === to.id) return true
+  const isChoice = ['select', 'multiselect', 'relation'].includes(from.type)
+  const texts = new Set(['text', 'title'])
+  return (from.type === to.type && !isChoice) || (texts.has(from.type) && texts.has(to.type))
+}
+
+const isComputed = ({ type }: PropertyRecord) => type === 'formula' || type === 'rollup'
+
+export interface PlannedPaste {
+  cells: Map<string, Cells>
+  /** Cells of new rows, for what reaches beyond the last one. */
+  added: Cells[]
+  /** Columns that get options for names they didn't know. */
+  properties: Record<string, PropertyPatch>
+  unread: number
+  block: Block
+}
+
+/** Lays the clipboard over a selection, which it fills where it goes into it a whole number of times. */
+export function planPaste(
+  text: string,
+  copied: Copied | undefined,
+  rows: readonly RowRecord[],
+  columns: readonly PropertyRecord[],
+  block: Block,
+): PlannedPaste {
+  const lines = readTabs(text)
+  const [height, width] = [lines.length, Math.max(...lines.map((line) => line.length), 1)]
+  const timesOf = (room: number, size: number) => (room % size === 0 ? room / size : 1)
+  const down = timesOf(block.bottom - block.top + 1, height)
+  const across = timesOf(block.right - block.left + 1, width)
+  const texts = Array.from({ length: height * down }, (_, row) =>
+    Array.from(
+      { length: width * across },
+      (_, column) => lines[row % height]![column % width] ?? '',
+    ),
+  )
+  const own = copied?.text === text ? copied : undefined
+
+  const properties: Record<string, PropertyPatch> = {}
+  const known = columns.map((column, index) => {
+    const offset = index - block.left
+    if (offset < 0 || offset >= width * across) return column
+    const source = own?.columns[offset % width]
+    if (source && isAlike(source, column)) return column
+    const next = withNames(
+      column,
+      texts.map((line) => line[offset]!),
+    )
+    if (next !== column) properties[column.id] = { options: { options: optionOf(next, 'options') } }
+    return next
+  })
+  const { changes, added, unread } = pasteCells(
+    texts,
+    rows,
+    known,
+    { row: block.top, column: block.left },
+    (property, each, at) => {
+      const source = own?.columns[at.column % width]
+      const isExact = source && isAlike(source, property as PropertyRecord) && !isComputed(source)
+      return isExact ? own!.cells[at.row % height]![at.column % width] : readCell(property, each)
+    },
+  )
+  const right = Math.min(block.left + width * across, columns.length) - 1
+  const pasted = { ...block, bottom: block.top + height * down - 1, right }
+  return { cells: changes, added, properties, unread, block: pasted }
+}

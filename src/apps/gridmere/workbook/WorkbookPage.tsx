@@ -1,0 +1,141 @@
+import { useMemo, useState } from 'react'
+import { useLiveRows } from '#core/data/liveRows.ts'
+import { write } from '#core/data/write.ts'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { LoadFailure } from '#core/ui/QueryView.tsx'
+import { SheetEmptyState } from './SheetEmptyState.tsx'
+import { SheetLoadingOverlay } from './SheetLoadingOverlay.tsx'
+import { SheetTab } from './SheetTab.tsx'
+import { sheetParts } from './sheetParts.ts'
+import { TabBar } from './TabBar.tsx'
+import { useUndoHistory } from './useUndoHistory.ts'
+import { useWorkbooks } from './useWorkbooks.ts'
+import { useWorkbookTabs } from './useWorkbookTabs.ts'
+import { addTab, blankTab, dashboards, type Workbook, workbookTabs } from './workbooks.ts'
+
+/** The open workbook: its tabs, and the one in front. */
+export default function WorkbookPage() {
+  const { detail } = useFrame()
+  const [sheetId = ''] = detail.split('/')
+  const { rows, query, canEdit } = useWorkbooks()
+  const sheet = rows.find(({ id }) => id === sheetId)
+  if (sheet) return <OpenWorkbook key={sheet.id} sheet={sheet} canEdit={canEdit} />
+  if (query.error) {
+    return <LoadFailure error={query.error} onRetry={query.refetch} className="m-auto" />
+  }
+  if (!query.data) return <SheetLoadingOverlay visible />
+  return (
+    <LoadFailure
+      title="This workbook isn’t here."
+      error={new Error('It was deleted, or it belongs to another workspace.')}
+      onRetry={query.refetch}
+      className="m-auto"
+    />
+  )
+}
+
+function OpenWorkbook({ sheet, canEdit }: { sheet: Workbook; canEdit: boolean }) {
+  const tabs = workbookTabs.useList(sheet.id)
+  const boards = dashboards.useList(sheet.id)
+  useLiveRows(
+    'gridmere-workbook-',
+    ['sheet_databases', 'gridmere_dashboards'],
+    'sheet_id',
+    sheet.id,
+  )
+  const history = useUndoHistory()
+  const { clearHistory } = history
+  const [createDashboard, setCreateDashboard] = useState(false)
+
+  const operations = useMemo(() => {
+    const changes = ['sheet_databases'] as const
+    return {
+      createDatabaseTab: (tab: string | ReturnType<typeof blankTab>) =>
+        write({
+          run: () => addTab(sheet.id, typeof tab === 'string' ? blankTab(tab) : tab),
+          changes,
+          failure: 'Failed to add table',
+        }),
+      async removeDatabaseTab(tabId: string) {
+        await workbookTabs.remove(tabId)
+        // Steps in a table that is gone could never be taken back.
+        clearHistory()
+      },
+      updateTab: ({ tabId, updates }: { tabId: string; updates: { tab_name: string } }) =>
+        workbookTabs.update({ id: tabId, ...updates }),
+      createDashboard: (values: { name: string; layout: object }) =>
+        dashboards.add({ sheet_id: sheet.id, ...values } as never),
+      updateDashboard: ({
+        dashboardId,
+        ...changed
+      }: {
+        dashboardId: string
+        name?: string
+        layout?: object
+      }) => dashboards.update({ id: dashboardId, ...changed } as never),
+      deleteDashboard: (id: string) => dashboards.remove(id),
+    }
+  }, [sheet.id, clearHistory])
+  const controller = useWorkbookTabs({ sheetDatabases: tabs.rows, ...operations })
+  const { activeTab, activeTabId, activeTabType } = controller
+  const board =
+    activeTabType === 'dashboard' ? boards.rows.find(({ id }) => id === activeTabId) : undefined
+
+  if (tabs.query.error && !tabs.query.data) {
+    return <LoadFailure error={tabs.query.error} onRetry={tabs.query.refetch} className="m-auto" />
+  }
+  const bar = (
+    <TabBar
+      tabs={tabs.rows}
+      dashboards={boards.rows}
+      controller={controller}
+      canEdit={canEdit}
+      onAddDashboard={sheetParts.CreateDashboard && (() => setCreateDashboard(true))}
+    />
+  )
+  const { Dashboard, CreateDashboard } = sheetParts
+  return (
+    <div className="relative flex min-h-0 flex-1 flex-col bg-card">
+      {board && Dashboard && (
+        <Dashboard
+          key={board.id}
+          dashboard={board}
+          canEdit={canEdit}
+          onUpdateLayout={(widgets) => controller.handleDashboardLayoutUpdate(widgets, board.id)}
+          onOpenTable={(databaseId) => {
+            const tab = tabs.rows.find(({ database_id }) => database_id === databaseId)
+            if (tab) controller.handleTabChange(tab.id, 'table')
+          }}
+          onRename={(name) => controller.handleRenameDashboard(board.id, name)}
+          onDelete={() => controller.handleRemoveDashboard(board.id)}
+        />
+      )}
+      {!board && activeTab && (
+        <SheetTab
+          key={activeTab.id}
+          sheet={sheet}
+          tab={activeTab}
+          history={history}
+          canEdit={canEdit}
+          onRename={(name) => controller.handleRenameTab(activeTab.id, name)}
+          onOpen={() => controller.handleTabChange(activeTab.id, 'table')}
+        />
+      )}
+      {!board && !activeTab && tabs.query.data && (
+        <SheetEmptyState
+          canEdit={canEdit}
+          onAddTable={controller.handleAddTable}
+          onAddShowcase={controller.handleAddShowcase}
+        />
+      )}
+      {bar}
+      <SheetLoadingOverlay visible={!tabs.query.data} />
+      {createDashboard && CreateDashboard && (
+        <CreateDashboard
+          onCreate={controller.handleCreateDashboard}
+          onClose={() => setCreateDashboard(false)}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,32 @@
+import { Link } from 'react-router'
+import { navItemClass } from '#core/frame/NavItem.tsx'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { bySection, useWorkbooks } from './useWorkbooks.ts'
+
+/** The workbooks in the sidebar, one press away from each other. */
+export function WorkbookTree() {
+  const { rows } = useWorkbooks()
+  const { detail } = useFrame()
+  return (
+    <nav aria-label="Workbooks" className="flex flex-col gap-3 overflow-y-auto pt-3 pb-3">
+      {bySection(rows).map(([section, books]) => (
+        <div key={section}>
+          <p className="px-2 pb-1 font-medium text-muted-foreground text-xs">{section}</p>
+          {books.map(({ id, name, icon }) => (
+            <Link
+              key={id}
+              to={`/gridmere/${id}`}
+              aria-current={detail.startsWith(id) ? 'page' : undefined}
+              className={navItemClass}
+            >
+              <span aria-hidden className="w-4 shrink-0 text-center text-xs">
+                {icon || '📗'}
+              </span>
+              <span className="min-w-0 truncate">{name}</span>
+            </Link>
+          ))}
+        </div>
+      ))}
+    </nav>
+  )
+}

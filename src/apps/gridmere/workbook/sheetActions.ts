@@ -1,0 +1,291 @@
+import { type Cells, optionOf, rowPlaces } from '#lib/databases/model.ts'
+import {
+  type NewSheetRow,
+  type PropertyPatch,
+  type PropertyRecord,
+  placesAt,
+  type RowRecord,
+  type SheetChange,
+} from '#lib/databases/sheetChange.ts'
+import { rewriteFormula, type TableChange } from '#lib/formula/rewrite.ts'
+import { readObject, readText } from '#lib/read.ts'
+import type { SheetTable } from './sheetTable.ts'
+import type { ChangeKind, UndoHistory } from './useUndoHistory.ts'
+
+const count = (number: number, one: string) =>
+  number === 1 ? `1 ${one}` : `${number.toLocaleString('en')} ${one}s`
+
+/** Formulas that name cells, as in B3, B3:C7 or B:B; the others don't care where rows and columns stand. */
+const namesCells = /[a-z]{1,3}(?:\$?\d|:\$?[a-z])/i
+
+/** New formulas for the columns whose formulas would mean something else after these changes. */
+export function rewrittenFormulas(
+  properties: readonly PropertyRecord[],
+  changes: readonly TableChange[],
+): Record<string, PropertyPatch> {
+  const patches: Record<string, PropertyPatch> = {}
+  for (const property of properties) {
+    const formula = readText(optionOf(property, 'formula'), '')
+    if (property.type !== 'formula' || !formula) continue
+    const isAffected = changes.some(({ kind }) => kind === 'rename') || namesCells.test(formula)
+    if (!isAffected) continue
+    const next = changes.reduce((text, change) => rewriteFormula(text, change, 'sheet'), formula)
+    if (next !== formula) patches[property.id] = { options: { formula: next } }
+  }
+  return patches
+}
+
+const withPatches = (
+  patches: Record<string, PropertyPatch>,
+  more: Record<string, PropertyPatch>,
+): Record<string, PropertyPatch> => {
+  const all = { ...patches }
+  for (const [id, patch] of Object.entries(more)) {
+    const options = { ...all[id]?.options, ...patch.options }
+    all[id] = { ...all[id], ...patch, ...(Object.keys(options).length && { options }) }
+  }
+  return all
+}
+
+/** Everything that can be done to a tab's rows and columns. Each call is one change, and one step to undo. */
+export function sheetActions(
+  table: SheetTable,
+  history: Pick<UndoHistory, 'pushAction' | 'forgetAction'>,
+) {
+  /** Stores a change, whole or not at all, and keeps the way back. */
+  function commit(change: SheetChange, type: ChangeKind, description: string): Promise<void> {
+    const { inverse, stored } = table.commit(change)
+    const step = history.pushAction({
+      type,
+      description,
+      undo: () => table.commit(inverse).stored,
+      redo: () => table.commit(change).stored,
+    })
+    stored.catch(() => history.forgetAction(step))
+    return stored
+  }
+
+  const storedCells = (row: RowRecord): Cells => {
+    const stored = table.columns().filter(({ type }) => type !== 'formula' && type !== 'rollup')
+    const held = readObject(row.data)
+    return Object.fromEntries(stored.flatMap(({ id }) => (id in held ? [[id, held[id]]] : [])))
+  }
+
+  /** The change that puts rows before the one at an index of the stored order. */
+  function insertion(
+    index: number,
+    list: readonly Cells[],
+  ): SheetChange & { added: NewSheetRow[] } {
+    const rows = table.rows()
+    const { places, positions } = placesAt(rows, index, list.length)
+    const added = list.map((data, n) => ({ id: crypto.randomUUID(), data, position: places[n]! }))
+    const properties =
+      index < rows.length
+        ? rewrittenFormulas(
+            table.columns(),
+            list.map(() => ({ of: 'rows', kind: 'insert', index })),
+          )
+        : {}
+    return {
+      added,
+      ...(positions && { positions }),
+      ...(Object.keys(properties).length && { properties }),
+    }
+  }
+  function insertAt(index: number, list: readonly Cells[], description: string): string[] {
+    const change = insertion(index, list)
+    void commit(change, 'rows', description)
+    return change.added.map(({ id }) => id)
+  }
+
+  const placeOf = (rowId: string) => rowPlaces(table.rows()).get(rowId) ?? -1
+  const addRows = (list: readonly Cells[]) =>
+    insertAt(table.rows().length, list, `Add ${count(list.length, 'row')}`)
+
+  function deleteRows(ids: Iterable<string>): Promise<void> {
+    const removed = [...ids]
+    const places = removed.map(placeOf).sort((a, b) => b - a)
+    const properties = rewrittenFormulas(
+      table.columns(),
+      places.map((index) => ({ of: 'rows', kind: 'delete', index })),
+    )
+    const change = { removed, ...(Object.keys(properties).length && { properties }) }
+    return commit(change, 'rows', `Delete ${count(removed.length, 'row')}`)
+  }
+
+  function duplicateRows(ids: Iterable<string>): string[] {
+    const places = [...ids].map(placeOf).filter((place) => place >= 0)
+    places.sort((a, b) => a - b)
+    if (places.length === 0) return []
+    const rows = table.rows()
+    const copies = places.map((place) => storedCells(rows[place]!))
+    return insertAt(places.at(-1)! + 1, copies, `Duplicate ${count(copies.length, 'row')}`)
+  }
+
+  /** Puts rows before another one, or last. */
+  function moveRows(ids: ReadonlySet<string>, beforeId: string | null): void {
+    const rows = table.rows()
+    const moved = rows.filter(({ id }) => ids.has(id))
+    const others = rows.filter(({ id }) => !ids.has(id))
+    const before = beforeId === null ? others.length : others.findIndex(({ id }) => id === beforeId)
+    const target = before < 0 ? others.length : before
+    const { places, positions } = placesAt(others, target, moved.length)
+    const all = new Map([
+      ...(positions ?? []),
+      ...moved.map(({ id }, n) => [id, places[n]!] as const),
+    ])
+    void commit({ positions: all }, 'rows', `Move ${count(moved.length, 'row')}`)
+  }
+
+  /** Columns in the order given; formulas that name cells follow theirs. */
+  function onReorderProperties(ids: readonly string[]): void {
+    const order = table.columns().map(({ id }) => id)
+    const shifts: TableChange[] = []
+    for (const [to, id] of ids.entries()) {
+      const from = order.indexOf(id)
+      if (from < 0 || from === to) continue
+      order.splice(to, 0, ...order.splice(from, 1))
+      shifts.push({ of: 'columns', kind: 'move', from, to })
+    }
+    if (shifts.length === 0) return
+    const positions = Object.fromEntries(order.map((id, position) => [id, { position }]))
+    const formulas = rewrittenFormulas(table.columns(), shifts)
+    void commit({ properties: withPatches(positions, formulas) }, 'columns', 'Move column')
+  }
+
+  async function onAddProperty(
+    name: string,
+    type: string,
+    options: Cells = {},
+    place?: number,
+    /** What its cells begin with, by row. */
+    values?: ReadonlyMap<string, unknown>,
+  ): Promise<PropertyRecord> {
+    const columns = table.columns()
+    const last = columns.reduce((most, { position }) => Math.max(most, position), -1)
+    const position = place ?? last + 1
+    const id = crypto.randomUUID()
+    const giving = columns.filter((each) => place !== undefined && each.position >= place)
+    const moved = Object.fromEntries(
+      giving.map((each) => [each.id, { position: each.position + 1 }]),
+    )
+    const index = columns.length - giving.length
+    const formulas = giving.length
+      ? rewrittenFormulas(columns, [{ of: 'columns', kind: 'insert', index }])
+      : {}
+    const properties = withPatches(moved, formulas)
+    const stored = commit(
+      {
+        columns: [{ id, name, type, options, position }],
+        ...(Object.keys(properties).length && { properties }),
+        ...(values?.size && {
+          cells: new Map([...values].map(([rowId, value]) => [rowId, { [id]: value }])),
+        }),
+      },
+      'columns',
+      `Add column "${name}"`,
+    )
+    await stored
+    return table.columns().find((column) => column.id === id)!
+  }
+
+  /** The same column with its values, to the right of it. */
+  async function onDuplicateProperty(id: string): Promise<PropertyRecord | undefined> {
+    const columns = table.columns()
+    const index = columns.findIndex((each) => each.id === id)
+    const column = columns[index]
+    if (!column) return undefined
+    const names = new Set(columns.map(({ name }) => name))
+    let name = `${column.name} copy`
+    for (let number = 2; names.has(name); number += 1) name = `${column.name} copy ${number}`
+    const isStored = column.type !== 'formula' && column.type !== 'rollup'
+    const values = new Map<string, unknown>()
+    for (const row of isStored ? table.rows() : []) {
+      const value = readObject(row.data)[id]
+      if (value !== undefined && value !== null) values.set(row.id, value)
+    }
+    const place = columns[index + 1]?.position ?? column.position + 1
+    return onAddProperty(name, column.type, readObject(column.options), place, values)
+  }
+
+  function onUpdateProperty(
+    id: string,
+    { options, ...change }: { name?: string; type?: string; options?: unknown },
+    /** Cells that change along with it. */
+    cells?: ReadonlyMap<string, Cells>,
+  ): Promise<void> {
+    const columns = table.columns()
+    const column = columns.find((each) => each.id === id)
+    if (!column) return Promise.resolve()
+    const patch: PropertyPatch = change
+    if (options !== undefined) {
+      // The given settings stand for all of them; only what differs is written, so that others keep theirs.
+      const held = readObject(column.options)
+      const next = readObject(options)
+      const gone = Object.keys(held).filter((key) => next[key] === undefined)
+      const changed = Object.entries(next).filter(
+        ([key, value]) =>
+          value !== undefined && JSON.stringify(value) !== JSON.stringify(held[key]),
+      )
+      patch.options = Object.fromEntries([...gone.map((key) => [key, null]), ...changed])
+    }
+    const { name } = change
+    const formulas =
+      name !== undefined && name !== column.name
+        ? rewrittenFormulas(columns, [{ kind: 'rename', from: column.name, to: name }])
+        : {}
+    return commit(
+      { properties: withPatches({ [id]: patch }, formulas), ...(cells?.size && { cells }) },
+      'columns',
+      `Change column "${name ?? column.name}"`,
+    )
+  }
+
+  function onDeleteProperty(id: string): Promise<void> {
+    const columns = table.columns()
+    const index = columns.findIndex((each) => each.id === id)
+    const others = columns.filter((each) => each.id !== id)
+    const properties = rewrittenFormulas(others, [{ of: 'columns', kind: 'delete', index }])
+    const change = { dropped: [id], ...(Object.keys(properties).length && { properties }) }
+    return commit(change, 'columns', `Delete column "${columns[index]?.name ?? ''}"`)
+  }
+
+  return {
+    commit,
+    /** Cells of one row or of thousands, by row and column. The others stay as they are. */
+    writeCells: (cells: ReadonlyMap<string, Cells>, description: string) =>
+      cells.size ? commit({ cells }, 'cells', description) : Promise.resolve(),
+    onUpdateCellValue(rowId: string, propertyId: string, value: unknown): Promise<void> {
+      const name = table.columns().find(({ id }) => id === propertyId)?.name ?? 'cell'
+      const cells = new Map([[rowId, { [propertyId]: value ?? null }]])
+      return commit({ cells }, 'cells', `Edit ${name}`)
+    },
+    onAddRow: (values: Cells = {}): string => addRows([values])[0]!,
+    addRows,
+    insertion,
+    /** Empty rows, or rows with these cells, above or below another one. */
+    insertRows: (rowId: string, side: 'above' | 'below', list: readonly Cells[] = [{}]) =>
+      insertAt(
+        placeOf(rowId) + (side === 'below' ? 1 : 0),
+        list,
+        `Insert ${count(list.length, 'row')}`,
+      ),
+    onDeleteRow: (rowId: string) => deleteRows([rowId]),
+    deleteRows,
+    onDuplicateRow: (rowId: string) => duplicateRows([rowId]),
+    duplicateRows,
+    moveRows,
+    /** Moves a row to a place in the stored order, counted from 0 and given as text. */
+    onReorderRows(rowId: string, place: string): void {
+      const others = table.rows().filter(({ id }) => id !== rowId)
+      moveRows(new Set([rowId]), others[Number(place)]?.id ?? null)
+    },
+    onAddProperty,
+    onDuplicateProperty,
+    onUpdateProperty,
+    onDeleteProperty,
+    onReorderProperties,
+  }
+}
+
+export type SheetActions = ReturnType<typeof sheetActions>

@@ -1,0 +1,87 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { PropertyRecord } from '#lib/databases/sheetChange.ts'
+import { openTestBackend, type TestBackend } from '../../../../tests/ground/backend.ts'
+import { rewrittenFormulas } from './sheetActions.ts'
+
+let backend: TestBackend
+let people: Awaited<ReturnType<TestBackend['people']>>
+let sheetId: string
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  people = await backend.people()
+  const { owner } = people.people
+  const opened = await Promise.all(
+    [1, 2].map(() => owner.client.rpc('open_sheets', { p_workspace_id: people.workspaceId })),
+  )
+  // Two windows come first at the same moment: one of them fills the workspace.
+  expect(opened.map(({ data }) => data).sort()).toEqual([false, true])
+  const row = { workspace_id: people.workspaceId, name: 'Plans' }
+  const added = await owner.client.from('sheets').insert(row).select('id').single()
+  sheetId = added.data!.id
+})
+afterAll(() => backend.close())
+
+async function addTab() {
+  const id = crypto.randomUUID()
+  const { data } = await people.people.owner.client.rpc('add_sheet_tab', {
+    p_sheet_id: sheetId,
+    p_name: 'One',
+    p_properties: [{ id, name: 'Name' }],
+    p_rows: [{ columns: [id], rows: [[crypto.randomUUID(), 0, 'first']] }],
+  })
+  return { ...(data as unknown as { id: string; database_id: string }), column: id }
+}
+
+it('lets nobody change a table who may not, though the change passes the row rules', async () => {
+  const { database_id, column } = await addTab()
+  const row = [crypto.randomUUID(), 1, 'mine']
+  const change = { added: [{ columns: [column], rows: [row] }] }
+  const { owner, viewer, stranger } = people.people
+  for (const { client } of [viewer, stranger]) {
+    const { error } = await client.rpc('change_table', {
+      p_database_id: database_id,
+      p_change: change,
+    })
+    expect(error?.code).toBe('42501')
+  }
+  const read = { p_database_id: database_id }
+  expect((await stranger.client.rpc('read_table_rows', read)).data).toEqual([])
+  expect((await viewer.client.rpc('read_table_rows', read)).data).toHaveLength(1)
+  // Sent again after a lost answer, it changes nothing more.
+  for (let n = 0; n < 2; n += 1) {
+    const { error } = await owner.client.rpc('change_table', {
+      p_database_id: database_id,
+      p_change: change,
+    })
+    expect(error).toBeNull()
+  }
+  expect((await owner.client.rpc('read_table_rows', read)).data).toHaveLength(2)
+})
+
+it('takes a table along with its tab, and keeps one default view', async () => {
+  const { client } = people.people.owner
+  const { id, database_id } = await addTab()
+  for (const name of ['A', 'B']) {
+    await client.from('gridmere_views').insert({ database_id, name, is_default: true })
+  }
+  const views = await client.from('gridmere_views').select('name, is_default').order('name')
+  expect(views.data).toEqual([
+    { name: 'A', is_default: false },
+    { name: 'B', is_default: true },
+  ])
+  await client.from('sheet_databases').delete().eq('id', id)
+  const { data } = await client.from('databases').select('id').eq('id', database_id)
+  expect(data).toEqual([])
+})
+
+it('keeps the meaning of formulas when rows, columns and names change', () => {
+  const formula = (text: string) =>
+    [{ id: 'f', type: 'formula', options: { formula: text } }] as unknown as PropertyRecord[]
+  const after = (text: string, ...changes: Parameters<typeof rewrittenFormulas>[1]) =>
+    rewrittenFormulas(formula(text), changes).f?.options?.formula
+  expect(after('SUM(B2:B4)', { of: 'rows', kind: 'insert', index: 2 })).toBe('SUM(B2:B5)')
+  expect(after('B3 * 2', { of: 'columns', kind: 'move', from: 1, to: 0 })).toBe('A3 * 2')
+  expect(after('{Price} * 2', { kind: 'rename', from: 'Price', to: 'Cost' })).toBe('{Cost} * 2')
+  expect(after('{Price} * 2', { of: 'rows', kind: 'insert', index: 0 })).toBeUndefined()
+})

@@ -1,0 +1,158 @@
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+import type { Cells } from '#lib/databases/model.ts'
+import { type NewProperty, packChange } from '#lib/databases/sheetChange.ts'
+import { starterSheets } from './starters/starterSheets.ts'
+import type { ViewConfig } from './useSheetViews.ts'
+
+export type Workbook = Row<'sheets'>
+export type WorkbookTab = Row<'sheet_databases'>
+export type Dashboard = Row<'gridmere_dashboards'>
+
+export const workbooks = defineRecords({
+  table: 'sheets',
+  key: 'sheet',
+  scope: 'workspace_id',
+  order: [['created_at', 'asc']],
+  alsoChanges: ['sheet_databases'],
+})
+
+/** A workbook's tables, in the order of their tabs. */
+export const workbookTabs = defineRecords({
+  table: 'sheet_databases',
+  key: 'sheet-databases',
+  scope: 'sheet_id',
+  order: [['position', 'asc']],
+})
+
+export const dashboards = defineRecords({
+  table: 'gridmere_dashboards',
+  key: 'gridmere-dashboards',
+  scope: 'sheet_id',
+  order: [['created_at', 'asc']],
+})
+
+/** A column by its name, as definitions write it; the ids come when it is stored. */
+export interface ColumnDefinition {
+  name: string
+  type: string
+  is_title?: boolean
+  options?: Cells
+}
+
+export interface TabDefinition {
+  name: string
+  properties: readonly ColumnDefinition[]
+  /** The rows' cells by column id, given the ids by column name. */
+  buildRows: (ids: ReadonlyMap<string, string>) => readonly Cells[]
+  buildViews: (ids: ReadonlyMap<string, string>) => readonly { name: string; config: ViewConfig }[]
+}
+
+export interface StarterSheet {
+  name: string
+  icon: string
+  sidebarSection: string
+  tabs: readonly TabDefinition[]
+}
+
+/** What a new table begins with. */
+export const blankTab = (name: string): TabDefinition => ({
+  name,
+  properties: [
+    { name: 'Name', type: 'text', is_title: true },
+    { name: 'Notes', type: 'text' },
+    { name: 'Amount', type: 'number' },
+  ],
+  buildRows: () => Array.from({ length: 20 }, () => ({})),
+  buildViews: () => [],
+})
+
+/** Adds a tab with its columns, rows and views: all of it or nothing. */
+export async function addTab(
+  sheetId: string,
+  { name, properties, buildRows, buildViews }: TabDefinition,
+  position?: number,
+): Promise<WorkbookTab> {
+  const columns = properties.map(
+    (column, place): NewProperty => ({ ...column, id: crypto.randomUUID(), position: place }),
+  )
+  const ids = new Map(columns.map((column) => [column.name, column.id]))
+  const added = buildRows(ids).map((data, place) => ({
+    id: crypto.randomUUID(),
+    data,
+    position: place,
+  }))
+  const { added: rows = [] } = packChange({ added }) as { added?: [] }
+  return dataOf(
+    await supabase.rpc('add_sheet_tab', {
+      p_sheet_id: sheetId,
+      p_name: name,
+      ...(position !== undefined && { p_position: position }),
+      p_properties: columns as never,
+      p_rows: rows,
+      p_views: buildViews(ids) as never,
+    }),
+  ) as WorkbookTab
+}
+
+/** Makes a workbook. A tab that fails leaves its place empty, and the others come all the same. */
+export async function createSheetWithTabs(
+  workspaceId: string,
+  { name, icon, sidebarSection, tabs }: StarterSheet,
+): Promise<string | undefined> {
+  const row = { workspace_id: workspaceId, name, icon, sidebar_section: sidebarSection || null }
+  const { data, error } = await supabase.from('sheets').insert(row).select('id').single()
+  if (error) {
+    console.error(`Failed to create sheet ${name}:`, error)
+    return undefined
+  }
+  for (const [position, tab] of tabs.entries()) {
+    await addTab(data.id, tab, position).catch((failure) =>
+      console.error(`Failed to create database for tab ${tab.name}:`, failure),
+    )
+  }
+  return data.id
+}
+
+/**
+ * Makes the page that holds a workspace's tables where it is missing, and adds the starter workbooks.
+ * Each call adds them, so that it is called once: by whoever `open_sheets` told that they are the first.
+ */
+export async function ensureSheetSystemPage(workspaceId: string): Promise<boolean> {
+  const { data } = await supabase.auth.getUser()
+  if (!data.user) {
+    console.error('No authenticated user')
+    return false
+  }
+  const { error } = await supabase.rpc('open_sheets', { p_workspace_id: workspaceId })
+  if (error) {
+    console.error('Failed to get/create system page', error)
+    return false
+  }
+  for (const sheet of starterSheets) await createSheetWithTabs(workspaceId, sheet)
+  return true
+}
+
+/** Fills a workspace that has never held a spreadsheet; true where this call did. */
+export async function fillNewWorkspace(workspaceId: string): Promise<boolean> {
+  const isFirst = dataOf(await supabase.rpc('open_sheets', { p_workspace_id: workspaceId }))
+  return isFirst === true && ensureSheetSystemPage(workspaceId)
+}
+
+/** A new workbook with one empty table. */
+export const addWorkbook = (workspaceId: string, name: string) =>
+  write({
+    run: async () => {
+      dataOf(await supabase.rpc('open_sheets', { p_workspace_id: workspaceId }))
+      const row = { workspace_id: workspaceId, name, icon: '📗' }
+      const { id } = dataOf(await supabase.from('sheets').insert(row).select('id').single()) as {
+        id: string
+      }
+      await addTab(id, blankTab('Table'))
+      return id
+    },
+    changes: ['sheets', 'sheet_databases'],
+    failure: 'Failed to create workbook',
+  })

@@ -1,0 +1,25 @@
+import { zipSync } from 'fflate'
+import { expect, it } from 'vitest'
+import { requireModestDocx } from './requireModestDocx.ts'
+
+const docx = (size: number) => {
+  const text = new Uint8Array(size).fill(97)
+  return zipSync({
+    'word/media/a.png': [new Uint8Array(3000), { level: 0 }],
+    'word/document.xml': text,
+  })
+}
+
+it('refuses a small file that unpacks to a huge text, whatever size it states', () => {
+  expect(() => requireModestDocx(docx(5_000_000))).not.toThrow()
+  const bomb = docx(60_000_000)
+  expect(bomb.length).toBeLessThan(100_000)
+  expect(() => requireModestDocx(bomb)).toThrow('too large')
+  // The stated size stands before the name in each of the two headers.
+  const modest = new DataView(bomb.buffer, bomb.byteOffset)
+  for (let at = 0; at < bomb.length - 4; at++) {
+    if (modest.getUint32(at, true) === 60_000_000) modest.setUint32(at, 10, true)
+  }
+  expect(() => requireModestDocx(bomb)).toThrow('too large')
+  expect(() => requireModestDocx(new TextEncoder().encode('no archive'))).not.toThrow()
+})
