@@ -78,7 +78,8 @@ export default function ProseloContent() {
         />
         <section
           aria-label="Results"
-          className="w-88 shrink-0 overflow-y-auto max-md:w-full max-md:flex-1 max-lg:w-76"
+          // Reaches into the space around it, or the glow of the score would be cut off.
+          className="-m-4 w-96 shrink-0 overflow-y-auto p-4 max-md:m-0 max-md:w-full max-md:flex-1 max-md:p-0 max-lg:w-84"
         >
           {check.error && !check.isAnalyzing && (
             <AiNotice error={check.error} onRetry={check.analyze} className="mb-4">
