@@ -164,12 +164,201 @@ alter function public.save_document_by_hand(uuid, text, jsonb, jsonb, text, json
 revoke all on function app.save_document_by_hand(uuid, text, jsonb, jsonb, text, jsonb) from public, anon, authenticated, service_role;
 create function public.ledgra_save_document(
   p_company_id uuid, p_kind text, p_document jsonb, p_lines jsonb default null, p_status text default null, p_details jsonb default '{}'
-) returns jsonb language sql security definer set search_path = '' as $$
-  select app.save_document_by_hand(p_company_id, p_kind, p_document, case when p_lines is not null then (
+) returns jsonb language plpgsql security definer set search_path = '' as $$
+begin
+  -- As many rows as any other request writes: everyone else waits for it.
+  if jsonb_array_length(p_lines) > 5000 then
+    raise exception 'A document has at most 5,000 lines.' using errcode = '22023';
+  end if;
+  return app.save_document_by_hand(p_company_id, p_kind, p_document, case when p_lines is not null then (
     select coalesce(jsonb_agg(line - '{received_cost,quantity_received,shipped_quantity}'::text[] order by n), '[]')
-    from jsonb_array_elements(p_lines) with ordinality l (line, n)) end, p_status, p_details)
-$$;
+    from jsonb_array_elements(p_lines) with ordinality l (line, n)) end, p_status, p_details);
+end $$;
 select app.offer('public.ledgra_save_document(uuid, text, jsonb, jsonb, text, jsonb)', 'authenticated');
 
 alter table public.ledgra_currency_revaluations add constraint rates_above_zero
   check (not jsonb_path_exists(fx_rates, '$.* ? (@ <= 0)')) not valid;
+
+-- ---------------------------------------------------------------- accounts of open documents
+
+-- Where an open document stands in the ledger: on the account that its own entry used. The company may have
+-- chosen another default since, and what is paid must leave the account that it is owed on.
+create function app.control_account(p_kind text, d jsonb) returns uuid language sql stable security definer set search_path = '' as $$
+  select account_id from public.ledgra_journal_lines
+  where journal_entry_id = (d ->> 'journal_entry_id')::uuid
+    and case when p_kind in ('invoice', 'vendor_credit') then debit else credit end = coalesce(d ->> 'total', d ->> 'amount')::numeric
+  -- The cost of a bill may come back as a credit of the same amount, but before what is owed.
+  order by case when p_kind in ('invoice', 'vendor_credit') then position else -position end limit 1
+$$;
+
+create or replace function app.payment_parts(p_kind text, d jsonb, p_amount numeric) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_due constant numeric := d ->> 'amount_due';
+  v_settled constant numeric := least(p_amount, v_due);
+  v_step constant text := case p_kind when 'invoice' then 'customer_paid' else 'supplier_paid' end;
+begin
+  if coalesce(p_amount, 0) <= 0 then
+    raise exception 'Payment amount must be greater than zero' using errcode = '23514';
+  elsif d ->> 'status' in ('void', 'cancelled') then
+    raise exception 'Cannot apply payment to a % %', replace(d ->> 'status', 'void', 'voided'), p_kind using errcode = 'PT409';
+  elsif p_kind = 'bill' and d ->> 'status' = 'draft' then
+    raise exception 'Draft bills cannot be paid' using errcode = 'PT409';
+  elsif p_amount > v_due + 0.01 then
+    raise exception 'Payment (%) exceeds balance due (%)', to_char(p_amount, 'FM999999999999990.00'), to_char(v_due, 'FM999999999999990.00')
+      using errcode = '23514';
+  end if;
+  return app.part(v_step, case p_kind when 'invoice' then 'receivable' else 'payable' end, v_settled, jsonb_build_object(
+      'contact_id', d -> 'contact_id', 'account_id', app.control_account(p_kind, d),
+      'base', app.booked_part((d ->> 'company_id')::uuid, (d ->> 'exchange_rate')::numeric, (d ->> 'amount_paid')::numeric, v_settled)))
+    || app.part(v_step, 'rounding', p_amount - v_settled);
+end $$;
+
+create or replace function app.use_credit(p_kind text, p_id uuid, p_use jsonb) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  c jsonb := app.take_document(p_kind, p_id);
+  v_company constant uuid := c ->> 'company_id';
+  v_target constant text := case p_kind when 'vendor_credit' then 'bill' else 'invoice' end;
+  v_is_refund constant boolean := p_use ->> 'bank_account_id' is not null;
+  v_step constant text := case when v_is_refund then 'customer_credit_refunded' when p_kind = 'vendor_credit' then 'vendor_credit_applied'
+    else 'customer_credit_applied' end;
+  v_left constant numeric := c ->> 'amount_remaining';
+  v_amount numeric := round((p_use ->> 'amount')::numeric, app.booked_digits(c ->> 'currency'));
+  d jsonb;
+  v_date constant date := coalesce((p_use ->> 'date')::date, (now() at time zone 'utc')::date);
+  v_id constant uuid := gen_random_uuid();
+  v_entry uuid;
+  v_parts jsonb;
+begin
+  if coalesce(v_amount, 0) <= 0 then
+    raise exception 'Amount must be greater than zero' using errcode = '23514';
+  elsif c ->> 'status' <> 'open' then
+    raise exception 'This credit is %.', c ->> 'status' using errcode = 'PT409';
+  elsif v_amount - v_left > 0.01 then
+    raise exception 'Amount exceeds available credit ($%)', to_char(v_left, 'FM999999999999990.00') using errcode = '23514';
+  elsif v_is_refund and p_kind = 'vendor_credit' then
+    raise exception 'A vendor credit is used on bills.' using errcode = '22023';
+  end if;
+  v_amount := least(v_amount, v_left);
+  if not v_is_refund then
+    d := app.take_document(v_target, (p_use ->> (v_target || '_id'))::uuid);
+    if d ->> 'company_id' <> c ->> 'company_id' or d ->> 'contact_id' is distinct from c ->> 'contact_id' then
+      raise exception 'The credit belongs to someone else.' using errcode = '23514';
+    elsif d ->> 'currency' <> c ->> 'currency' then
+      raise exception 'The credit is in %, the % in %.', c ->> 'currency', v_target, d ->> 'currency' using errcode = '23514';
+    elsif d ->> 'status' in ('draft', 'void', 'cancelled') then
+      raise exception 'This % is %.', v_target, d ->> 'status' using errcode = 'PT409';
+    elsif v_amount - (d ->> 'amount_due')::numeric > 0.01 then
+      raise exception 'Amount exceeds selected % balance.', v_target using errcode = '23514';
+    end if;
+    v_amount := least(v_amount, (d ->> 'amount_due')::numeric);
+  end if;
+
+  v_parts := app.part(v_step, 'credit', v_amount, jsonb_build_object('account_id', app.control_account(p_kind, c), 'base', app.booked_part(v_company, (c ->> 'exchange_rate')::numeric,
+      (c ->> 'amount_applied')::numeric + coalesce((c ->> 'amount_refunded')::numeric, 0), v_amount)))
+    || case when v_is_refund then app.part(v_step, 'money', v_amount, jsonb_build_object('account_id', app.money_account(v_company, p_use)))
+      else app.part(v_step, case v_target when 'bill' then 'payable' else 'receivable' end, v_amount,
+        jsonb_build_object('account_id', app.control_account(v_target, d), 'base', app.booked_part(v_company, (d ->> 'exchange_rate')::numeric, (d ->> 'amount_paid')::numeric, v_amount))) end;
+  v_entry := app.post_parts(v_company, jsonb_build_object('date', v_date,
+      'description', case when v_is_refund then 'Refund of ' || (c ->> 'number') else format('%s applied to %s', c ->> 'number', d ->> 'number') end,
+      'reference', coalesce(nullif(p_use ->> 'reference', ''), c ->> 'number'), 'source_type', 'credit_use', 'source_id', v_id,
+      'currency', c ->> 'currency', 'contact_id', c ->> 'contact_id', 'exchange_rate', case when c ->> 'exchange_rate' is not null then
+        coalesce((p_use ->> 'exchange_rate')::numeric, app.exchange_rate(v_company, c ->> 'currency', v_date), (c ->> 'exchange_rate')::numeric) end),
+    v_parts);
+  perform app.write_row('ledgra_credit_uses', jsonb_build_object('id', v_id, 'company_id', v_company, p_kind || '_id', p_id, 'amount', v_amount,
+      'date', v_date, 'reference', nullif(trim(p_use ->> 'reference'), ''), 'journal_entry_id', v_entry)
+    || case when v_is_refund then jsonb_build_object('bank_account_id', p_use ->> 'bank_account_id')
+      else jsonb_build_object(v_target || '_id', d ->> 'id') end);
+  perform app.settle_credit(p_kind, p_id);
+  if not v_is_refund then perform app.settle(v_target, (d ->> 'id')::uuid); end if;
+  return v_id;
+end $$;
+
+-- All accounts on which invoices or bills stand: today's default, and those of before.
+create function app.control_accounts(p_company_id uuid, p_kind text) returns setof uuid language sql stable security definer set search_path = '' as $$
+  select app.posting_account(p_company_id, case p_kind when 'invoice' then 'receivables' else 'payables' end)
+  union
+  select l.account_id from public.ledgra_invoices d join public.ledgra_journal_lines l on l.journal_entry_id = d.journal_entry_id and l.debit = d.total
+  where p_kind = 'invoice' and d.company_id = p_company_id and d.total > 0
+  union
+  select app.control_account('bill', to_jsonb(d)) from public.ledgra_bills d
+  where p_kind = 'bill' and d.company_id = p_company_id and d.journal_entry_id is not null and d.total > 0
+$$;
+
+create or replace function public.ledgra_check_books(p_company_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_reports(p_company_id);
+  return (
+    with posted as materialized (
+      select account_id, sum(debit) as debit, sum(credit) as credit from app.ledger_sums(p_company_id) group by 1
+    ), stock as (
+      select distinct coalesce(i.inventory_account_id, app.posting_account(p_company_id, 'inventory')) as id
+      from public.ledgra_items i where i.company_id = p_company_id and i.track_inventory
+    ), pairs as (
+      select 1 as n, 'balance' as key, sum(debit) as booked, sum(credit) as expected, '{}'::uuid[] as account_ids from posted
+      union all
+      select 2, 'receivables', sum(debit - credit),
+        (select sum(due) from app.reported_documents(p_company_id, 'invoice')), array_agg(account_id)
+      from posted where account_id in (select app.control_accounts(p_company_id, 'invoice'))
+      union all
+      select 3, 'payables', sum(credit - debit),
+        (select sum(due) from app.reported_documents(p_company_id, 'bill')), array_agg(account_id)
+      from posted where account_id in (select app.control_accounts(p_company_id, 'bill'))
+      union all
+      select 4, 'inventory', sum(debit - credit),
+        (select sum(value) from public.ledgra_stock_locations where company_id = p_company_id), array_agg(account_id)
+      from posted where account_id in (select id from stock)
+    )
+    select jsonb_agg(jsonb_build_object('key', key, 'booked', coalesce(booked, 0), 'expected', coalesce(expected, 0),
+      'account_ids', coalesce(account_ids, '{}')) order by n) from pairs);
+end $$;
+
+-- ---------------------------------------------------------------- entries that wait for an approval
+
+-- The largest entry that the caller may post by their own hand; null is any.
+create function app.posting_limit(p_company_id uuid) returns numeric language sql stable security definer set search_path = '' as $$
+  select coalesce((policy ->> 'approval_required_over')::numeric, 5000)
+  from (select settings -> 'accounting_policy' as policy from public.ledgra_companies where id = p_company_id) c
+  where (policy ->> 'approval_enabled')::boolean and auth.uid() is not null
+    and not p_company_id = any (app.my_finance_companies('accounting.approve'))
+$$;
+
+-- A schedule posts what its writer wrote, and so does a file.
+create function app.approve_posting() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_limit constant numeric := app.posting_limit(new.company_id);
+  v_amount numeric;
+begin
+  if v_limit is null then return new; end if;
+  if tg_table_name = 'ledgra_journal_entries' then
+    select sum(base_debit) into v_amount from public.ledgra_journal_lines where journal_entry_id = new.id;
+  else
+    select sum(coalesce(nullif(line ->> 'debit', '')::numeric, 0)) into v_amount from jsonb_array_elements(new.lines) line;
+  end if;
+  if v_amount > v_limit then
+    raise exception 'Entries over % are posted by someone who may approve them.', to_char(v_limit, 'FM999,999,999,990.00') using errcode = '42501';
+  end if;
+  return new;
+end $$;
+create trigger approve_posting before update on public.ledgra_journal_entries for each row
+  when (new.is_posted and not old.is_posted and new.source_type = 'migration') execute function app.approve_posting();
+create trigger approve_new before insert on public.ledgra_recurring_journals for each row
+  when (new.auto_post) execute function app.approve_posting();
+create trigger approve_changed before update on public.ledgra_recurring_journals for each row
+  when (new.auto_post and (new.lines <> old.lines or not old.auto_post)) execute function app.approve_posting();
+
+-- ---------------------------------------------------------------- the end of a company
+
+-- Postings under way end first: those that have their documents and wait for the company would block its end.
+alter function public.ledgra_delete_company(uuid, text) rename to delete_finance_company;
+alter function public.delete_finance_company(uuid, text) set schema app;
+revoke all on function app.delete_finance_company(uuid, text) from public, anon, authenticated, service_role;
+create function public.ledgra_delete_company(p_company_id uuid, p_name text) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'admin');
+  perform app.lock_books(p_company_id);
+  perform app.delete_finance_company(p_company_id, p_name);
+end $$;
+select app.offer('public.ledgra_delete_company(uuid, text)', 'authenticated');

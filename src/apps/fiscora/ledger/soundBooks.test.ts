@@ -1,0 +1,168 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
+
+// What someone can send past the page: none of it may leave the books wrong.
+
+let c: TestCompany
+let contact: string
+const day = '2026-12-01'
+const line = (unit_price: unknown, more = {}) => [
+  { description: 'Work', quantity: 1, unit_price, ...more },
+]
+const document = (more = {}) => ({ contact_id: contact, issue_date: day, due_date: day, ...more })
+const pair = (amount: unknown, more = {}) => [
+  { account_id: c.accounts['1000'], debit: amount, ...more },
+  { account_id: c.accounts['4000'], credit: amount },
+]
+const post = (entry: object, lines: object[]) =>
+  c.call('ledgra_post_entry', {
+    p_company_id: c.companyId,
+    p_entry: { date: day, description: 'Sale', ...entry },
+    p_lines: lines,
+  })
+
+/** Every control account agrees with what is open, as the company's own check sees it. */
+async function expectSoundBooks() {
+  const pairs = (await c.call('ledgra_check_books', {
+    p_company_id: c.companyId,
+  })) as unknown as { key: string; booked: number; expected: number }[]
+  expect(pairs.map(({ key, booked }) => [key, booked])).toEqual(
+    pairs.map(({ key, expected }) => [key, expected]),
+  )
+}
+
+beforeAll(async () => {
+  c = await openTestCompany()
+  contact = await c.add('ledgra_contacts', { name: 'Ann', contact_type: 'both' })
+})
+afterAll(() => c.backend.close())
+
+it('takes no amount, rate or day that every later sum would be lost in', async () => {
+  for (const amount of ['NaN', 'Infinity', 1e300]) {
+    await expect(post({}, pair(amount))).rejects.toThrow('finite_amounts')
+    await expect(c.save('invoice', document(), line(amount), 'sent')).rejects.toThrow(
+      'finite_amounts',
+    )
+  }
+  await expect(post({ currency: 'EUR', exchange_rate: 1e-300 }, pair(1))).rejects.toThrow(
+    'finite_amounts',
+  )
+  for (const date of ['infinity', '0026-12-01']) {
+    await expect(post({ date }, pair(1))).rejects.toThrow('day_of_our_time')
+  }
+  await expect(post({}, pair(100, { base_debit: 1 }))).rejects.toThrow('follows from')
+  await expectSoundBooks()
+})
+
+it('lets nothing stand in for the entry of an invoice, or take it back alone', async () => {
+  const { id } = await c.save('invoice', document(), line(100))
+  const forged = { source_type: 'invoice', source_id: id }
+  await expect(post(forged, pair(0.01))).rejects.toThrow('posted with that record')
+  await c.call('ledgra_import_records', {
+    p_company_id: c.companyId,
+    p_kind: 'journals',
+    p_records: [{ ...forged, date: day, description: 'Sale', import_key: '1', lines: pair(0.01) }],
+  })
+  const sent = await c.move('invoice', id, 'sent')
+  await expectSoundBooks()
+  await expect(
+    c.call('ledgra_reverse_entry', { p_entry_id: sent['journal_entry_id'] }),
+  ).rejects.toThrow('belongs to invoice')
+  await c.move('invoice', id, 'void')
+  await expectSoundBooks()
+})
+
+it('counts as paid only what was paid, from where it is owed', async () => {
+  const byWord = 'What is paid follows from the payments'
+  const draft = await c.save('invoice', document(), line(100))
+  await expect(c.move('invoice', draft.id, 'partial')).rejects.toThrow(byWord)
+  const bill = await c.save('bill', document({ bill_number: '1' }), line(70))
+  await expect(c.move('bill', bill.id, 'paid')).rejects.toThrow(byWord)
+
+  await c.move('invoice', draft.id, 'sent')
+  const intoItself = { amount: 50, account_id: c.accounts['1200'] }
+  await expect(c.pay('invoice', draft.id, intoItself)).rejects.toThrow('Choose the account')
+
+  // Another default account from here on.
+  await c.call('ledgra_merge_settings', {
+    p_company_id: c.companyId,
+    p_patch: { default_accounts: { receivables: c.accounts['1250'] } },
+  })
+  await c.save('invoice', document(), line(30), 'sent')
+  const credit = await c.save(
+    'credit_note',
+    { contact_id: contact, total: 40.005 },
+    undefined,
+    'open',
+  )
+  expect(credit['total']).toBe(40.01)
+  await c.useCredit('credit_note', credit.id, { amount: 40.01, invoice_id: draft.id })
+  await c.pay('invoice', draft.id, { amount: 59.99 })
+  await expect(c.move('invoice', draft.id, 'sent')).rejects.toThrow(byWord)
+  const { 1200: before, 1250: now, 2400: credits } = await c.trialBalance()
+  expect([before, now, credits]).toEqual([undefined, 30, undefined])
+  await expectSoundBooks()
+})
+
+it('believes no form about what was received or billed', async () => {
+  const item = await c.add('ledgra_items', { name: 'Chair', track_inventory: true })
+  await c.add('ledgra_warehouses', { name: 'Main' })
+  const chairs = (more = {}) => [
+    { description: 'Chair', item_id: item, quantity: 10, unit_price: 5, ...more },
+  ]
+  const order = await c.save(
+    'purchase_order',
+    { contact_id: contact, order_date: day },
+    chairs({ quantity_received: 10 }),
+    'sent',
+  )
+  const [ordered] = await c.sql<{ id: string }>(
+    'select id from ledgra_purchase_order_lines where po_id = $1',
+    [order.id],
+  )
+  const po_line_id = ordered!.id
+  await c.save(
+    'goods_receipt',
+    { po_id: order.id, receipt_date: day },
+    [{ po_line_id, item_id: item, received_quantity: 10 }],
+    'posted',
+  )
+  const forged = chairs({ po_line_id, received_cost: -1_000_000 })
+  await c.save('bill', document({ bill_number: '2' }), forged)
+  await c.save('bill', document({ bill_number: '3' }), chairs({ po_line_id }), 'awaiting_payment')
+  const { 1300: stock, 2050: notBilled } = await c.trialBalance()
+  expect([stock, notBilled]).toEqual([50, undefined])
+  await expectSoundBooks()
+})
+
+it('asks for an approval whichever way a large entry comes', async () => {
+  const [company] = await c.sql<{ workspace_id: string }>(
+    'select workspace_id from ledgra_companies where id = $1',
+    [c.companyId],
+  )
+  const bookkeeper = await c.backend.user('bookkeeper')
+  await c.backend.service.from('workspace_members').insert({
+    workspace_id: company!.workspace_id,
+    user_id: bookkeeper.id,
+    role: 'editor',
+  })
+  await c.call('ledgra_merge_settings', {
+    p_company_id: c.companyId,
+    p_patch: { accounting_policy: { approval_enabled: true, approval_required_over: 1000 } },
+  })
+  const schedule = (amount: number) =>
+    bookkeeper.client.from('ledgra_recurring_journals').insert({
+      company_id: c.companyId,
+      name: 'Rent',
+      next_run_date: day,
+      lines: pair(amount) as never,
+    })
+  expect((await schedule(1000)).error).toBeNull()
+  expect((await schedule(1001)).error?.message).toContain('may approve')
+  const imported = await bookkeeper.client.rpc('ledgra_import_records', {
+    p_company_id: c.companyId,
+    p_kind: 'journals',
+    p_records: [{ date: day, description: 'Rent', import_key: '2', lines: pair(1001) }] as never,
+  })
+  expect(JSON.stringify(imported.data)).toContain('may approve')
+})
