@@ -362,3 +362,29 @@ begin
   perform app.delete_finance_company(p_company_id, p_name);
 end $$;
 select app.offer('public.ledgra_delete_company(uuid, text)', 'authenticated');
+
+-- ---------------------------------------------------------------- files
+
+-- Whoever may only look changes no file of a company, and the documents of an entry are for those who see
+-- or change entries: they are what a posted amount is proved by.
+create function app.may_use_entry_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path
+    cross join lateral (select string_to_array(path, '/') as parts) p
+    where parts[2] = 'fiscora' and not case
+      when parts[3] = 'journals' then exists (
+        select from public.ledgra_journal_entries e join public.ledgra_companies c on c.id = e.company_id
+        where e.id::text = parts[4] and c.workspace_id::text = parts[1]
+          and c.id = any (app.my_finance_companies(case when p_write then 'accounting.edit' else 'accounting.view' end)))
+      when p_write then exists (
+        select from public.ledgra_companies c
+        where c.workspace_id::text = parts[1] and public.ledgra_user_role(c.id) <> 'ledgra_viewer'
+          and (c.id::text = any (parts) or not exists (
+            select from public.ledgra_companies named where named.workspace_id = c.workspace_id and named.id::text = any (parts))))
+      else true end)
+$$;
+create or replace function public.may_use_files(p_paths text[], p_write boolean default false) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select app.may_use_equity_files(p_paths, p_write) and app.may_use_finance_files(p_paths) and app.may_use_entry_files(p_paths, p_write)
+$$;

@@ -66,7 +66,7 @@ it('lets nothing stand in for the entry of an invoice, or take it back alone', a
   const sent = await c.move('invoice', id, 'sent')
   await expectSoundBooks()
   await expect(
-    c.call('ledgra_reverse_entry', { p_entry_id: sent['journal_entry_id'] }),
+    c.call('ledgra_reverse_entry', { p_entry_id: sent.journal_entry_id }),
   ).rejects.toThrow('belongs to invoice')
   await c.move('invoice', id, 'void')
   await expectSoundBooks()
@@ -95,7 +95,7 @@ it('counts as paid only what was paid, from where it is owed', async () => {
     undefined,
     'open',
   )
-  expect(credit['total']).toBe(40.01)
+  expect(credit.total).toBe(40.01)
   await c.useCredit('credit_note', credit.id, { amount: 40.01, invoice_id: draft.id })
   await c.pay('invoice', draft.id, { amount: 59.99 })
   await expect(c.move('invoice', draft.id, 'sent')).rejects.toThrow(byWord)
@@ -135,17 +135,39 @@ it('believes no form about what was received or billed', async () => {
   await expectSoundBooks()
 })
 
-it('asks for an approval whichever way a large entry comes', async () => {
+async function addEditor(name: string) {
   const [company] = await c.sql<{ workspace_id: string }>(
     'select workspace_id from ledgra_companies where id = $1',
     [c.companyId],
   )
-  const bookkeeper = await c.backend.user('bookkeeper')
-  await c.backend.service.from('workspace_members').insert({
-    workspace_id: company!.workspace_id,
-    user_id: bookkeeper.id,
-    role: 'editor',
-  })
+  const workspace_id = company!.workspace_id
+  const person = await c.backend.user(name)
+  const member = { workspace_id, user_id: person.id, role: 'editor' as const }
+  await c.backend.service.from('workspace_members').insert(member)
+  return { ...person, workspace_id }
+}
+
+it('keeps the documents of an entry from those who may not see or change it', async () => {
+  const sent = await c.save('invoice', document(), line(10), 'sent')
+  for (const [name, role, seen] of [
+    ['reader', { role: 'ledgra_viewer' }, true],
+    ['seller', { permissions: { sales: ['view', 'edit'] } }, false],
+  ] as const) {
+    const person = await addEditor(name)
+    const given =
+      'role' in role ? role : { role_id: await c.add('ledgra_roles', { name, ...role }) }
+    await c.add('ledgra_members', { email: person.email, ...given })
+    const p_paths = [
+      `${person.workspace_id}/fiscora/journals/${sent.journal_entry_id}/1-receipt.pdf`,
+    ]
+    const may = async (p_write: boolean) =>
+      (await person.client.rpc('may_use_files', { p_paths, p_write })).data
+    expect([await may(false), await may(true)]).toEqual([seen, false])
+  }
+})
+
+it('asks for an approval whichever way a large entry comes', async () => {
+  const bookkeeper = await addEditor('bookkeeper')
   await c.call('ledgra_merge_settings', {
     p_company_id: c.companyId,
     p_patch: { accounting_policy: { approval_enabled: true, approval_required_over: 1000 } },
