@@ -140,6 +140,8 @@ create function app.round_to_booked() returns trigger language plpgsql set searc
 begin
   if tg_table_name = 'ledgra_payment_run_lines' then
     new.amount := round(new.amount, (select app.booked_digits(currency) from public.ledgra_payment_runs where id = new.run_id));
+  elsif tg_table_name = 'ledgra_landed_costs' then
+    new.amount := round(new.amount, (select app.booked_digits(base_currency) from public.ledgra_companies where id = new.company_id));
   elsif tg_table_name = 'ledgra_credit_notes' then
     new.total := round(new.total, app.booked_digits(new.currency));
     new.subtotal := round(new.subtotal, app.booked_digits(new.currency));
@@ -151,7 +153,7 @@ end $$;
 do $$
 declare v_table text;
 begin
-  foreach v_table in array '{ledgra_payment_run_lines,ledgra_credit_notes,ledgra_retainers,ledgra_vendor_credits}'::text[] loop
+  foreach v_table in array '{ledgra_payment_run_lines,ledgra_credit_notes,ledgra_retainers,ledgra_vendor_credits,ledgra_landed_costs}'::text[] loop
     execute format('create trigger round_to_booked before insert or update on public.%I
       for each row execute function app.round_to_booked()', v_table);
   end loop;
@@ -388,3 +390,48 @@ create or replace function public.may_use_files(p_paths text[], p_write boolean 
 language sql stable security definer set search_path = '' as $$
   select app.may_use_equity_files(p_paths, p_write) and app.may_use_finance_files(p_paths) and app.may_use_entry_files(p_paths, p_write)
 $$;
+
+-- ---------------------------------------------------------------- stock
+
+-- Two lines of a receipt may be for the same line of the order, and each alone within it.
+create function app.receive_as_ordered() returns trigger language plpgsql set search_path = '' as $$
+begin
+  raise exception '%: receiving % exceeds the % ordered.', coalesce(new.description, 'Line'), trim_scale(new.quantity_received), trim_scale(new.quantity)
+    using errcode = '23514';
+end $$;
+create trigger receive_as_ordered before update of quantity_received on public.ledgra_purchase_order_lines for each row
+  when (new.quantity_received > new.quantity and new.quantity_received > old.quantity_received) execute function app.receive_as_ordered();
+
+-- What is in stock leaves the account that it came to.
+create function app.keep_inventory_account() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_default constant uuid := app.posting_account(new.company_id, 'inventory');
+begin
+  if coalesce(new.inventory_account_id, v_default) is distinct from coalesce(old.inventory_account_id, v_default)
+    and exists (select from public.ledgra_stock_locations where item_id = new.id and value <> 0)
+  then
+    raise exception '"%" is in stock, so its inventory account stays.', new.name using errcode = 'PT409';
+  end if;
+  return new;
+end $$;
+create trigger keep_inventory_account before update of inventory_account_id on public.ledgra_items for each row
+  when (new.inventory_account_id is distinct from old.inventory_account_id) execute function app.keep_inventory_account();
+
+alter function public.ledgra_merge_settings(uuid, jsonb) rename to merge_finance_settings;
+alter function public.merge_finance_settings(uuid, jsonb) set schema app;
+revoke all on function app.merge_finance_settings(uuid, jsonb) from public, anon, authenticated, service_role;
+create function public.ledgra_merge_settings(p_company_id uuid, p_patch jsonb) returns public.ledgra_companies
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_before constant uuid := app.posting_account(p_company_id, 'inventory');
+  v_company public.ledgra_companies := app.merge_finance_settings(p_company_id, p_patch);
+begin
+  if v_before is distinct from app.posting_account(p_company_id, 'inventory') and exists (
+    select from public.ledgra_stock_locations l join public.ledgra_items i on i.id = l.item_id
+    where l.company_id = p_company_id and l.value <> 0 and i.inventory_account_id is null)
+  then
+    raise exception 'Stock is booked on "%". Choose that account on the items in stock before another becomes the default.',
+      (select name from public.ledgra_accounts where id = v_before) using errcode = 'PT409';
+  end if;
+  return v_company;
+end $$;
+select app.offer('public.ledgra_merge_settings(uuid, jsonb)', 'authenticated');

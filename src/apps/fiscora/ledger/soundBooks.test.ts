@@ -121,17 +121,34 @@ it('believes no form about what was received or billed', async () => {
     [order.id],
   )
   const po_line_id = ordered!.id
-  await c.save(
-    'goods_receipt',
-    { po_id: order.id, receipt_date: day },
-    [{ po_line_id, item_id: item, received_quantity: 10 }],
-    'posted',
-  )
+  const receive = (...quantities: number[]) =>
+    c.save(
+      'goods_receipt',
+      { po_id: order.id, receipt_date: day },
+      quantities.map((received_quantity) => ({ po_line_id, item_id: item, received_quantity })),
+      'posted',
+    )
+  await expect(receive(8, 8)).rejects.toThrow('exceeds the 10 ordered')
+  await receive(10)
   const forged = chairs({ po_line_id, received_cost: -1_000_000 })
   await c.save('bill', document({ bill_number: '2' }), forged)
   await c.save('bill', document({ bill_number: '3' }), chairs({ po_line_id }), 'awaiting_payment')
   const { 1300: stock, 2050: notBilled } = await c.trialBalance()
   expect([stock, notBilled]).toEqual([50, undefined])
+
+  // What is in stock leaves the account that it came to.
+  const elsewhere = c.accounts['1310']!
+  const moved = await c.owner.client
+    .from('ledgra_items')
+    .update({ inventory_account_id: elsewhere })
+    .eq('id', item)
+  expect(moved.error?.message).toContain('inventory account stays')
+  await expect(
+    c.call('ledgra_merge_settings', {
+      p_company_id: c.companyId,
+      p_patch: { default_accounts: { inventory: elsewhere } },
+    }),
+  ).rejects.toThrow('Stock is booked on')
   await expectSoundBooks()
 })
 
