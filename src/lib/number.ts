@@ -44,6 +44,32 @@ export function scaled(value: number): [bigint, number] {
 export const tidy = (value: number): number =>
   Number.isInteger(value) ? value : Number(value.toPrecision(15))
 
+const mostPlaces = 9
+
+/** How many decimal places a number has; more than `mostPlaces` for one that is no short decimal. */
+function placesOf(value: number): number {
+  let places = 0
+  while (places <= mostPlaces && Math.round(value * 10 ** places) / 10 ** places !== value) {
+    places += 1
+  }
+  return places
+}
+
+/** The sum of amounts as people add them: 50 - 49.9 + 0.2 is 0.3. Quick enough for 100,000 of them. */
+export function exactSum(numbers: readonly number[]): number {
+  const places = numbers.reduce((most, value) => Math.max(most, placesOf(value)), 0)
+  if (places > mostPlaces) return tidy(sum(numbers))
+  const unit = 10 ** places
+  let total = 0
+  let size = 0
+  for (const value of numbers) {
+    const units = Math.round(value * unit)
+    total += units
+    size += Math.abs(units)
+  }
+  return size <= Number.MAX_SAFE_INTEGER ? total / unit : tidy(sum(numbers))
+}
+
 /**
  * How many whole shares an amount buys. Exact: 0.3 at 0.1 a share is 3, where floating-point
  * division says 2.

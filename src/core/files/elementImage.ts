@@ -44,6 +44,8 @@ export async function captureElementToPng(
     logging: false,
     ignoreElements: ({ tagName }) => tagName === 'NOSCRIPT',
     onclone: ({ documentElement: root }, copy) => {
+      // What marks a chart under the pointer is no part of it.
+      for (const mark of copy.querySelectorAll('.recharts-tooltip-cursor')) mark.remove()
       if (!forceLight) return
       root.classList.remove('dark')
       root.classList.add('light')
@@ -63,6 +65,9 @@ export async function captureElementToPng(
   return canvas
 }
 
+const pngOf = (canvas: HTMLCanvasElement) =>
+  new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'))
+
 /** Hands a part of the page to the user as a picture. */
 export async function downloadElementAsPng(
   element: HTMLElement,
@@ -70,6 +75,20 @@ export async function downloadElementAsPng(
   options?: ImageOptions,
 ): Promise<void> {
   const canvas = await captureElementToPng(element, options)
-  const file = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'))
+  const file = await pngOf(canvas)
   if (file) saveFile(fileName.endsWith('.png') ? fileName : `${fileName}.png`, file)
 }
+
+/** Puts a picture of a part of the page on the clipboard. */
+export async function copyElementToClipboard(
+  element: HTMLElement,
+  options?: ImageOptions,
+): Promise<void> {
+  const file = await pngOf(await captureElementToPng(element, options))
+  if (file) await navigator.clipboard.write([new ClipboardItem({ 'image/png': file })])
+}
+
+export const getElementDataUrl = async (
+  element: HTMLElement,
+  options?: ImageOptions,
+): Promise<string> => (await captureElementToPng(element, options)).toDataURL('image/png')

@@ -17,6 +17,8 @@ interface DialogProps extends Pick<ComponentProps<typeof BaseDialog.Popup>, 'ini
   title: ReactNode
   description?: ReactNode
   size?: keyof typeof widths
+  /** What is changed in it takes effect at once, so that closing it loses nothing. */
+  isLive?: boolean
   className?: string
   /** `DialogBody` and `DialogFooter`, or a `Form` around both. */
   children: ReactNode
@@ -33,6 +35,7 @@ function Frame({
   title,
   description,
   place,
+  isLive,
   className,
   children,
   initialFocus,
@@ -43,7 +46,7 @@ function Frame({
   // Escape and a press outside happen by accident. Fields mark themselves once they were changed.
   const change = async (next: boolean, details: BaseDialog.Root.ChangeEventDetails) => {
     const accidental = details.reason === 'escape-key' || details.reason === 'outside-press'
-    if (next || !accidental || !popup.current?.querySelector('[data-dirty]')) {
+    if (next || !accidental || isLive || !popup.current?.querySelector('[data-dirty]')) {
       onOpenChange?.(next)
       return
     }

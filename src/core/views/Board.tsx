@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
+import { cn } from '#core/ui/cn.ts'
 import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
 import { BoardColumnView, columnWidth } from './BoardColumnView.tsx'
 import { DragGhost, useDrag } from './useDrag.tsx'
@@ -10,6 +11,9 @@ export interface BoardColumn<Card> {
   /** Keeps its place among the columns. */
   isFixed?: boolean
 }
+
+/** Whether keys were held during a click, for views in which that selects. */
+export type ClickKeys = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>
 
 /** What a menu opens beside. */
 export type MenuAnchor = Element | { getBoundingClientRect: () => DOMRect }
@@ -23,7 +27,7 @@ export interface BoardProps<Card> {
   renderCard: (card: Card) => ReactNode
   /** A column's name in its head. */
   renderName?: (column: BoardColumn<Card>) => ReactNode
-  onOpen: (card: Card) => void
+  onOpen: (card: Card, keys?: ClickKeys) => void
   onMenu?: (card: Card, anchor: MenuAnchor) => void
   /** The index counts the column's other cards. Without it, cards stay where they are. */
   onMoveCard?: (card: Card, columnId: string, index: number) => void
@@ -31,8 +35,11 @@ export interface BoardProps<Card> {
   isOrdered?: boolean
   onMoveColumn?: (columnId: string, index: number) => void
   onAdd?: (columnId: string) => void
+  /** What adds a card at a column's foot, where more than a press is needed. */
+  renderAdd?: (columnId: string) => ReactNode
   /** Behind the last column. */
   end?: ReactNode
+  className?: string
 }
 
 interface Held<Card> {
@@ -58,7 +65,17 @@ const directions: Record<string, [right: number, down: number]> = {
  * view are drawn, so that columns may hold thousands.
  */
 export function Board<Card>(props: BoardProps<Card>) {
-  const { label, columns, cardId, cardName, renderCard, onMoveCard, isOrdered = true, end } = props
+  const {
+    label,
+    columns,
+    cardId,
+    cardName,
+    renderCard,
+    onMoveCard,
+    isOrdered = true,
+    end,
+    className,
+  } = props
   const board = useRef<HTMLDivElement>(null)
   const latest = useRef(props)
   latest.current = props
@@ -156,7 +173,10 @@ export function Board<Card>(props: BoardProps<Card>) {
       aria-label={label}
       data-drag-scroll
       onKeyDown={followKeys}
-      className="relative flex select-none max-h-[min(38rem,72vh)] items-stretch gap-3 overflow-x-auto pb-2"
+      className={cn(
+        'relative flex select-none max-h-[min(38rem,72vh)] items-stretch gap-3 overflow-x-auto pb-2',
+        className,
+      )}
     >
       {columns.map((column, index) => (
         <BoardColumnView

@@ -45,7 +45,7 @@ export function BoardColumnView<Card>({
 }: BoardColumnViewProps<Card>) {
   const { renderCard, tabStop, wanted, onFocus, onPressCard, onPressName } = look
   const { id, name, cards, isFixed } = column
-  const { cardId, cardName, renderName, onAdd, onMenu, onMoveColumn } = latest.current
+  const { cardId, cardName, renderName, renderAdd, onAdd, onMenu, onMoveColumn } = latest.current
   const [isCollapsed, setCollapsed] = useState(false)
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const virtualizer = useVirtualizer({
@@ -171,6 +171,7 @@ export function BoardColumnView<Card>({
           </div>
         )}
       </div>
+      {renderAdd?.(id)}
       {onAdd && (
         <Button
           variant="ghost"
@@ -245,7 +246,7 @@ const BoardCard = memo(function BoardCard<Card>({
         aria-label={name}
         onFocus={() => onFocus(id)}
         onPointerDown={(event) => latest.current.onMoveCard && onPress(event, { card, columnId })}
-        onClick={() => latest.current.onOpen(card)}
+        onClick={(event) => latest.current.onOpen(card, event)}
         onContextMenu={(event) => {
           if (!hasMenu) return
           event.preventDefault()

@@ -2,7 +2,7 @@ import { PreviewCard } from '@base-ui/react/preview-card'
 import { GripVertical } from 'lucide-react'
 import type { PointerEvent } from 'react'
 import { cn } from '#core/ui/cn.ts'
-import type { MenuAnchor } from './Board.tsx'
+import type { ClickKeys, MenuAnchor } from './Board.tsx'
 import { pointOf } from './BoardColumnView.tsx'
 import type { Span } from './spans.ts'
 
@@ -13,11 +13,12 @@ export interface CalendarItem extends Span {
   color?: string
   /** "9:30 AM", where the event has a time. */
   time?: string
+  isSelected?: boolean
 }
 
 /** What every event of a calendar can do. */
 export interface EventLook {
-  onOpen: (id: string) => void
+  onOpen: (id: string, keys?: ClickKeys) => void
   onMenu?: (id: string, anchor: MenuAnchor) => void
   onPress?: (event: PointerEvent, item: CalendarItem) => void
   /** The card that opens beside it while the pointer rests on it. */
@@ -32,7 +33,10 @@ export function EventFace({ item, hasFullTitle }: { item: CalendarItem; hasFullT
   return (
     <span
       style={{ background: tintOf(item.color) }}
-      className="flex w-full min-w-0 overflow-hidden rounded-sm text-left text-xs"
+      className={cn(
+        'flex w-full min-w-0 overflow-hidden rounded-sm text-left text-xs',
+        item.isSelected && 'ring-2 ring-primary',
+      )}
     >
       <span
         aria-hidden
@@ -101,7 +105,7 @@ export function EventButton({
       data-event={item.id}
       aria-label={item.time ? `${item.title}, ${item.time}` : item.title}
       onPointerDown={(event) => onPress?.(event, item)}
-      onClick={() => onOpen(item.id)}
+      onClick={(event) => onOpen(item.id, event)}
       onContextMenu={(event) => {
         if (!onMenu) return
         event.preventDefault()

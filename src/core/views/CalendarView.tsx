@@ -8,7 +8,7 @@ import { PopoverAt } from '#core/ui/Popover.tsx'
 import { popupClass } from '#core/ui/popupClass.ts'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { addDays, addMonths, type Day, dayOf, daysBetween } from '#lib/day.ts'
-import type { MenuAnchor } from './Board.tsx'
+import type { ClickKeys, MenuAnchor } from './Board.tsx'
 import { CalendarDayCell } from './CalendarDayCell.tsx'
 import { CalendarEventCard, type CalendarItem, EventFace } from './CalendarEventCard.tsx'
 import { MultiDayEventBar } from './MultiDayEventBar.tsx'
@@ -26,7 +26,7 @@ interface CalendarViewProps {
   label: string
   /** Pass the same list until one of them changes. */
   items: readonly CalendarItem[]
-  onOpen: (id: string) => void
+  onOpen: (id: string, keys?: ClickKeys) => void
   onMenu?: (id: string, anchor: MenuAnchor) => void
   /** Without it, events stay on their days. */
   onMove?: (id: string, days: number) => void
@@ -36,17 +36,20 @@ interface CalendarViewProps {
   renderAdd?: (day: Day, close: () => void) => ReactNode
   /** What an event shows while the pointer rests on it. */
   renderPreview?: (id: string) => ReactNode
+  /** Days with their hours: a single one, and the week too where events have times. */
+  hours?: { render: (days: readonly Day[]) => ReactNode; isForWeeks: boolean }
 }
 
-type Mode = 'month' | 'week'
+type Mode = 'month' | 'week' | 'day'
 
 const modes = [
   { value: 'month' as const, label: 'Month' },
   { value: 'week' as const, label: 'Week' },
+  { value: 'day' as const, label: 'Day' },
 ]
 
 /** What a cell has room for; the others are counted. */
-const mostShown = { month: 3, week: 12 }
+const mostShown = { month: 3, week: 12, day: 12 }
 const mostLanes = 4
 const laneHeight = 22
 const headHeight = 32
@@ -63,7 +66,7 @@ const steps: Record<string, number> = {
  * and the arrows; those over several days lie above the others and are pulled at their ends.
  */
 export function CalendarView(props: CalendarViewProps) {
-  const { label, items, onOpen, onMenu, onMove, onResize, renderAdd, renderPreview } = props
+  const { label, items, onOpen, onMenu, onMove, onResize, renderAdd, renderPreview, hours } = props
   const today = dayOf(new Date())
   const [current, setCurrent] = useState(today)
   const [mode, setMode] = useState<Mode>('month')
@@ -133,7 +136,11 @@ export function CalendarView(props: CalendarViewProps) {
     return isIn.includes(day) ? shown : day
   }
   const go = (periods: number) =>
-    setCurrent(mode === 'month' ? addMonths(current, periods) : addDays(current, 7 * periods))
+    setCurrent(
+      mode === 'month'
+        ? addMonths(current, periods)
+        : addDays(current, (mode === 'week' ? 7 : 1) * periods),
+    )
 
   const look = {
     onOpen,
@@ -145,9 +152,10 @@ export function CalendarView(props: CalendarViewProps) {
     ...long.filter(({ start, end }) => start <= day && end >= day),
     ...(byDay.get(day) ?? []),
   ]
-  const isEmptyWeek = mode === 'week' && week.every((day) => !byDay.has(day))
+  const hasHours = hours && (mode === 'day' || (mode === 'week' && hours.isForWeeks))
+  const isEmptyWeek = mode === 'week' && !hasHours && week.every((day) => !byDay.has(day))
   const name =
-    mode === 'month'
+    mode !== 'week'
       ? formatDay(current, { month: 'long', year: 'numeric' })
       : `${formatDay(week[0]!, { month: 'short', day: 'numeric' })} – ${formatDay(week[6]!, { month: 'short', day: 'numeric', year: 'numeric' })}`
   return (
@@ -169,13 +177,15 @@ export function CalendarView(props: CalendarViewProps) {
           label="Shown as"
           value={mode}
           onValueChange={setMode}
-          options={modes}
+          options={hours ? modes : modes.slice(0, 2)}
           className="ml-auto"
         />
       </div>
+      {hasHours && hours.render(mode === 'day' ? [current] : week)}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: only remembers where the focus was. */}
       <div
         ref={grid}
+        hidden={hasHours}
         className="overflow-hidden rounded-lg border bg-card"
         onFocus={({ target }) => {
           returnTo.current = target

@@ -4,7 +4,7 @@ import { type KeyboardEvent, memo, type ReactNode, useEffect, useRef, useState }
 import { cn } from '#core/ui/cn.ts'
 import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
 import { useWidth } from '#core/ui/useWidth.ts'
-import type { MenuAnchor } from './Board.tsx'
+import type { ClickKeys, MenuAnchor } from './Board.tsx'
 import { pointOf } from './BoardColumnView.tsx'
 import { DragGhost, useDrag } from './useDrag.tsx'
 
@@ -18,7 +18,7 @@ interface CardGridProps<Item> {
   minWidth?: number
   /** A guess, until a card is drawn. */
   itemHeight: number
-  onOpen: (item: Item) => void
+  onOpen: (item: Item, keys?: ClickKeys) => void
   onMenu?: (item: Item, anchor: MenuAnchor) => void
   /** An item takes the place that another one has now. Without it, they stay where they are. */
   onReorder?: (item: Item, index: number) => void
@@ -159,7 +159,7 @@ export function CardGrid<Item>({
                   aria-label={itemName(item)}
                   onFocus={() => setActive(id)}
                   onPointerDown={(event) => onReorder && press(event, item)}
-                  onClick={() => onOpen(item)}
+                  onClick={(event) => onOpen(item, event)}
                   onContextMenu={(event) => {
                     if (!onMenu) return
                     event.preventDefault()

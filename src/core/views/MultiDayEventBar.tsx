@@ -55,7 +55,7 @@ export function MultiDayEventBar({
       <EventButton
         {...look}
         item={item}
-        onOpen={(id) => !wasDragged.current && onOpen(id)}
+        onOpen={(id, keys) => !wasDragged.current && onOpen(id, keys)}
         className="size-full"
       >
         <span
@@ -68,6 +68,7 @@ export function MultiDayEventBar({
             'block size-full truncate border-y px-1.5 text-left text-xs leading-4.5',
             isStart && 'rounded-l-md border-l-3',
             isEnd && 'rounded-r-md border-r',
+            item.isSelected && 'ring-2 ring-primary',
           )}
         >
           {isStart && item.title}

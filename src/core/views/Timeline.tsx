@@ -8,9 +8,10 @@ import {
   useRef,
   useState,
 } from 'react'
+import { cn } from '#core/ui/cn.ts'
 import { useWidth } from '#core/ui/useWidth.ts'
 import { addDays, type Day, dayOf } from '#lib/day.ts'
-import type { MenuAnchor } from './Board.tsx'
+import type { ClickKeys, MenuAnchor } from './Board.tsx'
 import type { Span, SpanPart } from './spans.ts'
 import { TimelineDateHeader } from './TimelineDateHeader.tsx'
 import { laneHeight, TimelineRow } from './TimelineRow.tsx'
@@ -31,19 +32,27 @@ export interface TimelineItem {
   /** Nothing where no day is known; the lane stays empty then. */
   span?: Span
   color?: string
+  isSelected?: boolean
+  /** Names the lanes below it and has no bar. */
+  isHeading?: boolean
 }
 
 export interface TimelineProps {
   label: string
   /** One lane each. Pass the same list until one of them changes. */
   items: readonly TimelineItem[]
-  onOpen: (id: string) => void
+  onOpen: (id: string, keys?: ClickKeys) => void
   onMenu?: (id: string, anchor: MenuAnchor) => void
   /** A bar was moved as a whole or pulled at one end. Without it, bars stay where they are. */
   onChange?: (id: string, part: SpanPart, days: number) => void
   /** False where a bar has no end of its own. */
   canResize?: boolean
+  /** From the closest to the widest; days, weeks and months where nothing is said. */
+  zooms?: readonly Zoom[]
+  className?: string
 }
+
+const usualZooms: readonly Zoom[] = ['day', 'week', 'month']
 
 const levelOf = (zoom: Zoom) => zoomLevels.find(({ key }) => key === zoom)!
 
@@ -59,7 +68,7 @@ const footHeight = 20
  * or ⌘ and the arrows, with Shift as well at their end. Only lanes in view are drawn.
  */
 export function Timeline(props: TimelineProps) {
-  const { label, items, canResize = true } = props
+  const { label, items, canResize = true, zooms = usualZooms, className } = props
   const today = dayOf(new Date())
   const [current, setCurrent] = useState<Day>(() =>
     openingDay(
@@ -178,10 +187,14 @@ export function Timeline(props: TimelineProps) {
     [scale, zoom, today],
   )
   return (
-    <section aria-label={label} className="flex min-h-0 select-none flex-col text-sm">
+    <section
+      aria-label={label}
+      className={cn('flex min-h-0 select-none flex-col text-sm', className)}
+    >
       <TimelineToolbar
         currentDate={current}
         zoom={zoom}
+        zooms={zooms}
         onZoom={(next) => {
           setZoom(next)
           show(current, levelOf(next).dayWidth)
@@ -196,7 +209,10 @@ export function Timeline(props: TimelineProps) {
         data-drag-scroll
         onScroll={look}
         onKeyDown={followKeys}
-        className="@container relative max-h-[min(36rem,70vh)] min-h-40 overflow-auto overscroll-x-contain rounded-lg border bg-card"
+        className={cn(
+          '@container relative min-h-40 overflow-auto overscroll-x-contain rounded-lg border bg-card',
+          !className && 'max-h-[min(36rem,70vh)]',
+        )}
       >
         <div style={{ width: width + names }}>
           <div className="sticky top-0 z-20 flex border-b bg-card">

@@ -7,6 +7,8 @@ const isNumbered: Record<Zoom, (day: Day) => boolean> = {
   day: () => true,
   week: (day) => weekday(day) === 0,
   month: (day) => day.endsWith('-01'),
+  quarter: () => false,
+  year: () => false,
 }
 
 interface TimelineDateHeaderProps {
@@ -15,8 +17,48 @@ interface TimelineDateHeaderProps {
   today: Day
 }
 
-/** Months above, days below. */
-export function TimelineDateHeader({ scale, zoom, today }: TimelineDateHeaderProps) {
+const yearOf = (day: Day) => day.slice(0, 4)
+const quarterOf = (day: Day) => `Q${Math.ceil(Number(day.slice(5, 7)) / 3)}`
+
+/** Years above, quarters below. */
+function YearHeader({ timelineStart, dayCount, dayWidth }: Scale) {
+  const months = monthRuns(timelineStart, dayCount)
+  const line = (keyOf: (day: Day) => string, className: string) => {
+    const runs: { first: Day; days: number }[] = []
+    for (const { first, days } of months) {
+      const run = runs.at(-1)
+      if (run && keyOf(run.first) === keyOf(first)) run.days += days
+      else runs.push({ first, days })
+    }
+    return (
+      <div className="flex h-6">
+        {runs.map(({ first, days }) => (
+          <div
+            key={first}
+            style={{ width: days * dayWidth }}
+            className={cn('shrink-0 overflow-clip border-r text-xs', className)}
+          >
+            <span className="sticky left-44 inline-block whitespace-nowrap px-2 leading-6">
+              {keyOf(first)}
+            </span>
+          </div>
+        ))}
+      </div>
+    )
+  }
+  return (
+    <div className="h-12 shrink-0" style={{ width: dayCount * dayWidth }}>
+      {line(yearOf, 'font-medium')}
+      {line(quarterOf, 'text-muted-foreground')}
+    </div>
+  )
+}
+
+/** The calendar above the bars: years and quarters, or months and days. */
+export const TimelineDateHeader = (props: TimelineDateHeaderProps) =>
+  props.scale.dayWidth < 4 ? <YearHeader {...props.scale} /> : <MonthHeader {...props} />
+
+function MonthHeader({ scale, zoom, today }: TimelineDateHeaderProps) {
   const { timelineStart, dayCount, dayWidth } = scale
   // A day that shows nothing needs no cell of its own where thousands would be drawn.
   const days = daysFrom(timelineStart, dayCount).filter(

@@ -3,6 +3,7 @@ import { memo, type RefObject } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { type Day, daysBetween } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
+import type { ClickKeys } from './Board.tsx'
 import { pointOf } from './BoardColumnView.tsx'
 import { tintOf } from './CalendarEventCard.tsx'
 import { formatSpan, type Span, shiftSpan } from './spans.ts'
@@ -50,6 +51,16 @@ export const TimelineRow = memo(function TimelineRow({
   })
   const shown = span && drag ? shiftSpan(span, drag.part, drag.days) : span
   const Arrow = seen === 'before' ? ArrowLeft : ArrowRight
+  if (item.isHeading) {
+    return (
+      <div
+        style={{ top: index * laneHeight, height: laneHeight }}
+        className="absolute inset-x-0 border-b bg-muted"
+      >
+        <h4 className="sticky left-0 w-fit max-w-80 truncate px-3 pt-5.5 font-semibold">{title}</h4>
+      </div>
+    )
+  }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the menu is in the bar's row as well.
     <div
@@ -105,7 +116,8 @@ export const TimelineRow = memo(function TimelineRow({
           delay={isFresh && index < 20 ? index * 30 : undefined}
           onPress={canChange ? press : undefined}
           canResize={canChange && canResize}
-          onOpen={() => !wasDragged.current && latest.current.onOpen(id)}
+          onOpen={(keys) => !wasDragged.current && latest.current.onOpen(id, keys)}
+          isSelected={item.isSelected}
         />
       )}
     </div>
@@ -123,7 +135,8 @@ interface TimelineBarProps {
   delay: number | undefined
   onPress?: ReturnType<typeof useDayDrag>['press']
   canResize: boolean
-  onOpen: () => void
+  onOpen: (keys: ClickKeys) => void
+  isSelected: boolean | undefined
 }
 
 function TimelineBar({
@@ -138,6 +151,7 @@ function TimelineBar({
   onPress,
   canResize,
   onOpen,
+  isSelected,
 }: TimelineBarProps) {
   const days = plural(daysBetween(span.start, span.end) + 1, 'day')
   const handle = (part: 'start' | 'end') => (
@@ -156,7 +170,8 @@ function TimelineBar({
     <div
       style={{
         left: names + bar.left,
-        width: bar.width,
+        // A day is thinner than a hair where years are shown.
+        width: Math.max(bar.width, 5),
         animationDelay: delay === undefined ? undefined : `${delay}ms`,
       }}
       className={cn(
@@ -175,7 +190,8 @@ function TimelineBar({
         className={cn(
           'flex size-full select-none items-center overflow-clip rounded-md border text-left',
           onPress ? 'cursor-grab' : 'cursor-default',
-          isDragged && 'cursor-grabbing ring-2 ring-primary',
+          isDragged && 'cursor-grabbing',
+          (isDragged || isSelected) && 'ring-2 ring-primary',
         )}
       >
         <span aria-hidden style={{ background: color }} className="h-full w-1 shrink-0" />

@@ -9,13 +9,21 @@ import { type Zoom, zoomLevels } from './timelineScale.ts'
 interface TimelineToolbarProps {
   currentDate: Day
   zoom: Zoom
+  zooms: readonly Zoom[]
   onZoom: (zoom: Zoom) => void
   onNavigate: (to: 'prev' | 'next' | 'today') => void
 }
 
-export function TimelineToolbar({ currentDate, zoom, onZoom, onNavigate }: TimelineToolbarProps) {
-  const at = zoomLevels.findIndex(({ key }) => key === zoom)
-  const [closer, wider] = [zoomLevels[at - 1], zoomLevels[at + 1]]
+export function TimelineToolbar({
+  currentDate,
+  zoom,
+  zooms,
+  onZoom,
+  onNavigate,
+}: TimelineToolbarProps) {
+  const levels = zoomLevels.filter(({ key }) => zooms.includes(key))
+  const at = levels.findIndex(({ key }) => key === zoom)
+  const [closer, wider] = [levels[at - 1], levels[at + 1]]
   const month = formatDay(currentDate, { month: 'long', year: 'numeric' })
   return (
     <div className="@container mb-2">
@@ -45,7 +53,7 @@ export function TimelineToolbar({ currentDate, zoom, onZoom, onNavigate }: Timel
             label="Zoom"
             value={zoom}
             onValueChange={onZoom}
-            options={zoomLevels.map(({ key, label, shortLabel }) => ({
+            options={levels.map(({ key, label, shortLabel }) => ({
               value: key,
               name: label,
               label: (

@@ -1,7 +1,7 @@
 import { addDays, type Day, daysBetween } from '#lib/day.ts'
 import { type Span, weekday } from './spans.ts'
 
-export type Zoom = 'day' | 'week' | 'month'
+export type Zoom = 'day' | 'week' | 'month' | 'quarter' | 'year'
 
 interface ZoomLevel {
   key: Zoom
@@ -17,6 +17,8 @@ export const zoomLevels: readonly ZoomLevel[] = [
   { key: 'day', label: 'Days', shortLabel: 'D', dayWidth: 40, step: 7 },
   { key: 'week', label: 'Weeks', shortLabel: 'W', dayWidth: 24, step: 14 },
   { key: 'month', label: 'Months', shortLabel: 'M', dayWidth: 6, step: 61 },
+  { key: 'quarter', label: 'Quarters', shortLabel: 'Q', dayWidth: 2, step: 183 },
+  { key: 'year', label: 'Years', shortLabel: 'Y', dayWidth: 0.75, step: 730 },
 ]
 
 /** The days that are drawn. Scrolling to an end moves them on, so that there is none. */

@@ -102,6 +102,10 @@ function OpenWorkbook({ sheet, canEdit }: { sheet: Workbook; canEdit: boolean })
           dashboard={board}
           canEdit={canEdit}
           onUpdateLayout={(widgets) => controller.handleDashboardLayoutUpdate(widgets, board.id)}
+          onOpenTable={(databaseId) => {
+            const tab = tabs.rows.find(({ database_id }) => database_id === databaseId)
+            if (tab) controller.handleTabChange(tab.id, 'table')
+          }}
           onRename={(name) => controller.handleRenameDashboard(board.id, name)}
           onDelete={() => controller.handleRemoveDashboard(board.id)}
         />

@@ -39,7 +39,10 @@ export interface ColumnMenuProps {
 export interface DashboardProps {
   dashboard: Dashboard
   canEdit: boolean
-  onUpdateLayout: (widgets: readonly unknown[]) => void
+  /** Settles once it is stored. */
+  onUpdateLayout: (widgets: readonly unknown[]) => Promise<unknown>
+  /** Shows the tab of a table. */
+  onOpenTable: (databaseId: string) => void
   onRename: (name: string) => void
   onDelete: () => void
 }

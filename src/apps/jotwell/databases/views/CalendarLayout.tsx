@@ -4,6 +4,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { CalendarView } from '#core/views/CalendarView.tsx'
+import { changeDates, spanOf, timeOf } from '#core/views/rowDates.ts'
 import type { SpanPart } from '#core/views/spans.ts'
 import { cellOf, findOption } from '#lib/databases/model.ts'
 import type { Day } from '#lib/day.ts'
@@ -14,7 +15,6 @@ import { PreviewValue } from './PreviewValue.tsx'
 import { QuickAddEvent } from './QuickAddEvent.tsx'
 import { titleOf } from './RowCard.tsx'
 import { type LayoutProps, useRowActions } from './rowActions.tsx'
-import { changeDates, spanOf, timeOf } from './rowDates.ts'
 
 interface CalendarLayoutProps extends LayoutProps {
   view: DatabaseView

@@ -1,10 +1,10 @@
+import { timeOf } from '#core/views/rowDates.ts'
 import { formatDay } from '#core/views/spans.ts'
 import { findOption, isEmptyCell } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { readLocalDay } from '#lib/formula/values.ts'
 import { TagChip } from '../../pages/tags/TagChip.tsx'
 import type { PropertyRecord } from '../tableRecords.ts'
-import { timeOf } from './rowDates.ts'
 
 /** A date in words, with its time where it has one; an unreadable one as it is stored. */
 function dateText(property: PropertyRecord, value: unknown): string {

@@ -1,6 +1,7 @@
 import { ChartGantt } from 'lucide-react'
 import { useMemo } from 'react'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { changeDates, spanOf } from '#core/views/rowDates.ts'
 import type { SpanPart } from '#core/views/spans.ts'
 import { Timeline } from '#core/views/Timeline.tsx'
 import { cellOf, findOption } from '#lib/databases/model.ts'
@@ -9,7 +10,6 @@ import type { PropertyRecord } from '../tableRecords.ts'
 import { type DatabaseView, layoutProperties } from './databaseView.ts'
 import { titleOf } from './RowCard.tsx'
 import { type LayoutProps, useRowActions } from './rowActions.tsx'
-import { changeDates, spanOf } from './rowDates.ts'
 
 interface TimelineViewProps extends LayoutProps {
   view: DatabaseView

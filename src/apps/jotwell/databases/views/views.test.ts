@@ -1,5 +1,5 @@
 import { afterEach, expect, it } from 'vitest'
-import { changeDates, spanOf, timeOf } from './rowDates.ts'
+import { changeDates, spanOf, timeOf } from '#core/views/rowDates.ts'
 
 const day = (id: string, includeTime = false) => ({
   id,

@@ -1,0 +1,112 @@
+import { Check, Star } from 'lucide-react'
+import { cn } from '#core/ui/cn.ts'
+import { shadeOf } from '#core/ui/shades.ts'
+import {
+  cellOf,
+  type DatabaseProperty,
+  type DatabaseRow,
+  findOption,
+  isEmptyCell,
+  type LinkedTables,
+} from '#lib/databases/model.ts'
+import { cellText } from '#lib/databases/propertyTypes.ts'
+import { clamp } from '#lib/number.ts'
+
+export function Chip({ color, children }: { color: string; children: string }) {
+  return (
+    <span
+      style={{ background: `color-mix(in oklab, ${shadeOf(color)} 22%, transparent)` }}
+      className="inline-block h-5 max-w-40 truncate rounded-sm px-1.5 text-foreground text-xs leading-5"
+    >
+      {children}
+    </span>
+  )
+}
+
+interface CardFaceProps {
+  row: DatabaseRow
+  title: DatabaseProperty | undefined
+  properties: readonly DatabaseProperty[]
+  linked: LinkedTables
+  isSelected: boolean
+  /** Names stand beside the values, where a card has the room. */
+  hasNames?: boolean
+}
+
+/** A row on a card: its title, and below it whatever else is filled in. */
+export function CardFace({ row, title, properties, linked, isSelected, hasNames }: CardFaceProps) {
+  const name = title && cellText(title, cellOf(row, title.id), linked)
+  const filled = properties.filter(
+    ({ id, type }) => !isEmptyCell(cellOf(row, id)) && (type !== 'checkbox' || cellOf(row, id)),
+  )
+  return (
+    <div
+      data-selected={isSelected || undefined}
+      className={cn(
+        'flex flex-col gap-2 rounded-md p-2.5',
+        isSelected && 'bg-selected ring-2 ring-primary',
+      )}
+    >
+      <div className="line-clamp-2 break-words font-medium">
+        {name || <span className="text-muted-foreground">Untitled</span>}
+      </div>
+      {filled.length > 0 && (
+        <dl
+          className={cn(
+            'gap-x-2 gap-y-1 text-muted-foreground text-xs',
+            hasNames ? 'grid grid-cols-[5.5rem_minmax(0,1fr)]' : 'flex flex-wrap items-center',
+          )}
+        >
+          {filled.map((property) => (
+            <div key={property.id} className={hasNames ? 'contents' : 'min-w-0 max-w-full'}>
+              <dt className={hasNames ? 'truncate leading-5' : 'sr-only'}>{property.name}</dt>
+              <dd title={property.name} className="min-w-0 truncate text-foreground/80 leading-5">
+                <CardValue property={property} cell={cellOf(row, property.id)} linked={linked} />
+              </dd>
+            </div>
+          ))}
+        </dl>
+      )}
+    </div>
+  )
+}
+
+interface CardValueProps {
+  property: DatabaseProperty
+  cell: unknown
+  linked: LinkedTables
+}
+
+function CardValue({ property, cell, linked }: CardValueProps) {
+  const { type, name } = property
+  if (type === 'select' || type === 'multiselect') {
+    const options = [cell].flat().flatMap((each) => findOption(property, each) ?? [])
+    return (
+      <span className="flex flex-wrap gap-1">
+        {options.map((option) => (
+          <Chip key={option.id} color={option.color}>
+            {option.name}
+          </Chip>
+        ))}
+      </span>
+    )
+  }
+  if (type === 'checkbox') {
+    return (
+      <span className="flex items-center gap-1">
+        <Check aria-hidden className="size-3.5 text-success" /> {name}
+      </span>
+    )
+  }
+  if (type === 'rating' && typeof cell === 'number') {
+    return (
+      <span role="img" aria-label={`${cell} stars`} className="flex h-5 items-center">
+        {Array.from({ length: Math.round(clamp(cell, 0, 10)) }, (_, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a star is its number.
+          <Star key={index} aria-hidden className="size-3 fill-warning text-warning" />
+        ))}
+      </span>
+    )
+  }
+  return cellText(property, cell, linked)
+}
