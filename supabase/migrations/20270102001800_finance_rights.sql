@@ -393,14 +393,19 @@ $$;
 
 -- ---------------------------------------------------------------- stock
 
--- Two lines of a receipt may be for the same line of the order, and each alone within it.
-create function app.receive_as_ordered() returns trigger language plpgsql set search_path = '' as $$
+-- Two lines of a receipt may be for the same line of an order, and two delivery notes made before either is
+-- shipped. Each alone is within what was ordered.
+create function app.move_as_ordered() returns trigger language plpgsql set search_path = '' as $$
 begin
-  raise exception '%: receiving % exceeds the % ordered.', coalesce(new.description, 'Line'), trim_scale(new.quantity_received), trim_scale(new.quantity)
-    using errcode = '23514';
+  raise exception '%: % % exceeds the % ordered.', coalesce(new.description, 'Line'), tg_argv[0],
+    trim_scale((to_jsonb(new) ->> tg_argv[1])::numeric), trim_scale(new.quantity) using errcode = '23514';
 end $$;
 create trigger receive_as_ordered before update of quantity_received on public.ledgra_purchase_order_lines for each row
-  when (new.quantity_received > new.quantity and new.quantity_received > old.quantity_received) execute function app.receive_as_ordered();
+  when (new.quantity_received > new.quantity and new.quantity_received > old.quantity_received)
+  execute function app.move_as_ordered('receiving', 'quantity_received');
+create trigger ship_as_ordered before update of shipped_quantity on public.ledgra_sales_order_lines for each row
+  when (new.shipped_quantity > new.quantity and new.shipped_quantity > old.shipped_quantity)
+  execute function app.move_as_ordered('shipping', 'shipped_quantity');
 
 -- What is in stock leaves the account that it came to.
 create function app.keep_inventory_account() returns trigger language plpgsql security definer set search_path = '' as $$

@@ -136,6 +136,21 @@ it('believes no form about what was received or billed', async () => {
   const { 1300: stock, 2050: notBilled } = await c.trialBalance()
   expect([stock, notBilled]).toEqual([50, undefined])
 
+  // Two people make the delivery note of one order.
+  const sold = await c.save(
+    'sales_order',
+    { contact_id: contact, issue_date: day },
+    chairs({ quantity: 4 }),
+    'confirmed',
+  )
+  const next = { p_kind: 'sales_order', p_id: sold.id, p_to: 'delivery_note' }
+  const notes = [await c.call('ledgra_make_next', next), await c.call('ledgra_make_next', next)]
+  for (const { id } of notes) await c.move('delivery_note', id, 'packed')
+  await c.move('delivery_note', notes[0]!.id, 'shipped')
+  await expect(c.move('delivery_note', notes[1]!.id, 'shipped')).rejects.toThrow(
+    'shipping 8 exceeds the 4 ordered',
+  )
+
   // What is in stock leaves the account that it came to.
   const elsewhere = c.accounts['1310']!
   const moved = await c.owner.client
