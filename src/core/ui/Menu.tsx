@@ -16,6 +16,8 @@ interface DropdownMenuProps {
   side?: 'top' | 'right' | 'bottom' | 'left'
   open?: boolean
   onOpenChange?: (open: boolean) => void
+  /** Asked when it closes; answers false where what was chosen takes the focus instead of the button. */
+  returnsFocus?: () => boolean
   className?: string
   children: ReactNode
 }
@@ -26,6 +28,7 @@ export function DropdownMenu({
   side,
   open,
   onOpenChange,
+  returnsFocus,
   className,
   children,
 }: DropdownMenuProps) {
@@ -34,7 +37,11 @@ export function DropdownMenu({
       <BaseMenu.Trigger render={trigger} />
       <BaseMenu.Portal>
         <BaseMenu.Positioner align={align} side={side} sideOffset={4} className="z-50">
-          <BaseMenu.Popup data-overlay className={cn(menuClass, className)}>
+          <BaseMenu.Popup
+            data-overlay
+            finalFocus={returnsFocus}
+            className={cn(menuClass, className)}
+          >
             {children}
           </BaseMenu.Popup>
         </BaseMenu.Positioner>

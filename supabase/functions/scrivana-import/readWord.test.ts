@@ -132,6 +132,59 @@ it('takes a Word file in and gives it out again with all that people see in it',
   expect(again.content.content!.map(seen)).toEqual(blocks)
 })
 
+it('keeps the numbers by which a contract refers to its clauses', async () => {
+  const levelsOf = (...texts: string[]) =>
+    texts.map((text, level) => ({
+      level,
+      text,
+      format: text === '(%3)' || text === '%1)' ? ('lowerLetter' as const) : ('decimal' as const),
+    }))
+  const item = (text: string, reference: string, level = 0, instance = 0) =>
+    line(text, { numbering: { reference, level, instance } })
+  const file = new docx.Document({
+    numbering: {
+      config: [
+        { reference: 'clauses', levels: levelsOf('%1.', '%1.%2', '(%3)') },
+        { reference: 'steps', levels: levelsOf('%1.') },
+        { reference: 'letters', levels: levelsOf('%1)') },
+      ],
+    },
+    sections: [
+      {
+        children: [
+          line('Scope', { heading: 'Heading1', numbering: { reference: 'clauses', level: 0 } }),
+          line('Term', { heading: 'Heading1', numbering: { reference: 'clauses', level: 0 } }),
+          item('Begins', 'clauses', 1),
+          item('at once', 'clauses', 2),
+          item('Ends', 'clauses', 1),
+          item('one', 'steps'),
+          line('between'),
+          item('two', 'steps'),
+          item('one anew', 'steps', 0, 1),
+          item('first letter', 'letters'),
+        ],
+      },
+    ],
+  })
+  const { content } = await readWord(await docx.Packer.toBuffer(file))
+  const shown = content.content!.map((node) => {
+    const { start = 1, type = '1' } = node.attrs ?? {}
+    return node.type === 'orderedList' ? `${type} from ${start}: ${seen(node)}` : seen(node)
+  })
+  expect(shown).toEqual([
+    'heading1("1. ", "Scope")',
+    'heading1("2. ", "Term")',
+    'paragraph("2.1 ", "Begins")',
+    'paragraph("(a) ", "at once")',
+    'paragraph("2.2 ", "Ends")',
+    '1 from 1: orderedList(listItem(paragraph("one")))',
+    'paragraph("between")',
+    '1 from 2: orderedList(listItem(paragraph("two")))',
+    '1 from 1: orderedList(listItem(paragraph("one anew")))',
+    'a from 1: orderedList(listItem(paragraph("first letter")))',
+  ])
+})
+
 it('refuses what is no Word file', async () => {
   await expect(readWord(new TextEncoder().encode('%PDF-1.7'))).rejects.toMatchObject({
     code: 'unreadable_file',

@@ -3,6 +3,7 @@ import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from 'fflate'
 import mammoth from 'mammoth'
 import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
 import { Refusal } from '../_shared/reply.ts'
+import { numberClauses } from './numberClauses.ts'
 import { ruleStyle, toBlocks, type WordDocument } from './toBlocks.ts'
 
 interface ReadFile {
@@ -19,7 +20,13 @@ export async function readWord(bytes: Uint8Array): Promise<ReadFile> {
   const parts = unpack(bytes)
   const text = parts['word/document.xml'] && strFromU8(parts['word/document.xml'])
   if (!text) throw unreadable()
-  parts['word/document.xml'] = strToU8(sayPlainly(text))
+  const partText = (path: string) => parts[path] && strFromU8(parts[path])
+  const numbered = numberClauses(
+    sayPlainly(text),
+    partText('word/numbering.xml'),
+    partText('word/styles.xml'),
+  )
+  parts['word/document.xml'] = strToU8(numbered)
 
   let found: WordDocument | undefined
   const { messages } = await mammoth

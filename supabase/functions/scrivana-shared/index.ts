@@ -7,7 +7,7 @@ import { asService } from '../_shared/clients.ts'
 import { type OutsideLink, openLink } from '../_shared/outside/links.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { signPictures } from './signPictures.ts'
+import { signFiles } from './signFiles.ts'
 
 const body = z.object({ token: z.string().max(200) })
 
@@ -55,7 +55,7 @@ export default openToOutsiders(async (request, host) => {
   const filled = fillIn((content ?? emptyDocument) as unknown as RichDocument, values)
   const answer: SharedDocument = {
     ...setup,
-    content: signPictures(host, workspace_id, filled),
+    content: signFiles(host, workspace_id, filled),
     can_download: link.can_download,
     branding: branding.data,
   }

@@ -1,3 +1,4 @@
+import { drawBlocks } from '#core/richText/blocks/drawBlocks.ts'
 import type { Block, Paper } from '#lib/papers/paper.ts'
 import { pageCount, pageNumber } from '#lib/papers/paper.ts'
 import type { RichDocument, RichNode } from '#lib/richText/document.ts'
@@ -7,6 +8,7 @@ import { pageGeometry } from '../editor/pageGeometry.ts'
 import type { DocumentBranding } from '../records/branding.ts'
 import { type ScrivanaDocument, titleOf } from '../records/documents.ts'
 import { loadPictures } from './loadPictures.ts'
+import { plainText } from './words.ts'
 
 interface PaperSource {
   document: Pick<ScrivanaDocument, 'title' | 'page_size' | 'margin_size' | 'watermark'>
@@ -22,7 +24,7 @@ interface PaperSource {
  */
 export async function documentPaper(source: PaperSource): Promise<Paper> {
   const { document, variables, branding } = source
-  const content = fillIn(source.content, variables)
+  const content = await drawBlocks(fillIn(source.content, variables))
   const pictures = await loadPictures(content, branding.logo_url)
   const logo = pictures.get(branding.logo_url ?? '')
   const paper = toPaper(content, {
@@ -49,11 +51,11 @@ export async function documentPaper(source: PaperSource): Promise<Paper> {
   return { ...paper, blocks: [...letterhead, ...paper.blocks] }
 }
 
-/** Arabic and Hebrew texts run from the right, tables and lists included. */
-function languageOf(content: RichDocument): string {
-  const text = JSON.stringify(content.content?.slice(0, 20) ?? [])
+/** A text that is mostly Arabic or Hebrew runs from the right, tables and lists included. */
+export function languageOf(content: RichDocument): string {
+  const text = plainText(content)
   const count = (letters: RegExp) => text.match(letters)?.length ?? 0
-  const [arabic, hebrew] = [count(/[\u0600-\u06ff]/g), count(/[\u0590-\u05ff]/g)]
-  if (arabic + hebrew < 40) return 'en'
+  const [arabic, hebrew] = [count(/\p{Script=Arabic}/gu), count(/\p{Script=Hebrew}/gu)]
+  if (2 * (arabic + hebrew) <= count(/\p{L}/gu)) return 'en'
   return arabic > hebrew ? 'ar' : 'he'
 }
