@@ -212,6 +212,23 @@ begin
 end $$;
 create trigger hold_files after insert or update of content on public.scrivana_documents for each row
   when (new.content is not null) execute function app.hold_document_files();
+
+-- Pages neither: one of another workspace would take the file from those whose it is.
+create or replace function app.hold_files() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  -- Whoever writes a document names its files. A name alone gives no right to a file of someone else's page.
+  insert into app.page_files (path, page_id)
+  select path, new.id from app.files_in(new.content_tiptap) path
+  where split_part(path, '/', 1) = new.workspace_id::text
+    and not exists (select from app.page_files h where h.path = path.path and h.page_id = new.id)
+    and (auth.uid() is null or public.may_use_note_files(array[path]))
+  on conflict do nothing;
+  return null;
+end $$;
+delete from app.page_files h using public.pages p
+where p.id = h.page_id and split_part(h.path, '/', 1) <> p.workspace_id::text;
+
 -- Of what was written before, a document holds what its maker may read.
 insert into app.document_files (path, document_id)
 select path, d.id from public.scrivana_documents d cross join app.files_in(d.content) path

@@ -27,9 +27,7 @@ export default openToOutsiders(async (request, host) => {
   const [document, recipients, files] = await Promise.all([
     db
       .from('scrivana_documents')
-      .select(
-        'title, content, variables, page_size, margin_size, watermark, created_by',
-      )
+      .select('title, content, variables, page_size, margin_size, watermark, created_by')
       .eq('id', link.document_id)
       .single(),
     db
