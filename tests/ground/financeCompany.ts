@@ -3,8 +3,8 @@ import { accountTemplates } from '#lib/ledger/accountTemplates.ts'
 import { openTestBackend, type TestUser } from './backend.ts'
 
 /** A company with a starter chart, and its trial balance as a person would write it down. */
-export async function openTestCompany(baseCurrency = 'USD') {
-  const backend = await openTestBackend()
+export async function openTestCompany(baseCurrency = 'USD', env: Record<string, string> = {}) {
+  const backend = await openTestBackend(env)
   const owner = await backend.user('owner')
   const workspaceId = await backend.workspace(owner)
   const { data: company, error } = await owner.client

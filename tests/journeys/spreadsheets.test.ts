@@ -158,6 +158,106 @@ it('does a day of work in a table by keyboard alone', async () => {
     .toBe(2)
 })
 
+it('types a small budget by keyboard alone', async () => {
+  const ann = await signUp('Ann Planner')
+  const table = await openTable(ann, [['Desks', 120]])
+  const { page, field, press, active, type } = await show(ann, table.address)
+  await field.focus()
+  await expect.poll(active).toBe('Item, row 1: Desks')
+
+  // Numbers take no letters, and a second decimal point goes nowhere.
+  await press('ArrowDown')
+  await type('Lamps')
+  await press('Tab')
+  await type('3x5.5.')
+  await press('Enter')
+  await expect.poll(table.stored).toEqual([
+    ['Desks', 120],
+    ['Lamps', 35.5],
+  ])
+
+  // The price becomes money in its column's settings.
+  await press('Alt+Shift+ArrowDown')
+  await page.getByRole('menuitem', { name: 'Edit column' }).press('Enter')
+  await page.getByRole('textbox', { name: 'Name' }).waitFor()
+  await press('Tab', 'Tab', 'Enter')
+  await page.getByRole('option', { name: 'Currency' }).press('Enter')
+  await page.getByRole('button', { name: 'Save' }).press('Enter')
+  await page.getByRole('gridcell', { name: '$35.50' }).waitFor()
+
+  // A new column for the share, begun like any formula: cells are named by the arrows.
+  await press('Control+Home', 'End', 'Alt+Shift+ArrowDown')
+  await page.getByRole('menuitem', { name: 'Insert column right' }).press('Enter')
+  await expect.poll(active).toBe('Column 4, row 1: empty')
+  await type('=')
+  const editor = page.getByRole('combobox', { name: 'Formula of Column 4' })
+  await press('ArrowLeft')
+  await type('/su')
+  await press('Enter')
+  await type('C:C)*')
+  await press('Enter')
+  await page.getByText('The formula ends too early').waitFor()
+  await type('311')
+  await press('Enter')
+  await page.getByRole('gridcell', { name: '240', exact: true }).nth(1).waitFor()
+
+  // What the formula reads gets another name and goes on being read; a circle is named.
+  await press('ArrowLeft', 'Alt+Shift+ArrowDown')
+  await page.getByRole('menuitem', { name: 'Rename column' }).press('Enter')
+  await page.getByRole('textbox', { name: 'Column name' }).fill('Sum')
+  await press('Enter')
+  await expect.poll(active).toMatch(/^Sum, row 2/)
+  await press('F2')
+  await page.getByRole('combobox', { name: 'Formula of Sum' }).fill('{Column 4}')
+  await press('Enter')
+  await page.getByText('Circular reference: Sum → Column 4 → Sum').waitFor()
+  await press('Escape', 'ArrowRight', 'F2')
+  await expect.poll(() => editor.inputValue()).toBe('{Sum}/SUM(C:C)*311')
+})
+
+it('lights up and marks cells by rules that everyone sees', async () => {
+  const ann = await signUp('Ann Keeper')
+  const table = await openTable(ann, [
+    ['Ink', 4],
+    ['Glue', 600],
+    ['Ink', 5],
+  ])
+  const rules = { rules: [{ id: 'u', type: 'unique', enabled: true }], strict: true }
+  const [item, price] = table.ids
+  const change = { properties: { [item!]: { options: { validation: rules } } } }
+  await table.db.rpc('change_table', { p_database_id: table.database_id, p_change: change })
+  const { page, field, press, type } = await show(ann, table.address)
+  await page.getByText('2 errors').waitFor()
+  await field.focus()
+  await press('ArrowDown')
+  await type('Ink')
+  await press('Enter')
+  await page.getByText('Item, row 2: Value must be unique').waitFor()
+
+  // A rule from another window colours the cells here.
+  const config = { condition: 'greaterThan', value1: 100, backgroundColor: '0 70% 90%' }
+  const row = { database_id: table.database_id, property_id: price!, type: 'highlight', config }
+  const ids = [0, 1, 2].map(() => crypto.randomUUID())
+  const added = await table.db
+    .from('gridmere_formats')
+    .insert(ids.map((id, priority) => ({ ...row, id, priority })))
+  expect(added.error).toBeNull()
+  const background = () =>
+    page
+      .getByRole('gridcell', { name: '600', exact: true })
+      .evaluate((cell) => getComputedStyle(cell).backgroundColor)
+  await expect.poll(background).toBe('rgb(247, 212, 212)')
+
+  const p_database_id = table.database_id
+  await table.db.rpc('order_sheet_formats', { p_database_id, p_ids: [ids[2]!, ids[0]!, ids[1]!] })
+  await table.db.rpc('delete_sheet_formats', { p_database_id, p_ids: [ids[0]!] })
+  const left = await table.db.from('gridmere_formats').select('id, priority').order('priority')
+  expect(left.data).toEqual([
+    { id: ids[2], priority: 0 },
+    { id: ids[1], priority: 1 },
+  ])
+})
+
 it('shows two people the same cells, and stores a large paste whole or not at all', async () => {
   const [ann, ben] = [await signUp('Ann Owner'), await signUp('Ben Helper')]
   const table = await openTable(ann, [

@@ -10,6 +10,8 @@ interface CalendarProps {
   onSelect: (day: Day) => void
   min?: Day
   max?: Day
+  /** False where a field beside it has the keyboard. */
+  takesFocus?: boolean
 }
 
 const names = [
@@ -27,7 +29,7 @@ const monthName = new Intl.DateTimeFormat('en', { month: 'long', year: 'numeric'
 const startOfMonth = (day: Day): Day => `${day.slice(0, 8)}01`
 
 /** One month of days. Arrows move by day and week, Page Up and Down by month, with Shift by year. */
-export function Calendar({ value, onSelect, min, max }: CalendarProps) {
+export function Calendar({ value, onSelect, min, max, takesFocus = true }: CalendarProps) {
   const today = dayOf(new Date())
   const weekStart = useContext(WeekStartContext)
   const weekdays = [...names.slice(weekStart), ...names.slice(0, weekStart)]
@@ -35,7 +37,7 @@ export function Calendar({ value, onSelect, min, max }: CalendarProps) {
   const weekday = (day: Day) => (new Date(`${day}T00:00:00Z`).getUTCDay() + 7 - weekStart) % 7
   const [focused, setFocused] = useState(value ?? today)
   const grid = useRef<HTMLTableElement>(null)
-  const moveFocus = useRef(true)
+  const moveFocus = useRef(takesFocus)
 
   useEffect(() => {
     if (!moveFocus.current) return

@@ -24,13 +24,22 @@ export function ChartCard({ title, description, actions, className, ...chart }: 
         </div>
         {actions}
       </div>
+      <Chart title={title} {...chart} />
+    </Card>
+  )
+}
+
+/** The chart alone, for a card of another kind. It fills what its column has left. */
+export function Chart({ title, ...chart }: ChartProps & { title: string }) {
+  return (
+    <>
       <div aria-hidden className="mt-3 min-h-0 flex-1">
         <Suspense fallback={<Skeleton className="mt-8 h-32" />}>
           <ChartCardInner {...chart} />
         </Suspense>
       </div>
       <ChartTable title={title} {...chart} />
-    </Card>
+    </>
   )
 }
 

@@ -113,6 +113,8 @@ function rollupColumn(
   return { index, property, sameRow, areas: [], usesClock: false, compute }
 }
 
+const circular = 'Circular reference'
+
 /** Puts each column after those that it reads. Columns that read each other in a circle say so. */
 function inOrder(columns: readonly ComputedColumn[]): ComputedColumn[] {
   const byIndex = new Map(columns.map((column) => [column.index, column]))
@@ -125,7 +127,7 @@ function inOrder(columns: readonly ComputedColumn[]): ComputedColumn[] {
     if (start >= 0) {
       const circle = path.slice(start)
       const names = [...circle, column].map(({ property }) => property.name).join(' → ')
-      const compute = always(formulaError('#REF!', `Circular reference: ${names}`))
+      const compute = always(formulaError('#REF!', `${circular}: ${names}`))
       for (const member of circle) ordered.set(member.index, { ...member, compute })
       return
     }
@@ -288,6 +290,18 @@ function isTouched({ columns, rows }: Area, dirty: ReadonlyMap<number, Set<numbe
     for (const row of changed) if (row >= rows[0] && row <= rows[1]) return true
   }
   return false
+}
+
+/** The circle that a column's formula would stand in, by the names of its columns. */
+export function circleOf(
+  propertyId: string,
+  properties: readonly DatabaseProperty[],
+): string | undefined {
+  const rows = [{ id: '', data: {} }]
+  const [row] = new Calculation({ properties, rows, vocabulary: 'sheet' }).rows
+  const result = cellOf(row!, propertyId)
+  const isCircle = isFormulaError(result) && result.message.startsWith(circular)
+  return isCircle ? result.message : undefined
 }
 
 /**

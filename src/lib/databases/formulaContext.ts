@@ -70,7 +70,9 @@ export function createFormulaContext(
         throw new RangeError('The range is too large')
       }
       const range: (readonly FormulaValue[])[] = []
-      for (let row = start.row - 1; row < end.row; row += 1) {
+      // Whole columns end with the table.
+      const lastRow = Number.isFinite(end.row) ? end.row : rows.length
+      for (let row = start.row - 1; row < lastRow; row += 1) {
         if (row >= rows.length) {
           range.push(noCells)
           continue

@@ -3,10 +3,10 @@ import { dateFromDay, isFormulaError, toText } from '#lib/formula/values.ts'
 import {
   evaluateDatabaseFormula,
   evaluateFormula,
-  formulaCellText,
   formulaResultText,
   validateDatabaseFormula,
 } from './formulas.ts'
+import { cellText } from './propertyTypes.ts'
 
 const options = { options: [{ id: 's1', name: 'Done', color: 'green' }] }
 const properties = [
@@ -50,6 +50,7 @@ it.each([
   ['B3 + $B$2', '50'],
   ['Z9', ''],
   ['SUM(B1:B99) & SUM(C3:B2)', '6045400'],
+  ['SUM(B:B) & ROWS($A:b)', '603'],
   ['{Gone} + 1', '#REF! Property not found: Gone'],
   ['B1:B3', '#VALUE! A range can’t stand where one value is needed'],
   // Days add and subtract, and months end where they end.
@@ -155,12 +156,15 @@ it('keeps to the columns of a row in notes, by their exact names', () => {
 
 it('shows a spreadsheet’s results by the kind that the column asks for', () => {
   const shown = (formulaResultType: string, value: number | string) =>
-    formulaCellText(value, {
-      id: 'x',
-      name: 'x',
-      type: 'formula',
-      options: { formulaResultType, format: 'currency' },
-    })
+    cellText(
+      {
+        id: 'x',
+        name: 'x',
+        type: 'formula',
+        options: { formulaResultType, format: 'currency' },
+      },
+      value,
+    )
   expect(shown('number', 1234.5)).toBe('$1,234.50')
   expect(shown('number', 'none')).toBe('none')
   expect(shown('', 1234.5)).toBe('1234.5')

@@ -12,9 +12,8 @@ import {
   isFormulaError,
   toText,
 } from '#lib/formula/values.ts'
-import { formatNumberValue, numberFormat } from './formatNumber.ts'
 import { createFormulaContext, type FormulaSurroundings } from './formulaContext.ts'
-import { type DatabaseProperty, type DatabaseRow, optionOf } from './model.ts'
+import type { DatabaseProperty, DatabaseRow } from './model.ts'
 
 export interface PreparedFormula {
   evaluate: Evaluator
@@ -128,15 +127,6 @@ export const formulaDisplayText = toText
 
 const localDay = (date: FormulaDate) =>
   calendarOf(date).toLocaleDateString(undefined, { timeZone: 'UTC' })
-
-/** A result as the spreadsheet's cell shows it, by the kind of result that the column asks for. */
-export function formulaCellText(value: FormulaValue, property: DatabaseProperty): string {
-  const wanted = optionOf(property, 'formulaResultType')
-  if (wanted === 'number' && typeof value === 'number') {
-    return formatNumberValue(value, numberFormat(property.options))
-  }
-  return wanted === 'date' && isFormulaDate(value) ? localDay(value) : formulaDisplayText(value)
-}
 
 /** A result as the notes app's cell shows it. */
 export function formulaResultText({ value }: FormulaResult): string {

@@ -182,6 +182,18 @@ const result = (cell: unknown): FormulaValue => {
   return isEmptyCell(cell) ? null : cellWords(cell)
 }
 
+const shortDay = new Intl.DateTimeFormat(undefined, { timeZone: 'UTC' })
+
+/** A formula's result by the kind that its column asks for. */
+function resultText(cell: unknown, property: DatabaseProperty): string {
+  const wanted = optionOf(property, 'formulaResultType')
+  if (wanted === 'number' && typeof cell === 'number') {
+    return formatNumberValue(cell, numberFormat(property.options))
+  }
+  if (wanted === 'date' && isFormulaDate(cell)) return shortDay.format(calendarOf(cell))
+  return toText(result(cell))
+}
+
 const types = {
   title: { ...plainText, label: 'Title', read: (text) => text },
   text: { ...plainText, label: 'Text', read: (text) => text },
@@ -254,7 +266,7 @@ const types = {
     label: 'Formula',
     operators: [...new Set([...textOperators, ...numberOperators, ...dateOperators.slice(2)])],
     value: result,
-    text: (cell) => toText(result(cell)),
+    text: resultText,
   },
   url: { ...contact, label: 'URL' },
   email: { ...contact, label: 'Email' },

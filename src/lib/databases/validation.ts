@@ -81,7 +81,7 @@ const checks: Record<string, Check> = {
 }
 
 function checkCell(rule: ValidationRule, cell: CheckedCell): string | undefined {
-  if (isEmptyCell(cell.value)) {
+  if (isEmptyCell(cell.value) || (Array.isArray(cell.value) && !cell.value.length)) {
     return rule.type === 'required' ? rule.message || 'This field is required' : undefined
   }
   const wrong = Object.hasOwn(checks, rule.type) && checks[rule.type]!(cell, rule)

@@ -131,17 +131,27 @@ class Parser {
     if (token?.kind === 'text') return { kind: 'value', value: token.text }
     if (token?.kind === 'column') return { kind: 'property', name: token.text.trim() }
     if (token?.kind === 'cell') return this.#cells(token)
+    if (token?.kind === 'wholeColumns') return this.#wholeColumns(token)
     if (token?.kind === 'name') return this.#named(token)
     throw this.#unexpected(token)
   }
 
+  #allowCells({ text, from }: Token) {
+    if (this.#vocabulary === 'sheet') return
+    throw new FormulaSyntaxError(`“${text}” is no column: write its name in braces`, from)
+  }
+
+  /** B:B has every row, however many come. */
+  #wholeColumns(token: Token): FormulaNode {
+    this.#allowCells(token)
+    const [first = '', last = ''] = token.text.replaceAll('$', '').toUpperCase().split(':')
+    const start = { col: first, row: 1 }
+    const end = { col: last, row: Number.POSITIVE_INFINITY }
+    return { kind: 'range', range: fromTopLeft(start, end) }
+  }
+
   #cells(token: Token): FormulaNode {
-    if (this.#vocabulary === 'notes') {
-      throw new FormulaSyntaxError(
-        `“${token.text}” is no column: write its name in braces`,
-        token.from,
-      )
-    }
+    this.#allowCells(token)
     const start = readCell(token)
     if (!this.#skip(':')) return { kind: 'cell', cell: start }
     const last = this.#tokens[this.#at]

@@ -46,3 +46,11 @@ it.each<[string, TableChange, string]>([
 ])('keeps the meaning of a formula: %s', (_, change, expected) => {
   expect(rewriteFormula(typed, change, 'sheet')).toBe(expected)
 })
+
+it.each<[string, TableChange, string]>([
+  ['insert before', { of: 'columns', kind: 'insert', index: 1 }, 'SUM(C:$D)'],
+  ['delete one', { of: 'columns', kind: 'delete', index: 2 }, 'SUM(B:$B)'],
+  ['delete a row', { of: 'rows', kind: 'delete', index: 1 }, 'SUM(B:$C)'],
+])('keeps whole columns in step: %s', (_, change, expected) => {
+  expect(rewriteFormula('SUM(B:$C)', change, 'sheet')).toBe(expected)
+})

@@ -47,6 +47,17 @@ const movedTo = ({ text }: Token, of: Shift['of'], index: number) =>
       : `${fixedColumn}${letters}${fixedRow}${index + 1}`,
   )
 
+/** The same for "B:D", which rows don't concern. */
+function wholeColumnsAfter(text: string, change: Shift): string {
+  const sides = text.split(':')
+  const [first, last] = sides.map((side) => columnIndex(side.replace('$', '')))
+  const places = edgesAfter(first!, last!, change)
+  if (places.includes(undefined)) return deletedReference
+  return places
+    .map((place, side) => (sides[side]!.startsWith('$') ? '$' : '') + columnLetters(place!))
+    .join(':')
+}
+
 /**
  * The formula that means the same after a change of its table; all else stays as it was typed. What can't
  * be read is left alone.
@@ -78,8 +89,12 @@ export function rewriteFormula(
       }
       continue
     }
-    if (token.kind !== 'cell' || vocabulary === 'notes') continue
+    if (vocabulary === 'notes') continue
     const { of } = change
+    if (token.kind === 'wholeColumns' && of === 'columns') {
+      replace(token.from, token.to, wholeColumnsAfter(token.text, change))
+    }
+    if (token.kind !== 'cell') continue
     const end = tokens[i + 1]?.text === ':' ? tokens[i + 2] : undefined
     const cells = end?.kind === 'cell' ? [token, end] : [token]
     i += (cells.length - 1) * 2

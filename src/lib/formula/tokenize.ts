@@ -2,7 +2,7 @@
 export type Vocabulary = 'notes' | 'sheet'
 
 export interface Token {
-  kind: 'number' | 'text' | 'column' | 'cell' | 'name' | 'mark'
+  kind: 'number' | 'text' | 'column' | 'cell' | 'wholeColumns' | 'name' | 'mark'
   /** What it says: a text without its quotation marks, a column without its braces. */
   text: string
   /** Where it begins and ends in the formula. */
@@ -25,6 +25,7 @@ const patterns: [Token['kind'] | 'blank', RegExp][] = [
   ['number', /(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?(?![\p{L}\d_])/iuy],
   ['text', /"(?:[^"]|"")*"|'(?:[^']|'')*'/y],
   ['column', /\{(?:[^}]|\}\})*\}/y],
+  ['wholeColumns', /\$?[A-Z]{1,3}:\$?[A-Z]{1,3}(?![\p{L}\d_]|\s*\()/iuy],
   ['cell', /\$?[A-Z]{1,3}\$?[1-9]\d{0,6}(?![\p{L}\d_]|\s*\()/iuy],
   ['name', /[\p{L}_][\p{L}\d_.]*/uy],
   ['mark', /<>|<=|>=|==|!=|&&|\|\||[-+*/^&=<>%(),;:!]/y],

@@ -32,7 +32,7 @@ export interface WorkbookSheet<Row> {
 }
 
 /** Names that spreadsheets take: without these marks, up to 31 characters, and each but once. */
-function sheetNames(names: readonly string[]): string[] {
+export function sheetNames(names: readonly string[]): string[] {
   const taken = new Set<string>()
   return names.map((given) => {
     const plain = given.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31) || 'Sheet1'

@@ -9,8 +9,15 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { DocumentFiles } from '../listFiles/DocumentFiles.tsx'
 import { contacts } from './choices.ts'
-import { type DocumentKind, documentsOf, type Listed, listedDocuments } from './documents.ts'
+import {
+  type DocumentKind,
+  documentsOf,
+  type Listed,
+  listedDocuments,
+  readEveryDocument,
+} from './documents.ts'
 
 interface DocumentListProps<K extends DocumentKind> {
   kind: K
@@ -82,7 +89,18 @@ export function DocumentList<K extends DocumentKind>({
           options={[{ value: 'all', label: 'All' }, ...filters]}
           onValueChange={(status) => setFilter((now) => ({ ...now, status }))}
         />
-        {add && <CommandButton command={add} size="sm" variant="default" className="ml-auto" />}
+        <div className="ml-auto flex gap-2">
+          {(kind === 'invoice' || kind === 'bill') && companyId && (
+            <DocumentFiles
+              kind={kind}
+              canImport={add !== undefined}
+              read={() =>
+                readEveryDocument<'invoice' | 'bill'>(kind, companyId, { ...filter, search }, named)
+              }
+            />
+          )}
+          {add && <CommandButton command={add} size="sm" variant="default" />}
+        </div>
       </Toolbar>
       <DataTable
         label={label}

@@ -3,6 +3,7 @@ import { supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { invalidateFinanceSummaries } from '../kit/invalidateFinanceSummaries.ts'
@@ -227,6 +228,50 @@ const todayUtc = () => new Date().toISOString().slice(0, 10)
 /** Anything but letters and figures would mean something of its own in a condition. */
 const pattern = (text: string) => `"%${text.replace(/[\\%_]/g, '\\$&').replace(/[\\"]/g, '\\$&')}%"`
 
+/** The documents that fit, the newest first, for whoever asks for a part of them. */
+function fittingDocuments(
+  kind: DocumentKind,
+  companyId: string,
+  { status, search }: DocumentFilter,
+  contactIds: readonly string[],
+) {
+  const { table, number } = documentKinds[kind]
+  let query = supabase
+    .from(table as 'ledgra_invoices')
+    .select('*, contact:ledgra_contacts (name, email)')
+    .eq('company_id', companyId)
+  if (status === 'overdue') query = query.in('status', openStatuses).lt('due_date', todayUtc())
+  else if (status === 'unpaid') query = query.in('status', openStatuses)
+  else if (status !== 'all') query = query.eq('status', status)
+  if (search.trim()) {
+    const named = contactIds.length > 0 ? `,contact_id.in.(${contactIds.join()})` : ''
+    query = query.or(`${number}.ilike.${pattern(search.trim())}${named}`)
+  }
+  return query.order('created_at', { ascending: false }).order('id')
+}
+
+const withContact = <K extends DocumentKind>(
+  rows: Awaited<ReturnType<typeof fittingDocuments>>['data'],
+) =>
+  (rows ?? []).map(({ contact, ...row }) => ({
+    ...row,
+    contact_name: contact?.name ?? null,
+    contact_email: contact?.email ?? null,
+  })) as unknown as Listed<K>[]
+
+/** Every document that fits, however many there are: for a file. */
+export const readEveryDocument = async <K extends DocumentKind>(
+  kind: K,
+  companyId: string,
+  filter: DocumentFilter,
+  contactIds: readonly string[],
+) =>
+  withContact<K>(
+    await readAll((from, to) =>
+      fittingDocuments(kind, companyId, filter, contactIds).range(from, to),
+    ),
+  )
+
 /** The newest documents that fit, by number or by the contacts whose names fit. */
 export const documentsOf = <K extends DocumentKind>(
   kind: K,
@@ -234,36 +279,19 @@ export const documentsOf = <K extends DocumentKind>(
   { status, search }: DocumentFilter,
   contactIds: readonly string[],
 ) => {
-  const { table, number } = documentKinds[kind]
+  const { table } = documentKinds[kind]
   return tableQuery<Listed<K>[]>({
     key: [`fiscora-${kind.replace('_', '-')}s`, companyId, status, search, contactIds],
     tables: [table, 'ledgra_contacts'],
     enabled: companyId !== null,
-    read: async (signal) => {
-      let query = supabase
-        .from(table as 'ledgra_invoices')
-        .select('*, contact:ledgra_contacts (name, email)')
-        .eq('company_id', companyId!)
-      if (status === 'overdue') query = query.in('status', openStatuses).lt('due_date', todayUtc())
-      else if (status === 'unpaid') query = query.in('status', openStatuses)
-      else if (status !== 'all') query = query.eq('status', status)
-      if (search.trim()) {
-        const named = contactIds.length > 0 ? `,contact_id.in.(${contactIds.join()})` : ''
-        query = query.or(`${number}.ilike.${pattern(search.trim())}${named}`)
-      }
-      const rows = dataOf(
-        await query
-          .order('created_at', { ascending: false })
-          .order('id')
-          .limit(listedDocuments)
-          .abortSignal(signal),
-      )
-      return (rows ?? []).map(({ contact, ...row }) => ({
-        ...row,
-        contact_name: contact?.name ?? null,
-        contact_email: contact?.email ?? null,
-      })) as unknown as Listed<K>[]
-    },
+    read: async (signal) =>
+      withContact<K>(
+        dataOf(
+          await fittingDocuments(kind, companyId!, { status, search }, contactIds)
+            .limit(listedDocuments)
+            .abortSignal(signal),
+        ),
+      ),
   })
 }
 

@@ -2,6 +2,7 @@ import {
   type ClipboardEvent,
   type KeyboardEvent,
   type MouseEvent,
+  Suspense,
   useEffect,
   useLayoutEffect,
   useMemo,
@@ -14,13 +15,14 @@ import type { RowSelection } from '#core/views/useRowSelection.ts'
 import { type Cells, cellOf, isEmptyCell, optionOf, rowPlaces } from '#lib/databases/model.ts'
 import { readCell } from '#lib/databases/propertyTypes.ts'
 import type { RowRecord } from '#lib/databases/sheetChange.ts'
+import { isFormulaError } from '#lib/formula/values.ts'
 import { clamp } from '#lib/number.ts'
+import { canBecomeFormula } from '../cells/formula/checkFormula.ts'
 import { sheetParts } from '../workbook/sheetParts.ts'
 import { isFrozenColumn } from '../workbook/useFrozenColumns.ts'
 import { useSheet } from '../workbook/useSheet.ts'
 import { barText } from '../workbook/useSheetViewState.ts'
 import { CellContextMenu, type CellMenuAt } from './CellContextMenu.tsx'
-import { ColumnMenu } from './ColumnMenu.tsx'
 import { type Block, blockOf, type CellPlace, destinationOf } from './cellMoves.ts'
 import { cellTypeOf } from './cellTypes.ts'
 import { fillBlock, isComputed, plainText, repeatEdge } from './fillBlock.ts'
@@ -53,11 +55,14 @@ export function SheetGrid({ selection }: SheetGridProps) {
 
   const host = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
+  const noteBox = useRef<HTMLOutputElement>(null)
   const grid = useRef<GridView>(undefined)
   const [places, setPlaces] = useState<{ active: Place; end: Place }>()
   /** What is being typed into the active cell. */
   const [typed, setTyped] = useState<string>()
   const [panel, setPanel] = useState<string>()
+  /** The panel writes a formula for a column that has none yet. */
+  const [startsFormula, setStartsFormula] = useState(false)
   const [filling, setFilling] = useState<Block>()
   const [menu, setMenu] = useState<CellMenuAt>()
   const [columnMenu, setColumnMenu] = useState<{ propertyId: string; anchor: Element }>()
@@ -114,6 +119,11 @@ export function SheetGrid({ selection }: SheetGridProps) {
     const box = element?.getBoundingClientRect()
     const isSeen = box && box.top >= frame.top + headerHeight - 4 && box.bottom <= frame.bottom + 4
     style.visibility = isSeen || typed === undefined ? 'visible' : 'hidden'
+    if (noteBox.current) {
+      noteBox.current.hidden = !isSeen
+      noteBox.current.style.left = `${(box?.left ?? 0) - frame.left}px`
+      noteBox.current.style.top = `${(box?.bottom ?? 0) - frame.top + 2}px`
+    }
     if (!box) return
     style.left = `${box.left - frame.left}px`
     style.top = `${box.top - frame.top}px`
@@ -204,6 +214,11 @@ export function SheetGrid({ selection }: SheetGridProps) {
       const at = indexOf({ rowId, propertyId })
       if (at) go(at)
     },
+    edit: () => edit(),
+    reveal(rowId, propertyId) {
+      const at = indexOf({ rowId, propertyId })
+      if (at) grid.current?.reveal(at)
+    },
   }
 
   /** Writes the active cell and answers with its row: the blank line becomes one. */
@@ -219,6 +234,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     }
     if (JSON.stringify(next ?? null) !== JSON.stringify(value ?? null)) {
       void data.onUpdateCellValue(row.id, property.id, next)
+      showSaved(active && grid.current?.elementAt(active))
     }
     return row.id
   }
@@ -227,7 +243,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     if (typed === undefined || !property) return row?.id
     setTyped(undefined)
     if (typed === plainText(property, value)) return row?.id
-    const next = readCell(property, typed)
+    const next = readCell(property, typed.trim())
     if (next !== undefined) return put(next)
     toast.warning(`“${typed}” doesn’t fit the column ${property.name}`, {
       description: 'The cell keeps what stood there before.',
@@ -241,17 +257,34 @@ export function SheetGrid({ selection }: SheetGridProps) {
 
   const edit = (text?: string) => {
     if (!canEdit || !property) return
-    if (isComputed(property)) {
-      document.querySelector<HTMLElement>('[data-formula-bar]')?.focus()
+    const starts = text === '=' && canBecomeFormula(property, data.rows)
+    const type = cellTypeOf(starts ? { type: 'formula' } : property)
+    if (isComputed(property) && (!type.Panel || (text !== undefined && text !== '='))) {
+      toast.info(`${property.name} is worked out from other cells`, {
+        id: 'gridmere-computed',
+        description: type.Panel && 'Press F2 to change its formula.',
+      })
       return
     }
-    const type = cellTypeOf(property)
+    if (text !== undefined && type.accepts?.(text) === false) {
+      if (text !== '=') return
+      toast.info(`${property.name} holds values already`, {
+        id: 'gridmere-computed',
+        description: 'A formula fills a whole column: begin it with = in an empty one.',
+      })
+      return
+    }
+    setStartsFormula(starts)
     if (type.Panel) setPanel(text ?? '')
     else setTyped(text ?? plainText(property, value))
     if (text === undefined && !type.Panel) setTimeout(() => field.current?.select())
   }
   const move = (down: number, right: number) => {
     if (active) go({ row: active.row + down, column: active.column + right })
+  }
+  const closePanel = () => {
+    setPanel(undefined)
+    setStartsFormula(false)
   }
   const leave = (down: number, right: number) => {
     const rowId = finish()
@@ -473,7 +506,9 @@ export function SheetGrid({ selection }: SheetGridProps) {
         ? move(0, shiftKey ? -1 : 1)
         : go({ row: active.row + 1, column: 0 })
     }
-    if (property && canEdit && !shiftKey && !isComputed(property)) {
+    // Deleting empties a whole range.
+    const isForRange = selectedCount > 1 && (key === 'Delete' || key === 'Backspace')
+    if (property && canEdit && !shiftKey && !isForRange && !isComputed(property)) {
       const drawing = { value, property, row: row!, linked }
       const next = cellTypeOf(property).byKey?.(key, drawing)
       if (next !== undefined) {
@@ -626,7 +661,13 @@ export function SheetGrid({ selection }: SheetGridProps) {
     })
   }
 
-  const Panel = property && cellTypeOf(property).Panel
+  const Panel = property && cellTypeOf(startsFormula ? { type: 'formula' } : property).Panel
+  const note =
+    row && property && typed === undefined && panel === undefined
+      ? isFormulaError(value)
+        ? value.message
+        : marks.map((markOf) => markOf(row, property)?.error).find(Boolean)
+      : undefined
   const anchor = active && panel !== undefined ? (grid.current?.elementAt(active) ?? null) : null
   const cellName =
     active && property
@@ -674,8 +715,10 @@ export function SheetGrid({ selection }: SheetGridProps) {
           if (!places && columns.length) select(placeAt({ row: 0, column: 0 }))
         }}
         onChange={({ target }) => {
-          if (typed !== undefined) setTyped(target.value)
-          else if (target.value && canEdit && property && !isComputed(property)) edit(target.value)
+          if (typed === undefined) return void (target.value && edit(target.value))
+          if (property && cellTypeOf(property).accepts?.(target.value) !== false) {
+            setTyped(target.value)
+          }
         }}
         onBlur={finish}
         onKeyDown={followKeys}
@@ -684,13 +727,13 @@ export function SheetGrid({ selection }: SheetGridProps) {
         onPaste={paste}
         className="gridmere-field"
       />
+      {note && (
+        <output ref={noteBox} className="gridmere-note">
+          {note}
+        </output>
+      )}
       {Panel && property && panel !== undefined && (
-        <PopoverAt
-          anchor={anchor}
-          label={property.name}
-          onClose={() => setPanel(undefined)}
-          returnFocus={field}
-        >
+        <PopoverAt anchor={anchor} label={property.name} onClose={closePanel} returnFocus={field}>
           <Panel
             value={value}
             property={property}
@@ -698,7 +741,11 @@ export function SheetGrid({ selection }: SheetGridProps) {
             linked={linked}
             typed={panel}
             onChange={put}
-            onClose={() => setPanel(undefined)}
+            onClose={closePanel}
+            onMove={(down, right) => {
+              closePanel()
+              move(down, right)
+            }}
           />
         </PopoverAt>
       )}
@@ -733,12 +780,19 @@ export function SheetGrid({ selection }: SheetGridProps) {
           onDelete={() => deleteRows(selectedRows(menu.rowId))}
         />
       )}
-      {columnMenu && (
-        <ColumnMenu {...columnMenu} returnFocus={field} onClose={() => setColumnMenu(undefined)} />
+      {columnMenu && sheetParts.ColumnMenu && (
+        // While it loads, the grid has to stay: the menu opens beside one of its headers.
+        <Suspense fallback={null}>
+          <sheetParts.ColumnMenu {...columnMenu} onClose={() => setColumnMenu(undefined)} />
+        </Suspense>
       )}
     </div>
   )
 }
+
+/** Tints a cell for a moment after its value was written. */
+const showSaved = (cell: HTMLElement | null | undefined) =>
+  cell?.animate([{ backgroundColor: 'var(--color-selected)' }, {}], { duration: 400 })
 
 async function writeClipboard(text: string | undefined): Promise<void> {
   await navigator.clipboard

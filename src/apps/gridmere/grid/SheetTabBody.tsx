@@ -4,6 +4,7 @@ import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
 import { SelectionBar } from '#core/ui/SelectionBar.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { useRowSelection } from '#core/views/useRowSelection.ts'
+import { useColumnValidation } from '../cells/validation/cellChecks.ts'
 import { sheetParts } from '../workbook/sheetParts.ts'
 import { useSheet } from '../workbook/useSheet.ts'
 import { SheetGrid } from './SheetGrid.tsx'
@@ -12,7 +13,8 @@ import { SummaryRow, useSummaryRow } from './SummaryRow.tsx'
 
 /** What stands under the toolbar: the grid, or another view of the same rows. */
 export function SheetTabBody() {
-  const { data, view, canEdit } = useSheet()
+  const { data, view, canEdit, databaseId } = useSheet()
+  const { errorCellCount } = useColumnValidation(databaseId)
   const selection = useRowSelection()
   const summary = useSummaryRow(data.properties, view.filteredRows)
   if (data.isLoading) return <TableSkeleton columns={data.properties.length || 5} />
@@ -60,7 +62,7 @@ export function SheetTabBody() {
           ]}
         />
       )}
-      <SheetStatusBar summary={summary} />
+      <SheetStatusBar summary={summary} validationErrorCount={errorCellCount} />
     </>
   )
 }

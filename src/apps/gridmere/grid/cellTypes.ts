@@ -16,6 +16,8 @@ export interface CellPanelProps extends CellDrawing {
   typed: string
   onChange: (value: unknown) => void
   onClose: () => void
+  /** Closes it and goes on to another cell. */
+  onMove: (down: number, right: number) => void
 }
 
 /** How the cells of some column types look and change. */
@@ -25,6 +27,8 @@ export interface CellType {
   draw: (cell: HTMLElement, drawing: CellDrawing) => void
   /** Opens beside the cell, for values that are chosen. Without it a text is typed into the cell. */
   Panel?: ComponentType<CellPanelProps>
+  /** What can be typed into the cell; a key that would make something else of its text does nothing. */
+  accepts?: (text: string) => boolean
   /** What a key makes of the selected cell's value; nothing for keys that aren't the cell's. */
   byKey?: (key: string, drawing: CellDrawing) => unknown
   /** The same for a press inside the cell. */
@@ -35,11 +39,12 @@ export interface CellType {
 
 /** How a cell is marked on top of its type's look. */
 export interface CellMark {
+  /** Anything that CSS takes as a background: a colour, or a bar as a gradient. */
   background?: string
   color?: string
-  /** A bar behind the value, in percent of the cell. */
-  bar?: { percent: number; color: string }
   icon?: string
+  /** The icon stands in place of the value. */
+  isIconOnly?: boolean
   /** What breaks a rule of the column. */
   error?: string
 }

@@ -195,13 +195,8 @@ export function openGrid(host: HTMLElement, readModel: () => GridModel, events: 
           if (mark.background) marks['--mark'] = mark.background
           if (mark.color) marks['--ink'] = mark.color
           if (mark.background || mark.color) states.push('marked')
-          if (mark.bar) {
-            states.push('bar')
-            marks['--bar'] = `${mark.bar.percent}%`
-            marks['--bar-color'] = mark.bar.color
-          }
           if (mark.icon) {
-            states.push('icon')
+            states.push(mark.isIconOnly ? 'icon-only' : 'icon')
             marks['--icon'] = JSON.stringify(mark.icon)
           }
         }

@@ -2,11 +2,9 @@ import { shadeOf } from '#core/ui/shades.ts'
 import { findOption, optionOf, rowTitle } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { isFormulaError } from '#lib/formula/values.ts'
-import { clamp } from '#lib/number.ts'
-import { readList, readNumber, readText } from '#lib/read.ts'
+import { readList, readText } from '#lib/read.ts'
 import type { CellDrawing, CellType } from './cellTypes.ts'
 import { ChoicePanel } from './panels/ChoicePanel.tsx'
-import { DayPanel } from './panels/DayPanel.tsx'
 
 function write(cell: HTMLElement, text: string, className = ''): void {
   cell.textContent = text
@@ -33,13 +31,11 @@ function drawChips(cell: HTMLElement, chips: readonly { name: string; color: str
   )
 }
 
-const maxRating = ({ property }: CellDrawing) => readNumber(optionOf(property, 'maxRating'), 5)
-
-/** The look of every column type, until a folder brings a richer one. */
+/** The plainest types. The others have theirs in the folder `cells`. */
 export const plainCells: readonly CellType[] = [
-  { types: ['text', 'title', 'url', 'email', 'phone', 'attachment'], draw: drawText },
+  { types: ['text', 'title', 'attachment'], draw: drawText },
   {
-    types: ['number', 'formula', 'rollup'],
+    types: ['rollup'],
     draw(cell, { value, property, linked }) {
       const isNumber = typeof value === 'number'
       if (isFormulaError(value)) {
@@ -48,7 +44,6 @@ export const plainCells: readonly CellType[] = [
       } else write(cell, cellText(property, value, linked), isNumber ? 'is-number' : '')
     },
   },
-  { types: ['date'], draw: drawText, Panel: DayPanel },
   {
     types: ['checkbox'],
     draw(cell, { value }) {
@@ -63,13 +58,10 @@ export const plainCells: readonly CellType[] = [
     },
   },
   {
-    types: ['select', 'multiselect'],
+    types: ['select'],
     draw(cell, { value, property }) {
-      const ids = property.type === 'select' ? [value] : readList(value)
-      drawChips(
-        cell,
-        ids.flatMap((id) => findOption(property, id) ?? []),
-      )
+      const option = findOption(property, value)
+      drawChips(cell, option ? [option] : [])
     },
     Panel: ChoicePanel,
   },
@@ -84,29 +76,5 @@ export const plainCells: readonly CellType[] = [
       )
     },
     Panel: ChoicePanel,
-  },
-  {
-    types: ['rating'],
-    draw(cell, drawing) {
-      const stars = clamp(readNumber(drawing.value, 0), 0, maxRating(drawing))
-      write(cell, '★'.repeat(stars), 'is-stars')
-      const rest = document.createElement('span')
-      rest.textContent = '★'.repeat(maxRating(drawing) - stars)
-      cell.append(rest)
-    },
-    byKey(key, drawing) {
-      if (!/^\d$/.test(key)) return undefined
-      return Number(key) <= maxRating(drawing) ? Number(key) : undefined
-    },
-  },
-  {
-    types: ['progress'],
-    draw(cell, { value, property }) {
-      write(cell, cellText(property, value), 'is-progress')
-      if (typeof value !== 'number') return
-      const bar = document.createElement('span')
-      bar.style.setProperty('--share', `${clamp(value, 0, 100)}%`)
-      cell.prepend(bar)
-    },
   },
 ]

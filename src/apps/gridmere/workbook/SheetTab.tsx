@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { SheetTabBody } from '../grid/SheetTabBody.tsx'
@@ -124,11 +124,13 @@ export function SheetTab({
       <SheetToolbar onTabNameChange={onRename} />
       {findReplace.isOpen && <FindBar />}
       <SheetTabBody />
-      {[...sheetParts.dialogs].map(
-        ([key, Dialog]) =>
-          panels.isOpen(key) && <Dialog key={key} onClose={() => panels.close(key)} />,
-      )}
-      {detailRowId && RowDetail && <RowDetail onClose={() => openRowDetail(undefined)} />}
+      <Suspense fallback={null}>
+        {[...sheetParts.dialogs].map(
+          ([key, Dialog]) =>
+            panels.isOpen(key) && <Dialog key={key} onClose={() => panels.close(key)} />,
+        )}
+        {detailRowId && RowDetail && <RowDetail onClose={() => openRowDetail(undefined)} />}
+      </Suspense>
     </SheetContext>
   )
 }

@@ -15,8 +15,8 @@ import type { ChangeKind, UndoHistory } from './useUndoHistory.ts'
 const count = (number: number, one: string) =>
   number === 1 ? `1 ${one}` : `${number.toLocaleString('en')} ${one}s`
 
-/** Formulas that name cells, as in B3 or B3:C7; the others don't care where rows stand. */
-const namesCells = /\$?[a-z]{1,3}\$?\d/i
+/** Formulas that name cells, as in B3, B3:C7 or B:B; the others don't care where rows and columns stand. */
+const namesCells = /[a-z]{1,3}(?:\$?\d|:\$?[a-z])/i
 
 /** New formulas for the columns whose formulas would mean something else after these changes. */
 export function rewrittenFormulas(
@@ -158,6 +158,8 @@ export function sheetActions(
     type: string,
     options: Cells = {},
     place?: number,
+    /** What its cells begin with, by row. */
+    values?: ReadonlyMap<string, unknown>,
   ): Promise<PropertyRecord> {
     const columns = table.columns()
     const last = columns.reduce((most, { position }) => Math.max(most, position), -1)
@@ -176,6 +178,9 @@ export function sheetActions(
       {
         columns: [{ id, name, type, options, position }],
         ...(Object.keys(properties).length && { properties }),
+        ...(values?.size && {
+          cells: new Map([...values].map(([rowId, value]) => [rowId, { [id]: value }])),
+        }),
       },
       'columns',
       `Add column "${name}"`,
@@ -184,9 +189,30 @@ export function sheetActions(
     return table.columns().find((column) => column.id === id)!
   }
 
+  /** The same column with its values, to the right of it. */
+  async function onDuplicateProperty(id: string): Promise<PropertyRecord | undefined> {
+    const columns = table.columns()
+    const index = columns.findIndex((each) => each.id === id)
+    const column = columns[index]
+    if (!column) return undefined
+    const names = new Set(columns.map(({ name }) => name))
+    let name = `${column.name} copy`
+    for (let number = 2; names.has(name); number += 1) name = `${column.name} copy ${number}`
+    const isStored = column.type !== 'formula' && column.type !== 'rollup'
+    const values = new Map<string, unknown>()
+    for (const row of isStored ? table.rows() : []) {
+      const value = readObject(row.data)[id]
+      if (value !== undefined && value !== null) values.set(row.id, value)
+    }
+    const place = columns[index + 1]?.position ?? column.position + 1
+    return onAddProperty(name, column.type, readObject(column.options), place, values)
+  }
+
   function onUpdateProperty(
     id: string,
     { options, ...change }: { name?: string; type?: string; options?: unknown },
+    /** Cells that change along with it. */
+    cells?: ReadonlyMap<string, Cells>,
   ): Promise<void> {
     const columns = table.columns()
     const column = columns.find((each) => each.id === id)
@@ -209,7 +235,7 @@ export function sheetActions(
         ? rewrittenFormulas(columns, [{ kind: 'rename', from: column.name, to: name }])
         : {}
     return commit(
-      { properties: withPatches({ [id]: patch }, formulas) },
+      { properties: withPatches({ [id]: patch }, formulas), ...(cells?.size && { cells }) },
       'columns',
       `Change column "${name ?? column.name}"`,
     )
@@ -255,6 +281,7 @@ export function sheetActions(
       moveRows(new Set([rowId]), others[Number(place)]?.id ?? null)
     },
     onAddProperty,
+    onDuplicateProperty,
     onUpdateProperty,
     onDeleteProperty,
     onReorderProperties,

@@ -15,8 +15,12 @@ import type { Workbook, WorkbookTab } from './workbooks.ts'
 /** What the page asks of the grid in front. */
 export interface GridHandle {
   focus: () => void
-  /** Selects a cell, and scrolls to it. */
-  goTo: (rowId: string, propertyId: string) => void
+  /** Selects a cell, and scrolls to it. Without a row it is in the blank line under the last one. */
+  goTo: (rowId: string | undefined, propertyId: string) => void
+  /** Opens the selected cell's editor. */
+  edit: () => void
+  /** Scrolls to a cell and leaves the selection where it is. */
+  reveal: (rowId: string, propertyId: string) => void
   place: () => CellPlace | undefined
   /** Where the columns stand, for what is lined up with them. */
   layout: () => GridLayout

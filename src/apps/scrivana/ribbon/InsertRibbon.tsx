@@ -63,7 +63,7 @@ function BlockMenu({ editor }: { editor: Editor }) {
     chosen.current = undefined
     if (item) {
       setTimeout(() => {
-        editor.commands.focus()
+        editor.view.focus()
         item.run(editor)
       })
     }

@@ -7,8 +7,8 @@ import { toPaper } from '#lib/richText/toPaper.ts'
 import { pageGeometry } from '../editor/pageGeometry.ts'
 import type { DocumentBranding } from '../records/branding.ts'
 import { type ScrivanaDocument, titleOf } from '../records/documents.ts'
+import { languageOf } from './languageOf.ts'
 import { loadPictures } from './loadPictures.ts'
-import { plainText } from './words.ts'
 
 interface PaperSource {
   document: Pick<ScrivanaDocument, 'title' | 'page_size' | 'margin_size' | 'watermark'>
@@ -49,13 +49,4 @@ export async function documentPaper(source: PaperSource): Promise<Paper> {
     ? [{ kind: 'picture', source: logo, description: branding.company_name || 'Logo', width: 36 }]
     : []
   return { ...paper, blocks: [...letterhead, ...paper.blocks] }
-}
-
-/** A text that is mostly Arabic or Hebrew runs from the right, tables and lists included. */
-export function languageOf(content: RichDocument): string {
-  const text = plainText(content)
-  const count = (letters: RegExp) => text.match(letters)?.length ?? 0
-  const [arabic, hebrew] = [count(/\p{Script=Arabic}/gu), count(/\p{Script=Hebrew}/gu)]
-  if (2 * (arabic + hebrew) <= count(/\p{L}/gu)) return 'en'
-  return arabic > hebrew ? 'ar' : 'he'
 }

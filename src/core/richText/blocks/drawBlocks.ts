@@ -51,7 +51,7 @@ async function drawFormula(latex: string): Promise<Drawing> {
     'position:absolute;top:0;left:-10000px;width:max-content;padding:4px;color:#000;font-size:14px'
   document.body.append(place)
   try {
-    typeset(latex, place)
+    typeset(latex, place, true)
     if (place.querySelector('.katex-error')) throw new Error('Its source has a mistake.')
     await document.fonts.ready
     return { src: await pictureOf(place), width: place.offsetWidth }

@@ -1,12 +1,14 @@
 import { createHmac, randomBytes, randomInt } from 'node:crypto'
+import { plural } from '#lib/text.ts'
 import { asService } from '../clients.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
 import { Refusal } from '../reply.ts'
 import { type OutsideLink, tooManyTries } from './links.ts'
 
-/** How long someone stays signed in: a working day. */
-const sessionHours = 12
+/** How long someone stays signed in, unless a company says otherwise: a working day. */
+const usualHours = 12
+const usualMinutes = 10
 
 /** With the server's own key, so that whoever reads the database can't try all codes at home. */
 export const keyedDigest = (host: FunctionHost, text: string): string =>
@@ -15,8 +17,10 @@ export const keyedDigest = (host: FunctionHost, text: string): string =>
 const codeDigest = (host: FunctionHost, link: OutsideLink, email: string, code: string) =>
   keyedDigest(host, `code ${link.id} ${email} ${code}`)
 
-export const sessionDigest = (host: FunctionHost, token: string) =>
-  keyedDigest(host, `session ${token}`)
+/** A session can hold for one network address alone: its token says so, and the digest knows which. */
+const boundMark = 'at.'
+export const sessionDigest = (host: FunctionHost, token: string, address = '') =>
+  keyedDigest(host, `session ${token}${token.startsWith(boundMark) ? ` from ${address}` : ''}`)
 
 interface CodeRequest {
   link: OutsideLink
@@ -28,6 +32,8 @@ interface CodeRequest {
   opens: string
   /** The address of the page. */
   page: string
+  /** How long the code works. */
+  minutes?: number
 }
 
 /**
@@ -35,12 +41,13 @@ interface CodeRequest {
  * and no mail, so that nobody learns whose link it is.
  */
 export async function mailCode(host: FunctionHost, request: CodeRequest): Promise<void> {
-  const { link, email, owner, opens, page } = request
+  const { link, email, owner, opens, page, minutes = usualMinutes } = request
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const { data, error } = await asService(host).rpc('note_outside_code', {
     p_link_id: link.id,
     p_email: email,
     p_digest: codeDigest(host, link, email, code),
+    p_minutes: minutes,
   })
   if (error) throw error
   if (!data) throw tooManyTries()
@@ -52,7 +59,9 @@ export async function mailCode(host: FunctionHost, request: CodeRequest): Promis
         // Subjects end up in logs, and on locked screens.
         subject: 'Your access code',
         heading: code,
-        paragraphs: [`Type this code to open ${opens}. It expires in 10 minutes.`],
+        paragraphs: [
+          `Type this code to open ${opens}. It expires in ${plural(minutes, 'minute')}.`,
+        ],
         button: { label: 'Back to the page', link: page },
         note: 'If you did not ask for it, ignore this message. Never pass the code on.',
       }),
@@ -60,20 +69,26 @@ export async function mailCode(host: FunctionHost, request: CodeRequest): Promis
   )
 }
 
+interface SessionRequest extends Pick<CodeRequest, 'link' | 'email' | 'owner'> {
+  hours?: number
+  /** The only network address from which the session holds. */
+  address?: string
+}
+
 /** Trades the code for the token of a session, which is kept as a digest alone. */
 export async function openSession(
   host: FunctionHost,
-  { link, email, owner }: Pick<CodeRequest, 'link' | 'email' | 'owner'>,
+  { link, email, owner, hours = usualHours, address }: SessionRequest,
   code: string,
 ) {
-  const sessionToken = randomBytes(32).toString('base64url')
-  const expiresAt = new Date(Date.now() + sessionHours * 3_600_000).toISOString()
+  const sessionToken = (address ? boundMark : '') + randomBytes(32).toString('base64url')
+  const expiresAt = new Date(Date.now() + hours * 3_600_000).toISOString()
   const { data, error } = await asService(host).rpc('try_outside_code', {
     p_link_id: link.id,
     p_email: email,
     // A code that was asked for with someone else's address opens nothing.
     p_digest: email === owner ? codeDigest(host, link, email, code) : '',
-    p_session: sessionDigest(host, sessionToken),
+    p_session: sessionDigest(host, sessionToken, address),
     p_expires_at: expiresAt,
   })
   if (error) throw error

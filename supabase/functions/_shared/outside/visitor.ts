@@ -2,6 +2,7 @@ import { asService } from '../clients.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { bearer } from '../rights/caller.ts'
+import { callerAddress } from '../rights/callerAddress.ts'
 import { sessionDigest } from './codes.ts'
 import type { OutsideLink } from './links.ts'
 
@@ -15,7 +16,7 @@ export async function visitor<Link extends OutsideLink>(
   if (token) {
     const { data, error } = await asService(host).rpc('find_outside_session', {
       p_kind: kind,
-      p_digest: sessionDigest(host, token),
+      p_digest: sessionDigest(host, token, callerAddress(request)),
     })
     if (error) throw error
     if (data) return data as unknown as Link & { proved_email: string }

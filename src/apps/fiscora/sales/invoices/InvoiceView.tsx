@@ -83,6 +83,7 @@ export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceVi
           'Exchange rate',
           `${document.exchange_rate} ${currency} for one ${formats.currency}`,
         ],
+        document.paid_before !== null && ['Ledger', 'In the opening balances'],
         document.journal_entry_id !== null && [
           'Ledger',
           <Link

@@ -60,6 +60,13 @@ export function ChoicePanel({ property, value, linked, typed, onChange, onClose 
         onKeyDown={follow}
         className="mb-1 w-full"
       />
+      <button
+        type="button"
+        onClick={() => choose(undefined)}
+        className="h-8 w-full rounded-md px-2 text-left text-muted-foreground hover:bg-accent"
+      >
+        Clear
+      </button>
       <div role="listbox" aria-label={property.name} className="max-h-64 overflow-y-auto">
         {found.map((option, index) => (
           <button
@@ -92,15 +99,6 @@ export function ChoicePanel({ property, value, linked, typed, onChange, onClose 
           </p>
         )}
       </div>
-      {chosen.some(Boolean) && (
-        <button
-          type="button"
-          onClick={() => choose(undefined)}
-          className="mt-1 h-8 w-full rounded-md px-2 text-left text-muted-foreground hover:bg-accent"
-        >
-          Clear
-        </button>
-      )}
     </div>
   )
 }

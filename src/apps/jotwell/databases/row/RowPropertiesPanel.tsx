@@ -1,7 +1,7 @@
+import { iconOfType } from '#core/ui/propertyIcons.ts'
 import type { Cells } from '#lib/databases/model.ts'
 import { cellOf, type LinkedTables } from '#lib/databases/model.ts'
 import { CellEditor } from '../cells/CellEditor.tsx'
-import { iconOfType } from '../table/propertyIcons.ts'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
 
 interface RowPropertiesPanelProps {

@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
+import { iconOfType } from '#core/ui/propertyIcons.ts'
 import { functionGuide } from '#lib/formula/functionGuide.ts'
 import type { PropertyRecord } from '../tableRecords.ts'
-import { iconOfType } from './propertyIcons.ts'
 
 interface FormulaFieldProps {
   formula: string

@@ -7,6 +7,7 @@ import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { iconOfType } from '#core/ui/propertyIcons.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { aggregations } from '#lib/databases/aggregates.ts'
 import { validateDatabaseFormula } from '#lib/databases/formulas.ts'
@@ -15,7 +16,6 @@ import { readObject, readText } from '#lib/read.ts'
 import type { PropertyRecord } from '../tableRecords.ts'
 import { FormulaField } from './FormulaField.tsx'
 import { choosableTypes } from './PropertyTypeMenu.tsx'
-import { iconOfType } from './propertyIcons.ts'
 
 interface PropertyDialogProps {
   /** The column to change; without it a new one is made. */

@@ -2,8 +2,8 @@ import { Check } from 'lucide-react'
 import { useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { Input } from '#core/ui/Input.tsx'
+import { iconOfType } from '#core/ui/propertyIcons.ts'
 import { propertyTypes } from '#lib/databases/propertyTypes.ts'
-import { iconOfType } from './propertyIcons.ts'
 
 interface PropertyTypeMenuProps {
   selectedType?: string

@@ -13,9 +13,9 @@ import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import type { Icon } from '#core/ui/icon.ts'
 import { Popover } from '#core/ui/Popover.tsx'
+import { iconOfType } from '#core/ui/propertyIcons.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { SortableList } from '#core/ui/SortableList.tsx'
-import { iconOfType } from '../table/propertyIcons.ts'
 import type { PropertyRecord } from '../tableRecords.ts'
 import {
   coverCandidates,

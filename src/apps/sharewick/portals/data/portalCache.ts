@@ -1,5 +1,5 @@
+import { readEntry, removeEntries, writeEntry } from '#core/outside/visitStorage.ts'
 import { isObject, readText } from '#lib/read.ts'
-import { readEntry, removeEntries, writeEntry } from '../signIn/portalStorage.ts'
 
 const hour = 3_600_000
 /** As long as a session may last. */
@@ -28,5 +28,3 @@ export const writePortalCache = (
   data: unknown,
 ): void =>
   writeEntry(urlToken, entryOf(endpoint, query), { storedAt: new Date().toISOString(), data })
-
-export const clearPortalCache = (urlToken: string): void => removeEntries(urlToken, 'cache:')

@@ -1,108 +1,11 @@
-import { useCallback, useLayoutEffect, useMemo, useState } from 'react'
-import { callOutside } from '#core/outside/callOutside.ts'
-import { readObject, readText } from '#lib/read.ts'
-import { clearPortalCache } from '../data/portalCache.ts'
-import { readEntry, removeEntries, writeEntry } from './portalStorage.ts'
+import { useVisitSession, type VisitSession } from '#core/outside/useVisitSession.ts'
 
-interface SessionState {
-  sessionToken?: string
-  /** The address that is being verified, or was. */
-  email?: string
-  maskedEmail?: string
-  ready: boolean
-  step: 'loading' | 'request-email' | 'enter-code' | 'authenticated'
-  error?: string
-  busy: boolean
+const functions = {
+  requestCode: 'sharewick-portal-request-code',
+  verifyCode: 'sharewick-portal-verify-code',
 }
 
-const start: SessionState = { ready: false, step: 'loading', busy: false }
+export const usePortalSession = (urlToken: string | undefined) =>
+  useVisitSession(urlToken, functions)
 
-/** The stored session of a link. One that has run out is not worth a request. */
-function storedSession(urlToken: string) {
-  const stored = readObject(readEntry(urlToken, 'session'))
-  const sessionToken = readText(stored.sessionToken, '')
-  if (!sessionToken || Date.parse(readText(stored.expiresAt, '')) <= Date.now()) return undefined
-  return { sessionToken, email: readText(stored.email, '') }
-}
-
-/** The way into a portal: an address, the code that was mailed to it, and the session that it opens. */
-export function usePortalSession(urlToken: string | undefined) {
-  const [state, setState] = useState(start)
-  const change = useCallback(
-    (values: Partial<SessionState>) => setState((before) => ({ ...before, ...values })),
-    [],
-  )
-
-  useLayoutEffect(() => {
-    if (!urlToken) return setState(start)
-    const stored = storedSession(urlToken)
-    setState({
-      ...start,
-      ...stored,
-      ready: true,
-      step: stored ? 'authenticated' : 'request-email',
-    })
-  }, [urlToken])
-
-  const { email } = state
-  const steps = useMemo(() => {
-    /** One request at a time; what goes wrong stands on the screen, and the step stays. */
-    const ask = async (request: () => Promise<Partial<SessionState>>) => {
-      change({ busy: true, error: undefined })
-      try {
-        change(await request())
-      } catch (error) {
-        change({ error: (error instanceof Error && error.message) || 'Network error' })
-      } finally {
-        change({ busy: false })
-      }
-    }
-    return {
-      requestCode: async (typed: string) => {
-        if (!urlToken) return
-        const address = typed.trim().toLowerCase()
-        if (!address.includes('@')) return change({ error: 'Enter a valid email address' })
-        await ask(async () => {
-          const { masked } = await callOutside<{ masked?: string }>(
-            'sharewick-portal-request-code',
-            { body: { token: urlToken, email: address }, failure: 'Could not send code' },
-          )
-          return { email: address, maskedEmail: masked || address, step: 'enter-code' }
-        })
-      },
-      verifyCode: async (typed: string) => {
-        if (!urlToken || !email) return
-        const code = typed.trim()
-        if (!/^[0-9]{6}$/.test(code)) return change({ error: 'Enter the 6-digit code' })
-        await ask(async () => {
-          const { sessionToken, expiresAt } = await callOutside<{
-            sessionToken: string
-            expiresAt: string
-          }>('sharewick-portal-verify-code', {
-            body: { token: urlToken, email, code },
-            failure: 'Invalid code',
-          })
-          writeEntry(urlToken, 'session', { sessionToken, expiresAt, email })
-          return { sessionToken, step: 'authenticated' }
-        })
-      },
-      signOut: () => {
-        if (urlToken) {
-          removeEntries(urlToken, 'session')
-          clearPortalCache(urlToken)
-        }
-        change({
-          sessionToken: undefined,
-          email: undefined,
-          maskedEmail: undefined,
-          step: 'request-email',
-        })
-      },
-      restart: () => change({ error: undefined, step: 'request-email' }),
-    }
-  }, [urlToken, email, change])
-
-  return { ...state, ...steps, urlToken }
-}
-
-export type PortalSessionAccess = ReturnType<typeof usePortalSession>
+export type PortalSessionAccess = VisitSession

@@ -1,0 +1,5 @@
+/** A moment in the reader's own form. */
+export function momentText(iso: string | null): string {
+  const moment = new Date(iso ?? '')
+  return Number.isNaN(moment.getTime()) ? '—' : moment.toLocaleString()
+}

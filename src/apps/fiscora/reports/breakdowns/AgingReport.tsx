@@ -1,0 +1,128 @@
+import { dayOf } from '#lib/day.ts'
+import { total } from '#lib/reports/balances.ts'
+import { periodSubtitle } from '#lib/reports/period.ts'
+import { combineQueries } from '../kit/combineQueries.ts'
+import type { Drill } from '../kit/DrillSheet.tsx'
+import { ReportPage } from '../kit/ReportPage.tsx'
+import type { ReportRow } from '../kit/ReportSheet.tsx'
+import { useBooksCheck } from '../useBooksCheck.ts'
+import { type AgingTable, agingKinds, useAging } from './aging.ts'
+
+/** The days that each column covers. */
+const spans: [header: string, late?: [number, number]][] = [
+  ['Current', [0, 0]],
+  ['1–30 days', [1, 30]],
+  ['31–60 days', [31, 60]],
+  ['61–90 days', [61, 90]],
+  ['Over 90 days', [91, 100_000]],
+  ['Total'],
+]
+
+interface AgingReportProps {
+  table: AgingTable
+  title: string
+  contact: string
+  account: 'receivables' | 'payables'
+  emptyText: string
+}
+
+/** Who owes what and for how long. It ends with what the control account holds. */
+function AgingReport({ table, title, contact, account, emptyText }: AgingReportProps) {
+  const kind = agingKinds[table]
+  const query = combineQueries([useAging(table), useBooksCheck()], (rows, pairs) => ({
+    rows,
+    control: pairs.find(({ key }) => key === account),
+  }))
+  const today = dayOf(new Date())
+
+  return (
+    <ReportPage
+      query={query}
+      emptyText={emptyText}
+      isEmpty={({ rows, control }) => rows.length === 0 && !control?.booked}
+      csv={({ rows }) => ({ filename: `${account}-aging.csv`, rows })}
+      report={({ rows, control }) => ({
+        filename: `${account}-aging-${today}`,
+        title,
+        subtitle: periodSubtitle(undefined, today),
+        sheets: [
+          {
+            name: title,
+            columns: [
+              { header: contact, width: 34 },
+              ...spans.map(([header]) => ({ header, kind: 'money' as const })),
+            ],
+            rows: [
+              ...rows.map((row): ReportRow => {
+                const drill = (late?: [number, number]): Drill => ({
+                  label: row.contactName,
+                  kind,
+                  where: { contact_id: row.contactId, open: true, ...(late && { late }) },
+                })
+                return {
+                  kind: 'data',
+                  cells: [
+                    row.contactName,
+                    ...[row.current, row.days30, row.days60, row.days90, row.over90].map(
+                      (amount) => amount || null,
+                    ),
+                    row.total,
+                  ],
+                  behind: [drill(), ...spans.map(([, late]) => drill(late))],
+                }
+              }),
+              ...(control && control.difference !== 0
+                ? [
+                    {
+                      kind: 'data',
+                      cells: [
+                        `Posted without ${kind === 'bill' ? 'a bill' : 'an invoice'}`,
+                        null,
+                        null,
+                        null,
+                        null,
+                        null,
+                        control.difference,
+                      ],
+                      behind: {
+                        label: title,
+                        accountIds: control.account_ids,
+                        period: {},
+                        creditNormal: account === 'payables',
+                      },
+                    } satisfies ReportRow,
+                  ]
+                : []),
+              {
+                kind: 'total',
+                autoSum: true,
+                cells: ['Total', null, null, null, null, null, total([control?.booked ?? 0])],
+              },
+            ],
+            note: 'The total is what the ledger has on the control account.',
+          },
+        ],
+      })}
+    />
+  )
+}
+
+export const ReceivablesAging = () => (
+  <AgingReport
+    table="ledgra_invoices"
+    title="Receivables Aging"
+    contact="Customer"
+    account="receivables"
+    emptyText="No customer owes anything"
+  />
+)
+
+export const PayablesAging = () => (
+  <AgingReport
+    table="ledgra_bills"
+    title="Payables Aging"
+    contact="Vendor"
+    account="payables"
+    emptyText="No bills are open"
+  />
+)

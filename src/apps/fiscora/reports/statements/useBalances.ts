@@ -1,0 +1,23 @@
+import { useQuery } from '@tanstack/react-query'
+import type { Day } from '#lib/day.ts'
+import { balancePeriods } from '#lib/reports/balances.ts'
+import { useActiveCompany } from '../../frame/useCompanies.ts'
+import { accounts } from '../../ledger/accounts/accounts.ts'
+import { ledgerSums } from '../../ledger/sums.ts'
+import { combineQueries } from '../kit/combineQueries.ts'
+
+/** The accounts, and what was posted to them up to a day: in earlier fiscal years and in this one. */
+export function useBalances(day: Day) {
+  const company = useActiveCompany()
+  const companyId = company?.id ?? null
+  const periods = balancePeriods(day, company?.fiscal_year_start ?? 1)
+  const query = combineQueries(
+    [
+      accounts.useList(companyId).query,
+      useQuery(ledgerSums(companyId, periods.earlier)),
+      useQuery(ledgerSums(companyId, periods.year)),
+    ],
+    (chart, earlier, year) => ({ accounts: chart, earlier, year }),
+  )
+  return { query, periods }
+}

@@ -1,0 +1,56 @@
+import { nameKey } from '#lib/text.ts'
+import { isGone } from './contactRows.ts'
+import type { ItemRecord } from './records.ts'
+import { type ParseOutcome, type SheetTable, sheetRows } from './sheetTable.ts'
+import { roundCents } from './values.ts'
+
+export const itemColumns = {
+  name: ['name', 'item name', 'product name', 'product/service name', 'item', 'product'],
+  sku: ['sku', 'item code', 'product code', 'code'],
+  description: ['description', 'sales description'],
+  type: ['type', 'item type', 'product type', 'product/service type'],
+  price: ['rate', 'sales price', 'selling price', 'unit price', 'price', 'sales rate', 'amount'],
+  cost: [
+    'purchase price',
+    'purchase rate',
+    'cost',
+    'cost price',
+    'purchase cost',
+    'purchase amount',
+  ],
+  status: ['status', 'active', 'is active'],
+} as const
+
+function itemTypeOf(text: string): ItemRecord['item_type'] {
+  if (/non.?inventory/.test(text)) return 'non_inventory'
+  return /inventory|stock|product|goods/.test(text) ? 'product' : 'service'
+}
+
+export function parseItemRows(table: SheetTable): ParseOutcome<ItemRecord> {
+  const rows: ItemRecord[] = []
+  const warnings: string[] = []
+  const taken = new Set<string>()
+  for (const row of sheetRows(table, itemColumns)) {
+    const name = row.text('name')
+    if (!name || isGone(row.text('status'))) continue
+    if (taken.has(nameKey(name))) {
+      warnings.push(`${row.label}: duplicate item "${name}" — first occurrence kept`)
+      continue
+    }
+    taken.add(nameKey(name))
+    rows.push({
+      name,
+      sku: row.text('sku') || null,
+      description: row.text('description') || null,
+      item_type: itemTypeOf(row.text('type').toLowerCase()),
+      unit_price: roundCents(row.amount('price') ?? 0),
+      cost_price: roundCents(row.amount('cost') ?? 0),
+    })
+    warnings.push(...row.faults)
+  }
+  return {
+    rows,
+    warnings,
+    errors: rows.length ? [] : [`${table.sheetName}: no item rows found`],
+  }
+}

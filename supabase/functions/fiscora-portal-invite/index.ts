@@ -1,0 +1,53 @@
+import { z } from 'zod'
+import { asService } from '../_shared/clients.ts'
+import { databaseRefusal } from '../_shared/databaseRefusal.ts'
+import { type FunctionHandler, requiredEnv } from '../_shared/host.ts'
+import { letter } from '../_shared/mail/letter.ts'
+import { financePortal } from '../_shared/outside/financePortal.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { Refusal } from '../_shared/reply.ts'
+import { caller } from '../_shared/rights/caller.ts'
+
+const body = z.object({ link_id: z.uuid() })
+
+const lines = {
+  client: 'See your invoices, estimates and payments at any time, and take them along as PDF.',
+  vendor: 'See your bills, orders and payments at any time, and take them along as PDF.',
+  accountant: 'See the balances of the books at any time.',
+}
+
+/**
+ * Mails the link of a portal to whom it is for. The caller's own rights decide whether there is such a
+ * link. `sent` is false without a mail server.
+ */
+const invite: FunctionHandler = async (request, host) => {
+  const { db, user } = await caller(request, host)
+  const { link_id } = await readBody(request, body)
+  const { data: link, error } = await db
+    .from('ledgra_portal_links')
+    .select()
+    .eq('id', link_id)
+    .maybeSingle()
+  if (error) throw error
+  const isOver = link?.expires_at && Date.parse(link.expires_at) <= Date.now()
+  if (!link?.is_active || isOver) {
+    throw new Refusal(404, 'not_found', 'This invitation has ended, or is not yours to send.')
+  }
+  const type = link.portal_type as keyof typeof lines
+  const { companyName } = await financePortal(host, { ...link, portal_type: type })
+  const counted = await asService(host).rpc('count_letter', { p_to: link.email, p_sender: user.id })
+  if (counted.error) throw databaseRefusal(counted.error)
+  const url = `${requiredEnv(host, 'PAGE_URL')}/fiscora/portal/accept/${link.token}`
+  const sent = await host.sendMail(
+    letter({
+      to: link.email,
+      subject: `Your papers at ${companyName}`,
+      heading: `Your papers at ${companyName}`,
+      paragraphs: [lines[type]],
+      button: { label: 'Open my papers', link: url },
+      note: 'You will be asked for this address, and get a code by mail. Keep this message: its link stays yours.',
+    }),
+  )
+  return Response.json({ sent, link: url })
+}
+export default invite

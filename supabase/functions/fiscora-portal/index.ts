@@ -1,0 +1,98 @@
+import { z } from 'zod'
+import { asService } from '../_shared/clients.ts'
+import { openableUrl } from '../_shared/files/openableUrl.ts'
+import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
+import { mailCode, openSession } from '../_shared/outside/codes.ts'
+import { type FinanceLink, financePortal } from '../_shared/outside/financePortal.ts'
+import { openLink } from '../_shared/outside/links.ts'
+import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
+import { visitor } from '../_shared/outside/visitor.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { Refusal } from '../_shared/reply.ts'
+import { callerAddress } from '../_shared/rights/callerAddress.ts'
+
+const email = z.string().trim().toLowerCase().max(254).includes('@')
+const token = z.string().max(200)
+const body = z.union([
+  z.object({ estimate: z.uuid(), answer: z.enum(['accepted', 'declined']) }),
+  z.object({ token, email, code: z.string().regex(/^\d{6}$/, 'Enter the 6-digit code') }),
+  z.object({ token, email }),
+])
+
+const papers = z.enum(['invoice', 'estimate', 'bill', 'purchase_order'])
+
+/**
+ * The portal in which customers and suppliers read their own papers: mails the code that opens it, trades
+ * the code for a session, and answers whoever has one.
+ */
+export default openToOutsiders(async (request, host) => {
+  if (request.method !== 'POST') return Response.json(await read(request, host))
+  const asked = await readBody(request, body)
+  if ('estimate' in asked) {
+    const link = await visitor<FinanceLink>(request, host, 'finance')
+    await financePortal(host, link)
+    const { data, error } = await asService(host).rpc('ledgra_answer_estimate', {
+      p_link_id: link.id,
+      p_id: asked.estimate,
+      p_answer: asked.answer,
+    })
+    if (error) throw error
+    if (!data) {
+      throw new Refusal(409, 'answered', 'This estimate no longer waits for an answer.')
+    }
+    return Response.json({ answer: asked.answer })
+  }
+
+  const link = await openLink<FinanceLink>(host, 'finance', asked.token)
+  const { companyName, hours, minutes, isBound } = await financePortal(host, link)
+  const who = { link, email: asked.email, owner: link.email }
+  if ('code' in asked) {
+    const address = isBound ? (callerAddress(request) ?? 'unknown') : undefined
+    const session = await openSession(host, { ...who, hours, address }, asked.code)
+    const { error } = await asService(host).rpc('ledgra_enter_portal', { p_link_id: link.id })
+    if (error) throw error
+    return Response.json(session)
+  }
+  await mailCode(host, {
+    ...who,
+    minutes,
+    opens: `your papers at ${companyName}`,
+    page: `${requiredEnv(host, 'PAGE_URL')}/fiscora/portal/accept/${asked.token}`,
+  })
+  return Response.json({ masked: asked.email.replace(/^(.)[^@]*/, '$1•••'), minutes })
+})
+
+/** Everything of the first page, or one paper with its lines. */
+async function read(request: Request, host: FunctionHost) {
+  const link = await visitor<FinanceLink>(request, host, 'finance')
+  const portal = await financePortal(host, link)
+  const query = new URL(request.url).searchParams
+  const id = query.get('id')
+  if (id) {
+    const { data, error } = await asService(host).rpc('ledgra_portal_paper', {
+      p_link_id: link.id,
+      p_kind: papers.parse(query.get('kind')),
+      p_id: z.uuid().parse(id),
+    })
+    if (error) throw error
+    if (!data) throw new Refusal(404, 'not_found', 'This paper is no longer here.')
+    return data
+  }
+  const { data, error } = await asService(host).rpc('ledgra_portal_papers', { p_link_id: link.id })
+  if (error) throw error
+  const { workspace_id, logo_url, ...company } = portal.company
+  return {
+    company: {
+      ...company,
+      logo_url:
+        typeof logo_url === 'string' && logo_url
+          ? openableUrl(host, String(workspace_id), logo_url)
+          : null,
+    },
+    contact: portal.contact,
+    portal_type: link.portal_type,
+    support_email: portal.supportEmail,
+    message: portal.message,
+    ...(data as object),
+  }
+}
