@@ -31,7 +31,9 @@ const textOf = (text: string) => ({
   content: [{ type: 'paragraph', content: [{ type: 'text', text }] }],
 })
 
-async function ok<Data>(answer: PromiseLike<{ data: Data | null; error: unknown }>): Promise<Data> {
+async function ok<Data>(
+  answer: PromiseLike<{ data: Data; error: unknown }>,
+): Promise<NonNullable<Data>> {
   const { data, error } = await answer
   if (error) throw error
   return data!
