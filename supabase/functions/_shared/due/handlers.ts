@@ -2,6 +2,7 @@ import type { FunctionHost } from '../host.ts'
 import { fiscoraHandlers } from './fiscora.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { ledgerHandlers } from './ledger.ts'
+import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { suiteHandlers } from './suite.ts'
 
@@ -17,4 +18,5 @@ export const dueHandlers: DueHandlers = {
   ...sharewickHandlers,
   ...inksealHandlers,
   ...fiscoraHandlers,
+  ...sellingHandlers,
 }
