@@ -32,7 +32,7 @@ const sendInvoice: FunctionHandler = async (request, host) => {
   if (tried.error) throw databaseRefusal(tried.error)
   const source = await paperSourceOf(host, 'invoice', id)
   if (!source) throw new Refusal(404, 'not_found', 'Invoice not found')
-  await mailInvoice(host, source, {
+  const sent = await mailInvoice(host, source, {
     to: asked.recipient_email,
     message: asked.custom_message,
     senderId: user.id,
@@ -40,6 +40,7 @@ const sendInvoice: FunctionHandler = async (request, host) => {
       file: { filename: attachment.filename, content: attachment.content_base64 },
     }),
   })
+  if (!sent) throw new Refusal(503, 'mail_not_set_up', 'Mail is not set up on this system.')
   if (source.document.status === 'draft') {
     const moved = await db.rpc('ledgra_move_document', {
       p_kind: 'invoice',

@@ -14,7 +14,6 @@ import { asService } from '../clients.ts'
 import { databaseRefusal } from '../databaseRefusal.ts'
 import type { FunctionHost } from '../host.ts'
 import { letter } from '../mail/letter.ts'
-import { Refusal } from '../reply.ts'
 
 /** The look of a company's mail, after its papers. */
 export const letterLook = ({ company }: Pick<PaperSource, 'company'>) => ({
@@ -33,12 +32,12 @@ interface InvoiceMail {
   senderId?: string
 }
 
-/** Mails an invoice to one address, in the words of the company's template. */
+/** Mails an invoice to one address, in the words of the company's template. False without a mail server. */
 export async function mailInvoice(
   host: FunctionHost,
   source: PaperSource,
   { to, message, file, senderId }: InvoiceMail,
-): Promise<void> {
+): Promise<boolean> {
   const { company, contact, document } = source
   const { money, day } = paperFormats(company.settings, languageOf(source))
   const currency = readText(document.currency, 'USD')
@@ -61,7 +60,7 @@ export async function mailInvoice(
   })
   if (counted.error) throw databaseRefusal(counted.error)
   const subject = fillTemplate(template.email_subject, values)
-  const sent = await host.sendMail({
+  return host.sendMail({
     ...letter({
       to,
       subject: subject.charAt(0).toUpperCase() + subject.slice(1),
@@ -77,5 +76,4 @@ export async function mailInvoice(
       attachments: [{ ...file, contentType: 'application/pdf', encoding: 'base64' as const }],
     }),
   })
-  if (!sent) throw new Refusal(503, 'mail_not_set_up', 'Mail is not set up on this system.')
 }
