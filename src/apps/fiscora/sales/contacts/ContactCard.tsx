@@ -83,6 +83,8 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
     (paper) => ['credit_note', 'retainer'].includes(paper.kind) && isOpen(paper) && paper.open < 0,
   )
 
+  const count = (found: readonly ContactPaper[]) => (query.data ? found.length : '—')
+
   const columns = useMemo<Column<ContactPaper>[]>(
     () => [
       {
@@ -165,9 +167,9 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
       </div>
       <FigureRow>
         <Figure label={kind === 'vendor' ? 'You owe them' : 'They owe you'} value={money(owedTo)} />
-        <Figure label="Open invoices" value={openInvoices.length} />
-        <Figure label="Overdue" value={late.length} />
-        <Figure label="Credits to use" value={credits.length} />
+        <Figure label="Open invoices" value={count(openInvoices)} />
+        <Figure label="Overdue" value={count(late)} />
+        <Figure label="Credits to use" value={count(credits)} />
       </FigureRow>
       <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-3 [&_dt]:text-muted-foreground [&_dt]:text-xs">
         {facts.map(

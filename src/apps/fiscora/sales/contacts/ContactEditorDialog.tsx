@@ -183,12 +183,13 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
         {text('last_name')}
       </Field>
       {address(billing, setBilling, 'Address')}
-      <Checkbox
-        label="Goods go to another address"
-        checked={hasShipping}
-        onCheckedChange={setHasShipping}
-        className="col-span-2"
-      />
+      <div className="col-span-2">
+        <Checkbox
+          label="Goods go to another address"
+          checked={hasShipping}
+          onCheckedChange={setHasShipping}
+        />
+      </div>
       {hasShipping && address(shipping, setShipping, 'Delivery address')}
       <Field label="Language of papers">
         <Select

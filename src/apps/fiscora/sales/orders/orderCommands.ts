@@ -42,13 +42,13 @@ export function orderCommands(
       icon: Check,
       run: () => moveDocument('sales_order', id, 'confirmed', { success: 'Sales order confirmed' }),
     },
-    isOpen &&
-      status !== 'shipped' && {
-        id: `order.deliver.${id}`,
-        label: 'Create delivery note',
-        icon: FileOutput,
-        run: async () => open(`delivery-notes/${(await makeDeliveryNote(id)).id}`),
-      },
+    // An order can be billed before all of it has left.
+    !['draft', 'cancelled', 'shipped'].includes(status) && {
+      id: `order.deliver.${id}`,
+      label: 'Create delivery note',
+      icon: FileOutput,
+      run: async () => open(`delivery-notes/${(await makeDeliveryNote(id)).id}`),
+    },
     isOpen &&
       !converted_invoice_id && {
         id: `order.invoice.${id}`,

@@ -138,7 +138,7 @@ export function RecurringInvoiceDialog({ schedule, onClose }: RecurringInvoiceDi
       <Field label="Last day" optional>
         <DatePicker value={values.end_date} onValueChange={(end_date) => set({ end_date })} />
       </Field>
-      <Field label="Number of invoices" optional>
+      <Field label="How many" optional>
         <NumericInput
           value={values.end_after_count}
           step="1"
@@ -148,18 +148,19 @@ export function RecurringInvoiceDialog({ schedule, onClose }: RecurringInvoiceDi
       <div className="col-span-4">
         <LineEditor lines={lines} onChange={setLines} currency={currency} side="sales" />
       </div>
-      <Checkbox
-        label="Send each one at once"
-        description={
-          canPost
-            ? 'It is booked and mailed to the customer with its PDF. Otherwise it waits as a draft.'
-            : 'Your role may not post, so each one waits as a draft.'
-        }
-        disabled={!canPost}
-        checked={values.auto_send}
-        onCheckedChange={(auto_send) => set({ auto_send })}
-        className="col-span-2"
-      />
+      <div className="col-span-2">
+        <Checkbox
+          label="Send each one at once"
+          description={
+            canPost
+              ? 'It is booked and mailed to the customer with its PDF. Otherwise it waits as a draft.'
+              : 'Your role may not post, so each one waits as a draft.'
+          }
+          disabled={!canPost}
+          checked={values.auto_send}
+          onCheckedChange={(auto_send) => set({ auto_send })}
+        />
+      </div>
       <Field label="Notes on the invoice" optional className="col-span-2">
         <Textarea value={values.notes} onChange={({ target }) => set({ notes: target.value })} />
       </Field>

@@ -78,7 +78,7 @@ export default function RecurringInvoicesPage() {
       {
         id: 'next',
         header: 'Next invoice',
-        width: 120,
+        width: 140,
         sort: ({ next_date }) => next_date,
         cell: ({ status, next_date }) => status === 'active' && day(next_date),
       },

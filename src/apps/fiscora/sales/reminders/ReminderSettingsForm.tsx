@@ -38,13 +38,14 @@ export function ReminderSettingsForm({ stored }: ReminderSettingsFormProps) {
         disabled={!canEdit}
         className="grid grid-cols-2 gap-4 rounded-lg border bg-card p-4"
       >
-        <Checkbox
-          label="Automated reminders"
-          description="Run by the daily scheduler. Customers receive a branded email per cadence below."
-          checked={enabled}
-          onCheckedChange={setEnabled}
-          className="col-span-2"
-        />
+        <div className="col-span-2">
+          <Checkbox
+            label="Automated reminders"
+            description="Run by the daily scheduler. Customers receive a branded email per cadence below."
+            checked={enabled}
+            onCheckedChange={setEnabled}
+          />
+        </div>
         <Field label="Days overdue cadence" help="Comma-separated day counts after the due date.">
           <Input value={overdue} placeholder="3, 7, 14, 30" onValueChange={setOverdue} />
         </Field>

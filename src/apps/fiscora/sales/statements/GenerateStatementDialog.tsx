@@ -76,14 +76,15 @@ export function GenerateStatementDialog({ onClose }: { onClose: () => void }) {
           onChange={({ target }) => setMessage(target.value)}
         />
       </Field>
-      <Checkbox
-        label="Email immediately"
-        description={customer?.email ?? 'Customer has no email on file'}
-        disabled={!customer?.email}
-        checked={autoSend}
-        onCheckedChange={setWantsMail}
-        className="col-span-2"
-      />
+      <div className="col-span-2">
+        <Checkbox
+          label="Email immediately"
+          description={customer?.email ?? 'Customer has no email on file'}
+          disabled={!customer?.email}
+          checked={autoSend}
+          onCheckedChange={setWantsMail}
+        />
+      </div>
     </FormDialog>
   )
 }
