@@ -31,6 +31,8 @@ begin
   if k.lines_table is not null then
     execute format('select jsonb_agg(l order by position) from public.%I l where %I = $1', k.lines_table, k.parent_column) into v_lines using p_id;
   end if;
+  -- What an import noted on an older document is for the house.
+  if v_document ->> 'paid_before' is not null then v_document := v_document - 'notes'; end if;
   select * into v_invoice from public.ledgra_invoices where id = (v_document ->> 'invoice_id')::uuid;
   return jsonb_build_object(
     'document', v_document,

@@ -2,7 +2,7 @@ import { readFilled, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { mailInvoice } from '../finance/mailInvoice.ts'
 import { remindCustomers } from '../finance/remindCustomers.ts'
-import { invoiceFile, paperSourceOf } from '../finance/tradePaper.ts'
+import { paperFile, paperSourceOf } from '../finance/tradePaper.ts'
 import type { DueHandlers } from './handlers.ts'
 
 export const sellingHandlers: DueHandlers = {
@@ -21,7 +21,7 @@ export const sellingHandlers: DueHandlers = {
     )
     const to = readFilled(source?.contact?.email)
     if (!source || !to || source.document.status === 'void') return
-    await mailInvoice(host, source, { to, file: await invoiceFile(host, source) })
+    await mailInvoice(host, source, { to, file: await paperFile(host, 'invoice', source) })
   },
 
   'fiscora-payment-reminders': async (payload, host) => {

@@ -3,6 +3,7 @@ import {
   buildTradePaper,
   type PaperSource,
   readPaperSource,
+  type TradePaperKind,
 } from '#lib/trade/papers/buildTradePaper.ts'
 import { drawTradePaper } from '#lib/trade/papers/drawTradePaper.ts'
 import { asService } from '../clients.ts'
@@ -34,9 +35,9 @@ export async function paperLogo(
   }
 }
 
-/** An invoice's PDF, written by the backend itself. */
-export async function invoiceFile(host: FunctionHost, source: PaperSource) {
-  const paper = buildTradePaper('invoice', source, await paperLogo(host, source))
+/** A document's PDF, written by the backend itself. */
+export async function paperFile(host: FunctionHost, kind: TradePaperKind, source: PaperSource) {
+  const paper = buildTradePaper(kind, source, await paperLogo(host, source))
   const { bytes } = await drawTradePaper(paper)
   return { filename: `${paper.number}.pdf`, content: Buffer.from(bytes).toString('base64') }
 }
