@@ -47,11 +47,11 @@ export function DocumentView({
   const hasDiscounts = lines.some(({ discount_amount }) => discount_amount > 0)
   return (
     <div className="flex flex-col gap-4">
-      <div className="flex shrink-0 items-center gap-2">
+      <div className="flex shrink-0 flex-wrap items-center gap-2">
         <IconButton icon={ArrowLeft} label="Back to the list" onClick={onClose} />
-        <h2 className="truncate font-semibold text-lg">{title}</h2>
+        <h2 className="shrink-0 font-semibold text-lg">{title}</h2>
         {status}
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap justify-end gap-2">
           {shown.map((command, index) => (
             <CommandButton
               key={command.id}

@@ -106,15 +106,15 @@ export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
 
   return (
     <div className="flex flex-col gap-4">
-      <div className="flex shrink-0 items-center gap-2">
+      <div className="flex shrink-0 flex-wrap items-center gap-2">
         <IconButton
           icon={ArrowLeft}
           label="Back to the list"
           onClick={() => open('delivery-notes')}
         />
-        <h2 className="truncate font-semibold text-lg">{note.note_number}</h2>
+        <h2 className="shrink-0 font-semibold text-lg">{note.note_number}</h2>
         <DocumentStatus status={note.status} />
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap justify-end gap-2">
           {isDraft && <CommandButton command={keep} size="sm" />}
           {commands.map((command, index) => (
             <CommandButton
