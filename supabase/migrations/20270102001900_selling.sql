@@ -438,5 +438,3 @@ end $$;
 create trigger follow_commission after update of status on public.ledgra_invoices for each row
   when (new.salesperson_id is not null and new.status <> old.status and 'paid' in (new.status, old.status))
   execute function app.follow_commission();
-
-select app.announce('public.ledgra_delivery_notes', 'public.ledgra_credit_notes', 'public.ledgra_recurring_schedules');

@@ -1,5 +1,6 @@
 import type { FunctionHost } from '../host.ts'
 import { fiscoraHandlers } from './fiscora.ts'
+import { gridmereHandlers } from './gridmere.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { sellingHandlers } from './selling.ts'
@@ -19,4 +20,5 @@ export const dueHandlers: DueHandlers = {
   ...inksealHandlers,
   ...fiscoraHandlers,
   ...sellingHandlers,
+  ...gridmereHandlers,
 }
