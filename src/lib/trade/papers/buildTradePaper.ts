@@ -99,7 +99,7 @@ export function paperFormats(settings: unknown, language: PaperLanguage) {
       const text = writeMoney(toNumber(amount), currency, own)
       const symbol = currencySymbolFor(currency)
       const isCommon = /^[\x20-\xff€]+$/.test(symbol)
-      return mark + (isCommon ? text : `${currency} ${text.replace(symbol, '').trim()}`)
+      return mark + (isCommon ? text : `${currency}\u00a0${text.replace(symbol, '').trim()}`)
     },
     day(value: unknown) {
       const day = readDay(value)
