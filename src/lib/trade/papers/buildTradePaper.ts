@@ -1,6 +1,5 @@
-import { format, parseISO } from 'date-fns'
 import { currencySymbolFor } from '../../currency.ts'
-import { type Day, readDay } from '../../day.ts'
+import { type Day, monthNames, readDay } from '../../day.ts'
 import { readDocumentTemplate } from '../../ledger/documentTemplates.ts'
 import { type InvoiceDesign, normalizeInvoiceDesign } from '../../ledger/invoiceDesign.ts'
 import { readLocaleSettings, writeMoney } from '../../ledger/localeSettings.ts'
@@ -89,6 +88,19 @@ export function designOf(settings: unknown, template: JsonObject | null): Invoic
 /** Figures and signs run from left to right, whatever stands around them. */
 const leftToRight = '\u200e'
 
+/** By one of the company's formats. The library for this is slow to load where the backend writes a letter. */
+function writeDay(day: Day, format: string): string {
+  const [year = '', month = '', date = ''] = day.split('-')
+  const parts: Record<string, string> = {
+    yyyy: year,
+    MMM: monthNames[Number(month) - 1]!.slice(0, 3),
+    MM: month,
+    dd: date,
+    d: String(Number(date)),
+  }
+  return format.replace(/yyyy|MMM|MM|dd|d/g, (part) => parts[part]!)
+}
+
 /** How a company writes amounts and days on papers in a language. */
 export function paperFormats(settings: unknown, language: PaperLanguage) {
   const own = readLocaleSettings(readObject(settings).locale)
@@ -106,7 +118,7 @@ export function paperFormats(settings: unknown, language: PaperLanguage) {
       if (!day) return ''
       // The names of months are English.
       const isNamed = own.date_format.includes('MMM') && language !== 'en'
-      return mark + format(parseISO(day), isNamed ? 'dd/MM/yyyy' : own.date_format)
+      return mark + writeDay(day, isNamed ? 'dd/MM/yyyy' : own.date_format)
     },
   }
 }
