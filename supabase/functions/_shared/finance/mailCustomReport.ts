@@ -1,0 +1,97 @@
+import { Buffer } from 'node:buffer'
+import { readLocaleSettings, writeMoney } from '#lib/ledger/localeSettings.ts'
+import { readObject, readText } from '#lib/read.ts'
+import { buildWorkbook } from '#lib/reports/buildWorkbook.ts'
+import {
+  aggregateCustomReport,
+  describeCustomReport,
+  normalizeCustomReport,
+  type ReportRecord,
+  sourceOf,
+} from '#lib/reports/customReport.ts'
+import { customReportBook } from '#lib/reports/customReportBook.ts'
+import { resolveReportPeriod } from '#lib/reports/period.ts'
+import { asService } from '../clients.ts'
+import { type FunctionHost, requiredEnv } from '../host.ts'
+import { letter } from '../mail/letter.ts'
+
+/** Makes a saved report of this moment and mails it to its reader, once for each time it is due. */
+export async function mailCustomReport(payload: unknown, host: FunctionHost): Promise<void> {
+  const { report_id, run_at } = readObject(payload)
+  const run = { p_report_id: readText(report_id, ''), p_run_at: readText(run_at, '') }
+  const db = asService(host)
+  const begun = await db.rpc('ledgra_begin_report', run)
+  if (begun.error) throw begun.error
+  const [report] = begun.data
+  if (!report) return
+
+  const company = await db
+    .from('ledgra_companies')
+    .select('name, legal_name, base_currency, settings')
+    .eq('id', report.company_id)
+    .single()
+  if (company.error) throw company.error
+  const { name, legal_name, base_currency: currency, settings } = company.data
+  const locale = readLocaleSettings(readObject(settings).locale)
+
+  const config = normalizeCustomReport({ ...readObject(report.config), name: report.name })
+  const { from, to } = sourceOf(config.source).isDated
+    ? resolveReportPeriod(config, nowIn(locale.timezone))
+    : {}
+  const records = await db.rpc('ledgra_report_records', {
+    p_company_id: report.company_id,
+    p_source: config.source,
+    ...(from && { p_from: from }),
+    ...(to && { p_to: to }),
+    p_statuses: config.statuses,
+    p_include_inactive: config.includeInactive,
+    p_include_unposted: config.includeUnposted,
+  })
+  if (records.error) throw records.error
+  const result = aggregateCustomReport(records.data as unknown as ReportRecord[], config)
+  const { blob, filename } = await buildWorkbook({
+    ...customReportBook(config, result),
+    company: legal_name || name,
+    currency,
+  })
+
+  const { measure, total } = result
+  const sum = measure.isMoney ? writeMoney(total, currency, locale) : total.toLocaleString('en-US')
+  const address = report.email.trim()
+  const counted = await db.rpc('count_letter', {
+    p_to: address,
+    p_sender: report.created_by as string,
+  })
+  if (counted.error) throw counted.error
+  await host.sendMail({
+    ...letter({
+      to: address,
+      subject: `${name}: ${report.name}`.replace(/\s+/g, ' '),
+      heading: report.name,
+      paragraphs: [`${describeCustomReport(config)}.`, `${measure.label}: ${sum}`],
+      button: {
+        label: 'Open the report',
+        link: `${requiredEnv(host, 'PAGE_URL')}/fiscora/reports/custom/${report.id}`,
+      },
+      note: `You get this because someone at ${name} has planned this report for you.`,
+    }),
+    attachments: [
+      {
+        filename,
+        contentType: blob.type,
+        content: Buffer.from(await blob.arrayBuffer()).toString('base64'),
+        encoding: 'base64',
+      },
+    ],
+  })
+  const done = await db
+    .from('ledgra_custom_reports')
+    .update({ pending_run_at: null, last_sent_at: new Date().toISOString(), last_error: null })
+    .eq('id', report.id)
+    .eq('pending_run_at', run.p_run_at)
+  if (done.error) throw done.error
+}
+
+/** A moment whose own day and month are those of a time zone: a Monday's report is of that Monday. */
+const nowIn = (timeZone: string) =>
+  new Date(new Date().toLocaleString('sv-SE', { timeZone }).replace(' ', 'T'))
