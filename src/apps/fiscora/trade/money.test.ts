@@ -13,7 +13,8 @@ it('keeps the thousandths of a dinar, and books a document at the rate of its ow
     const { error } = await owner.client.from('ledgra_fx_rates').insert({ ...row, rate_date, rate })
     expect(error).toBeNull()
   }
-  const days = { issue_date: '2026-03-10', due_date: '2026-04-10' }
+  const contact_id = await company.add('ledgra_contacts', { name: 'Al Salam' })
+  const days = { contact_id, issue_date: '2026-03-10', due_date: '2026-04-10' }
   const lines = [{ description: 'Advice', quantity: 3, unit_price: 0.333 }]
   expect(await save('invoice', days, lines, 'sent')).toMatchObject({ total: 0.999 })
   const abroad = [{ description: 'Advice', unit_price: 100, quantity: 1 }]
