@@ -199,7 +199,7 @@ function blocksToDocx(docx: typeof Docx, paper: Paper, columnWidth: number, star
       numbering,
       indent:
         !numbering && depth > 0 ? { left: 400 * depth, ...(box && { hanging: 400 }) } : undefined,
-      spacing: { after: depth > 0 ? 70 : 160, line: 290 },
+      spacing: { before: twips(roomToSign(words)), after: depth > 0 ? 70 : 160, line: 290 },
       pageBreakBefore: breakBefore,
       ...options,
       children: [
@@ -272,11 +272,8 @@ function blocksToDocx(docx: typeof Docx, paper: Paper, columnWidth: number, star
         return [
           ...(place.breakBefore ? [paragraph('', place, 'start', { spacing: { after: 0 } })] : []),
           table(docx, block, place.width, rightToLeft),
-          // Two tables in a row would grow together.
-          new Paragraph({
-            spacing: { before: 0, after: 100 },
-            children: [new TextRun({ size: 12 })],
-          }),
+          // Two tables in a row would grow together. So low a line never makes a page of its own.
+          new Paragraph({ spacing: { before: 0, after: 280, line: 20, lineRule: 'exact' } }),
         ]
       case 'signatures':
         return [
@@ -308,6 +305,13 @@ function blocksToDocx(docx: typeof Docx, paper: Paper, columnWidth: number, star
     }),
   )
 }
+
+/** Room above a line for what is written on it by hand, in millimetres. */
+const roomToSign = (words: Words): number =>
+  Math.max(
+    0,
+    ...runsOf(words).map(({ field }) => (field && field.height > 10 ? field.height - 6 : 0)),
+  )
 
 type RunLook = Pick<Docx.IRunOptions, 'size' | 'bold' | 'italics' | 'color'>
 
@@ -394,6 +398,8 @@ function table(docx: typeof Docx, block: Table, width: number, rightToLeft: bool
   }
   const line = (color: string, size: number) => ({ style: 'single', size, color }) as const
   const covered = placesBelow(block.cells)
+  // Places to sign stay on one page, as far as it can hold them.
+  const isSigned = block.rows.flat().some((words) => runsOf(words).some(({ field }) => field))
   const row = (
     cells: readonly Words[],
     kind: 'head' | 'row' | 'total',
@@ -422,7 +428,8 @@ function table(docx: typeof Docx, block: Table, width: number, rightToLeft: bool
               new Paragraph({
                 alignment: alignments[align],
                 bidirectional: rightToLeft,
-                spacing: { before: 40, after: 40 },
+                keepNext: isSigned && y < block.rows.length - 1,
+                spacing: { before: 40 + twips(roomToSign(cells[i] ?? '')), after: 40 },
                 children: wordsToDocx(docx, cells[i] ?? '', { size: 18, bold: kind !== 'row' }),
               }),
             ],
