@@ -371,3 +371,17 @@ begin
   return jsonb_build_object('count_id', v.id, 'count_number', v.count_number, 'movements', jsonb_array_length(v_lines), 'total_value_delta', a.total_value_delta);
 end $$;
 select app.offer('public.ledgra_post_stock_count(uuid)', 'authenticated');
+
+-- ---------------------------------------------------------------- warehouses
+
+-- One warehouse is the usual one; the other steps back in the same moment.
+create function public.ledgra_set_default_warehouse(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare v_company constant uuid := (select company_id from public.ledgra_warehouses where id = p_id);
+begin
+  if not coalesce(v_company = any (app.my_finance_companies('sales.edit')), false) then
+    perform app.require_finance(v_company, 'purchases.edit');
+  end if;
+  update public.ledgra_warehouses set is_default = false where company_id = v_company and is_default and id <> p_id;
+  update public.ledgra_warehouses set is_default = true where id = p_id;
+end $$;
+select app.offer('public.ledgra_set_default_warehouse(uuid)', 'authenticated');

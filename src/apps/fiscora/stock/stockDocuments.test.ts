@@ -21,7 +21,10 @@ afterAll(async () => {
 })
 
 const item = async (quantity = 0, unit_cost = 0) => {
-  const id = await c.add('ledgra_items', { name: `Lamp ${crypto.randomUUID()}`, track_inventory: true })
+  const id = await c.add('ledgra_items', {
+    name: `Lamp ${crypto.randomUUID()}`,
+    track_inventory: true,
+  })
   if (quantity) {
     await c.call('ledgra_post_opening_stock', {
       p_company_id: c.companyId,
@@ -52,13 +55,34 @@ it('posts every reason of an adjustment to its own account', async () => {
   const id = await item(100, 4)
   const line = { item_id: id, warehouse_id: main }
   for (const [change, entry] of [
-    [{ reason: 'shrinkage', quantity_delta: -2 }, { 1300: -8, 5300: 8 }],
-    [{ reason: 'damage', quantity_delta: -3 }, { 1300: -12, 5310: 12 }],
-    [{ reason: 'damage', quantity_delta: 1 }, { 1300: 4, 4900: -4 }],
-    [{ reason: 'found_stock', quantity_delta: -1 }, { 1300: -4, 4900: 4 }],
-    [{ reason: 'cycle_count', quantity_delta: -5 }, { 1300: -20, 5300: 20 }],
-    [{ reason: 'found_stock', quantity_delta: 10, unit_cost_override: 15 }, { 1300: 150, 4900: -150 }],
-    [{ reason: 'revaluation', value_delta: -10, quantity_delta: 9 }, { 1300: -10, 5320: 10 }],
+    [
+      { reason: 'shrinkage', quantity_delta: -2 },
+      { 1300: -8, 5300: 8 },
+    ],
+    [
+      { reason: 'damage', quantity_delta: -3 },
+      { 1300: -12, 5310: 12 },
+    ],
+    [
+      { reason: 'damage', quantity_delta: 1 },
+      { 1300: 4, 4900: -4 },
+    ],
+    [
+      { reason: 'found_stock', quantity_delta: -1 },
+      { 1300: -4, 4900: 4 },
+    ],
+    [
+      { reason: 'cycle_count', quantity_delta: -5 },
+      { 1300: -20, 5300: 20 },
+    ],
+    [
+      { reason: 'found_stock', quantity_delta: 10, unit_cost_override: 15 },
+      { 1300: 150, 4900: -150 },
+    ],
+    [
+      { reason: 'revaluation', value_delta: -10, quantity_delta: 9 },
+      { 1300: -10, 5320: 10 },
+    ],
   ] as const) {
     const start = await c.trialBalance()
     await adjust([{ ...line, ...change }])
@@ -73,7 +97,13 @@ it('posts an adjustment whole or not at all', async () => {
   const loss = { item_id: id, warehouse_id: main, reason: 'shrinkage' }
   const found = { item_id: free, warehouse_id: main, reason: 'found_stock', quantity_delta: 3 }
   for (const [lines, reason] of [
-    [[{ ...loss, quantity_delta: -1 }, { ...loss, quantity_delta: -5 }], 'Insufficient stock: requested 5, on hand 4'],
+    [
+      [
+        { ...loss, quantity_delta: -1 },
+        { ...loss, quantity_delta: -5 },
+      ],
+      'Insufficient stock: requested 5, on hand 4',
+    ],
     [[found], 'Nothing to post: no value-changing lines on this adjustment.'],
     [[{ ...loss, warehouse_id: null }], 'Line 1 is missing a warehouse.'],
     [[], 'Add at least one line with item + warehouse before posting.'],
