@@ -9,6 +9,7 @@ import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { EntryLink } from '../kit/EntryLink.tsx'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
+import { StockReady } from '../kit/StockReady.tsx'
 import { signClass, signed } from '../kit/stock.ts'
 import { adjustmentReasons } from './adjustmentRules.ts'
 import { adjustments, type InventoryAdjustment } from './adjustments.ts'
@@ -107,7 +108,11 @@ export default function AdjustmentsPage() {
           }
         />
       )}
-      {isAdding && <NewAdjustmentDialog onClose={() => setIsAdding(false)} />}
+      {isAdding && (
+        <StockReady>
+          <NewAdjustmentDialog onClose={() => setIsAdding(false)} />
+        </StockReady>
+      )}
     </>
   )
 }

@@ -8,6 +8,7 @@ import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
 import { useWarehouses } from '../kit/pickers.tsx'
+import { StockReady } from '../kit/StockReady.tsx'
 import { signClass, signed } from '../kit/stock.ts'
 import { CountStatusBadge } from './CountStatusBadge.tsx'
 import { type StockCount, stockCounts } from './counts.ts'
@@ -112,7 +113,11 @@ export default function StocktakesPage() {
           }
         />
       )}
-      {isAdding && <NewStocktakeDialog onCreated={show} onClose={() => setIsAdding(false)} />}
+      {isAdding && (
+        <StockReady>
+          <NewStocktakeDialog onCreated={show} onClose={() => setIsAdding(false)} />
+        </StockReady>
+      )}
     </>
   )
 }

@@ -16,6 +16,7 @@ import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { financeToast } from '../../kit/financeToast.ts'
 import { exportWorkbook } from '../../reports/kit/exportWorkbook.ts'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
+import { StockReady } from '../kit/StockReady.tsx'
 import { ItemFormDialog } from './ItemFormDialog.tsx'
 import { ItemRowActions } from './ItemRowActions.tsx'
 import { isLow, itemTypeLabel } from './itemRules.ts'
@@ -194,10 +195,12 @@ export default function ItemsPage() {
         </>
       )}
       {edited && (
-        <ItemFormDialog
-          item={edited === 'new' ? undefined : edited}
-          onClose={() => setEdited(undefined)}
-        />
+        <StockReady>
+          <ItemFormDialog
+            item={edited === 'new' ? undefined : edited}
+            onClose={() => setEdited(undefined)}
+          />
+        </StockReady>
       )}
     </>
   )

@@ -42,7 +42,7 @@ export function ItemPicker({ placeholder = 'Item…', ...props }: PickerProps) {
 
 export function useWarehouses() {
   const { companyId } = useCompanyContext()
-  const { rows, query } = warehouseRecords.useList(companyId)
+  const { rows, query, isLoading } = warehouseRecords.useList(companyId)
   const nameOf = useMemo(() => {
     const names = new Map(rows.map(({ id, name }) => [id, name]))
     return (id: string | null) => (id && names.get(id)) || '—'
@@ -52,6 +52,7 @@ export function useWarehouses() {
     warehouses: rows,
     active,
     query,
+    isLoading,
     nameOf,
     /** Where new lines begin. */
     usual: (active.find(({ is_default }) => is_default) ?? active[0])?.id ?? null,

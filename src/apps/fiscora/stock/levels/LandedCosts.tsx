@@ -24,6 +24,7 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import { AccountPicker } from '../../ledger/accounts/AccountPicker.tsx'
 import { EntryLink } from '../kit/EntryLink.tsx'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
+import { StockReady } from '../kit/StockReady.tsx'
 import { changeStock } from '../kit/stock.ts'
 import { useDefaultAccounts } from '../kit/useDefaultAccounts.ts'
 
@@ -203,7 +204,11 @@ export default function LandedCosts() {
           }
         />
       )}
-      {isAdding && <LandedCostDialog onClose={() => setIsAdding(false)} />}
+      {isAdding && (
+        <StockReady>
+          <LandedCostDialog onClose={() => setIsAdding(false)} />
+        </StockReady>
+      )}
     </>
   )
 }

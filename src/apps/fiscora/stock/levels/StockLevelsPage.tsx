@@ -11,6 +11,7 @@ import { FinanceTableSkeleton } from '../../kit/states.tsx'
 import { isLow } from '../items/itemRules.ts'
 import { type FinanceItem, useItems } from '../items/useItems.ts'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
+import { StockReady } from '../kit/StockReady.tsx'
 import { OpeningBalanceDialog } from './OpeningBalanceDialog.tsx'
 import { useStockCommands } from './useStockCommands.tsx'
 
@@ -124,7 +125,11 @@ export default function StockLevelsPage() {
           />
         }
       />
-      {isOpening && <OpeningBalanceDialog onClose={() => setIsOpening(false)} />}
+      {isOpening && (
+        <StockReady>
+          <OpeningBalanceDialog onClose={() => setIsOpening(false)} />
+        </StockReady>
+      )}
       {dialog}
     </>
   )

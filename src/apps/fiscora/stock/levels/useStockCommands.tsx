@@ -2,6 +2,7 @@ import { SlidersHorizontal, Truck } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import type { Command } from '#core/ui/commands.ts'
 import { NewAdjustmentDialog } from '../adjustments/NewAdjustmentDialog.tsx'
+import { StockReady } from '../kit/StockReady.tsx'
 import { NewTransferDialog } from '../transfers/NewTransferDialog.tsx'
 
 interface Place {
@@ -31,5 +32,12 @@ export function useStockCommands() {
   )
   const close = () => setAsked(undefined)
   const Dialog = asked?.kind === 'adjust' ? NewAdjustmentDialog : NewTransferDialog
-  return { commandsOf, dialog: asked && <Dialog at={asked.at} onClose={close} /> }
+  return {
+    commandsOf,
+    dialog: asked && (
+      <StockReady>
+        <Dialog at={asked.at} onClose={close} />
+      </StockReady>
+    ),
+  }
 }

@@ -10,6 +10,7 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import { EntryLink } from '../kit/EntryLink.tsx'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
 import { useWarehouses } from '../kit/pickers.tsx'
+import { StockReady } from '../kit/StockReady.tsx'
 import { NewTransferDialog } from './NewTransferDialog.tsx'
 import { ReceiveTransferDialog } from './ReceiveTransferDialog.tsx'
 import { type StockTransfer, transfers } from './transfers.ts'
@@ -122,7 +123,11 @@ export default function TransfersPage() {
           }
         />
       )}
-      {isAdding && <NewTransferDialog onClose={() => setIsAdding(false)} />}
+      {isAdding && (
+        <StockReady>
+          <NewTransferDialog onClose={() => setIsAdding(false)} />
+        </StockReady>
+      )}
       {received && (
         <ReceiveTransferDialog transfer={received} onClose={() => setReceived(undefined)} />
       )}
