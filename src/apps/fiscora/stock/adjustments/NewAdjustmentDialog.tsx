@@ -316,13 +316,14 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
           </div>
         }
       />
-      <Checkbox
-        className="col-span-full"
-        label="Allow negative stock"
-        description="Lets a line take out more than the books say is there."
-        checked={allowNegative}
-        onCheckedChange={setAllowNegative}
-      />
+      <div className="col-span-full">
+        <Checkbox
+          label="Allow negative stock"
+          description="Lets a line take out more than the books say is there."
+          checked={allowNegative}
+          onCheckedChange={setAllowNegative}
+        />
+      </div>
     </FormDialog>
   )
 }

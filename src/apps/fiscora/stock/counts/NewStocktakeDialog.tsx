@@ -109,13 +109,14 @@ export function NewStocktakeDialog({ onCreated, onClose }: NewStocktakeDialogPro
       <Field label="Notes" optional className="col-span-full">
         <Input value={notes} onValueChange={setNotes} />
       </Field>
-      <Checkbox
-        className="col-span-full"
-        label="Blind count"
-        description="Whoever counts doesn't see what the books expect."
-        checked={isBlind}
-        onCheckedChange={setIsBlind}
-      />
+      <div className="col-span-full">
+        <Checkbox
+          label="Blind count"
+          description="Whoever counts doesn't see what the books expect."
+          checked={isBlind}
+          onCheckedChange={setIsBlind}
+        />
+      </div>
     </FormDialog>
   )
 }
