@@ -555,3 +555,71 @@ begin
   update public.ledgra_shipments set status = v_to, last_status_at = v_at where id = v.id;
 end $$;
 select app.offer('public.ledgra_add_tracking_event(uuid, jsonb)', 'authenticated');
+
+-- ---------------------------------------------------------------- goods that the supplier sends straight to the customer
+
+-- Orders lines of a sales order from a supplier, who ships them. They never enter the stock, so their cost goes to the goods sold.
+create function public.ledgra_create_drop_shipment(p_company_id uuid, p_shipment jsonb, p_lines jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  o public.ledgra_sales_orders;
+  v_order uuid;
+  v_id uuid;
+  v_lines jsonb;
+  v_wrong text;
+begin
+  perform app.require_finance(p_company_id, 'sales.edit');
+  perform app.require_finance(p_company_id, 'purchases.edit');
+  perform app.require_keys(p_shipment, '{sales_order_id,vendor_id,expected_date,currency,notes,ship_to_override}');
+  perform app.lock_books(p_company_id);
+  select * into o from public.ledgra_sales_orders where id = (p_shipment ->> 'sales_order_id')::uuid and company_id = p_company_id for update;
+  if o.id is null then raise exception 'Choose a sales order.' using errcode = '23514';
+  elsif o.status in ('closed', 'cancelled') then raise exception 'This order is %.', o.status using errcode = 'PT409';
+  elsif p_shipment ->> 'vendor_id' is null then raise exception 'Vendor is required' using errcode = '23514'; end if;
+  select jsonb_agg(jsonb_build_object('item_id', s.item_id, 'description', coalesce(nullif(trim(s.description), ''), i.name, 'Item'),
+      'quantity', x.quantity, 'unit_price', coalesce(x.unit_cost, 0), 'tax_amount', 0,
+      'account_id', coalesce(i.cogs_account_id, app.default_account(p_company_id, 'cost_of_goods'))) order by s.position),
+    -- What is packed or on its way already isn't ordered again.
+    min(coalesce(s.description, i.name)) filter (where s.shipped_quantity > 0 and x.quantity > s.quantity - s.shipped_quantity
+      or x.quantity > s.quantity or s.fulfillment_method = 'dropship')
+  into v_lines, v_wrong
+  from jsonb_to_recordset(p_lines) x (line_id uuid, quantity numeric, unit_cost numeric)
+  join public.ledgra_sales_order_lines s on s.id = x.line_id and s.order_id = o.id
+  left join public.ledgra_items i on i.id = s.item_id
+  where x.quantity > 0;
+  if v_lines is null then raise exception 'Select at least one line with quantity > 0' using errcode = '23514';
+  elsif v_wrong is not null then raise exception '%: that much isn''t left to send.', v_wrong using errcode = 'PT409'; end if;
+  v_order := app.save_document(p_company_id, 'purchase_order', jsonb_strip_nulls(jsonb_build_object('contact_id', p_shipment -> 'vendor_id',
+    'reference', 'Drop-ship for SO ' || left(o.id::text, 8), 'order_date', (now() at time zone 'utc')::date,
+    'expected_date', p_shipment -> 'expected_date', 'currency', p_shipment -> 'currency', 'notes', p_shipment -> 'notes')), v_lines);
+  v_id := app.write_row('ledgra_drop_shipments', jsonb_strip_nulls(p_shipment - '{expected_date,currency}'::text[])
+    || jsonb_build_object('company_id', p_company_id, 'purchase_order_id', v_order));
+  update public.ledgra_sales_order_lines set fulfillment_method = 'dropship', linked_drop_shipment_id = v_id
+  where order_id = o.id and id in (select (x ->> 'line_id')::uuid from jsonb_array_elements(p_lines) x where (x ->> 'quantity')::numeric > 0);
+  return (select to_jsonb(d) || jsonb_build_object('po_number', p.po_number) from public.ledgra_drop_shipments d
+    join public.ledgra_purchase_orders p on p.id = d.purchase_order_id where d.id = v_id);
+end $$;
+select app.offer('public.ledgra_create_drop_shipment(uuid, jsonb, jsonb)', 'authenticated');
+
+create function public.ledgra_advance_drop_shipment(p_id uuid, p_status text, p_tracking_number text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_drop_shipments;
+begin
+  select * into v from public.ledgra_drop_shipments where id = p_id;
+  perform app.require_finance(v.company_id, 'sales.edit');
+  perform app.lock_books(v.company_id);
+  update public.ledgra_drop_shipments set status = p_status, tracking_number = coalesce(p_tracking_number, tracking_number)
+  where id = p_id and status <> p_status returning * into v;
+  if v.id is null then return; end if;
+  if p_status = 'shipped' then
+    update public.ledgra_sales_order_lines set shipped_quantity = quantity, backorder_quantity = 0 where linked_drop_shipment_id = p_id;
+    perform app.follow_sales_order(v.sales_order_id);
+    -- The customer has them, so the supplier's bill can come.
+    update public.ledgra_purchase_order_lines set quantity_received = quantity where po_id = v.purchase_order_id;
+    update public.ledgra_purchase_orders set status = 'received' where id = v.purchase_order_id and status <> 'cancelled';
+  elsif p_status = 'cancelled' then
+    update public.ledgra_sales_order_lines set fulfillment_method = 'stock', linked_drop_shipment_id = null where linked_drop_shipment_id = p_id;
+    update public.ledgra_purchase_orders set status = 'cancelled' where id = v.purchase_order_id and status in ('draft', 'sent', 'approved');
+  end if;
+end $$;
+select app.offer('public.ledgra_advance_drop_shipment(uuid, text, text)', 'authenticated');

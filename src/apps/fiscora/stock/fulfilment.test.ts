@@ -120,3 +120,29 @@ it('releases the back-orders that the stock covers, and promises nothing twice',
   expect(await release()).toBe(0)
   expect(await released()).toEqual([0, 2])
 })
+
+it('has a supplier send goods, and books their bill as cost of what was sold', async () => {
+  const lamp = await item(2)
+  const sold = await order(lamp, 3)
+  const vendor = await c.add('ledgra_contacts', { name: 'Brass & Sons', contact_type: 'vendor' })
+  const send = (quantity: number) =>
+    c.call('ledgra_create_drop_shipment', {
+      p_company_id: c.companyId,
+      p_shipment: { sales_order_id: sold.id, vendor_id: vendor },
+      p_lines: [{ line_id: sold.line, quantity, unit_cost: 5 }],
+    })
+  await expect(send(4)).rejects.toThrow("that much isn't left to send")
+  const shipment = await send(3)
+  await expect(send(3)).rejects.toThrow("that much isn't left to send")
+  await expect(pack(sold, 1)).rejects.toThrow('its supplier ships it')
+  await c.call('ledgra_advance_drop_shipment', { p_id: shipment.id, p_status: 'shipped' })
+  expect(await stateOf(sold.line)).toEqual({ shipped: 3, open: 0, status: 'shipped', held: 2 })
+  const before = await c.trialBalance()
+  const bill = await c.call('ledgra_make_next', {
+    p_kind: 'purchase_order',
+    p_id: shipment.purchase_order_id,
+    p_to: 'bill',
+  })
+  await c.move('bill', bill.id, 'awaiting_payment')
+  expect(await c.trialBalance(before)).toEqual({ 5000: 15, 2000: -15 })
+})
