@@ -12,6 +12,11 @@ export default [
         label: 'Back-orders',
         load: () => import('../backorders/Backorders.tsx'),
       },
+      {
+        key: 'drop-shipments',
+        label: 'Drop-shipments',
+        load: () => import('../backorders/DropShipments.tsx'),
+      },
     ],
   },
 ] satisfies FinanceSection[]
