@@ -15,6 +15,7 @@ import {
 } from '#lib/trade/applyStockMovement.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { AccountPicker } from '../../ledger/accounts/AccountPicker.tsx'
 import { useItems } from '../items/useItems.ts'
 import { EntryPreview } from '../kit/EntryPreview.tsx'
 import { type LineColumn, LineGrid } from '../kit/LineGrid.tsx'
@@ -57,6 +58,16 @@ const reasonOptions = Object.entries(adjustmentReasons).map(([value, { label }])
   label,
 }))
 
+const counterAccounts = (id: string | null) =>
+  id
+    ? {
+        shrinkage_account_id: id,
+        write_off_account_id: id,
+        gain_account_id: id,
+        revaluation_account_id: id,
+      }
+    : {}
+
 interface NewAdjustmentDialogProps {
   /** Where it was opened from: what is to be corrected. */
   at?: { item_id: string; warehouse_id: string | null }
@@ -69,11 +80,13 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
   const { items } = useItems()
   const { usual } = useWarehouses()
   const { locations } = useStockLocations()
-  const { defaultAccount } = useDefaultAccounts()
+  const { accounts, defaultAccount } = useDefaultAccounts()
   const [day, setDay] = useState<string | null>(dayOf(new Date()))
   const [number, setNumber] = useState('')
   const [description, setDescription] = useState('')
   const [notes, setNotes] = useState('')
+  /** In place of the accounts that the reasons name. */
+  const [against, setAgainst] = useState<string | null>(null)
   const [allowNegative, setAllowNegative] = useState(false)
   const [lines, setLines] = useState(() =>
     at
@@ -86,6 +99,7 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
   const entered = lines.filter((line) => !isBlank(line))
 
   const plan = useMemo(() => {
+    const own = counterAccounts(against)
     const balances = balancesOf(locations)
     const impacts: AdjustmentImpact[] = []
     try {
@@ -117,7 +131,7 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
           quantity_delta,
           value_delta: movement.value_delta,
           inventory_account_id: item.inventory_account_id ?? defaultAccount('inventory'),
-          counter_account_id: resolveAdjustmentAccount(reason, quantity_delta, {}, defaultAccount)
+          counter_account_id: resolveAdjustmentAccount(reason, quantity_delta, own, defaultAccount)
             .account_id,
         })
       }
@@ -130,7 +144,7 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
     return posting.ok
       ? { lines: posting.lines, net: exactSum(impacts.map(({ value_delta }) => value_delta)) }
       : { problem: adjustmentPostingMessage(posting) }
-  }, [lines, items, locations, allowNegative, defaultAccount])
+  }, [lines, items, locations, allowNegative, against, defaultAccount])
 
   const post = async () => {
     if (!day) throw new Error('Pick an adjustment date before posting.')
@@ -151,6 +165,7 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
           ...(number.trim() && { adjustment_number: number.trim() }),
           description: description.trim() || null,
           notes: notes.trim() || null,
+          ...counterAccounts(against),
         },
         lines: whole.map((line) => ({
           item_id: line.item_id!,
@@ -316,7 +331,20 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
           </div>
         }
       />
-      <div className="col-span-full">
+      <Field
+        label="Post against"
+        optional
+        className="col-span-2"
+        help="The reason decides. Choose goods in transit to clear what a transfer lost."
+      >
+        <AccountPicker
+          aria-label="Post against"
+          accounts={accounts}
+          value={against}
+          onValueChange={setAgainst}
+        />
+      </Field>
+      <div className="col-span-2 pt-1">
         <Checkbox
           label="Allow negative stock"
           description="Lets a line take out more than the books say is there."

@@ -78,13 +78,11 @@ function CountSheet({ count, lines, onClose }: StocktakeDetailProps & { lines: S
   const entries = (): CountEntry[] =>
     lines.flatMap((line) => {
       const entry = latest.current[line.id]
-      if (!entry) return []
-      const stored = typedOf(line)
-      if (entry.counted === stored.counted && entry.note === stored.note) return []
-      const { counted, note } = entry
-      return [
-        { line_id: line.id, counted_quantity: typedNumber(counted), note: note.trim() || null },
-      ]
+      if (!entry || !canCount) return []
+      const counted_quantity = typedNumber(entry.counted)
+      const note = entry.note.trim() || null
+      if (counted_quantity === line.counted_quantity && note === line.note) return []
+      return [{ line_id: line.id, counted_quantity, note }]
     })
   const save = async () => {
     const changed = entries()

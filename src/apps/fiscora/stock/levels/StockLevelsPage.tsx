@@ -54,7 +54,7 @@ export default function StockLevelsPage() {
       {
         id: 'reorder',
         header: 'Reorder Point',
-        width: 130,
+        width: 150,
         align: 'right',
         sort: (item) => item.reorder_point,
         cell: (item) => item.reorder_point ?? '—',

@@ -46,7 +46,7 @@ export default function StockMovements() {
       {
         id: 'date',
         header: 'Date',
-        width: 110,
+        width: 100,
         sort: (row) => row.movement_date,
         cell: (row) => formats.day(row.movement_date.slice(0, 10)),
       },
@@ -73,7 +73,7 @@ export default function StockMovements() {
       {
         id: 'quantity',
         header: 'Quantity',
-        width: 90,
+        width: 100,
         align: 'right',
         sort: (row) => row.quantity_delta,
         cell: ({ quantity_delta: delta }) => (
@@ -86,14 +86,14 @@ export default function StockMovements() {
       {
         id: 'cost',
         header: 'Unit cost',
-        width: 100,
+        width: 95,
         align: 'right',
         cell: (row) => (row.quantity_delta ? row.unit_cost.toFixed(4) : '—'),
       },
       {
         id: 'value',
         header: 'Value',
-        width: 120,
+        width: 110,
         align: 'right',
         sort: (row) => row.value_delta,
         cell: (row) => (row.value_delta ? signed(row.value_delta, formats.money) : '—'),
@@ -101,14 +101,15 @@ export default function StockMovements() {
       {
         id: 'balance',
         header: 'Balance',
-        width: 90,
+        width: 85,
         align: 'right',
         cell: (row) => tidy(row.running_quantity),
       },
       {
         id: 'average',
         header: 'Average after',
-        width: 110,
+        width: 120,
+        hidden: true,
         align: 'right',
         cell: (row) => row.running_avg_cost.toFixed(4),
       },

@@ -40,6 +40,8 @@ export function useStockMovements(limit = 2000) {
                 .select(columns)
                 .eq('company_id', companyId!)
                 .order('movement_date', { ascending: false })
+                // The lines of one document moved at the same moment, one after the other.
+                .order('created_at', { ascending: false })
                 .order('id', { ascending: false })
                 .range(from, Math.min(to, limit - 1))
                 .abortSignal(signal),
