@@ -58,6 +58,7 @@ interface MenuAtProps {
   onClose: () => void
   /** Where the focus returns to. */
   returnFocus: RefObject<HTMLElement | null>
+  className?: string
   children: ReactNode
 }
 
@@ -68,6 +69,7 @@ export function MenuAt({
   align = 'end',
   onClose,
   returnFocus,
+  className,
   children,
 }: MenuAtProps) {
   /** A chosen command may have opened a dialog, which has the focus by the time the menu is gone. */
@@ -79,7 +81,11 @@ export function MenuAt({
     <BaseMenu.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <BaseMenu.Portal>
         <BaseMenu.Positioner anchor={anchor} align={align} sideOffset={2} className="z-50">
-          <BaseMenu.Popup data-overlay finalFocus={focusAfterwards} className={menuClass}>
+          <BaseMenu.Popup
+            data-overlay
+            finalFocus={focusAfterwards}
+            className={cn(menuClass, className)}
+          >
             {children}
           </BaseMenu.Popup>
         </BaseMenu.Positioner>
