@@ -72,7 +72,7 @@ export default function ItemsPage() {
       {
         id: 'type',
         header: 'Type',
-        width: 120,
+        width: 100,
         sort: (item) => itemTypeLabel(item.item_type),
         cell: (item) => itemTypeLabel(item.item_type),
       },
@@ -85,7 +85,7 @@ export default function ItemsPage() {
       {
         id: 'cost',
         header: 'Cost',
-        width: 120,
+        width: 100,
         align: 'right',
         sort: (item) => item.cost_price,
         cell: (item) => price(item.cost_price),
@@ -94,7 +94,7 @@ export default function ItemsPage() {
       {
         id: 'price',
         header: 'Sales price',
-        width: 120,
+        width: 110,
         align: 'right',
         sort: (item) => item.unit_price,
         cell: (item) => price(item.unit_price),
@@ -102,7 +102,7 @@ export default function ItemsPage() {
       {
         id: 'stock',
         header: 'Stock',
-        width: 130,
+        width: 120,
         align: 'right',
         sort: (item) => (item.track_inventory ? item.quantity_on_hand : null),
         cell: (item) =>
