@@ -49,18 +49,23 @@ interface DocumentEditorProps<K extends DocumentKind> {
   /** A draft; without one, a new document. */
   stored?: WholeDocument<K>
   /** Its second day, such as the due date, and how many days after the first it usually is. */
-  second: { column: string; label: string; days: number; optional?: boolean }
+  second?: { column: string; label: string; days: number; optional?: boolean }
   /** Fields of this kind alone, below the common ones, and what they hold. */
   more?: ReactNode
   moreValues?: Partial<DocumentRow<K>>
   showAccounts?: boolean
   validate: (document: Partial<DocumentRow<K>> & { lines: LineToSave[] }) => ValidationIssue[]
-  /** Beside "Save draft": saves the document and takes it to a status. */
-  finish?: { label: string; status: string; available?: boolean }
-  /** Further buttons for a draft. */
-  commands?: readonly Command[]
-  /** Gets the saved document, or nothing when it was left. */
-  onClose: (saved?: DocumentRow<K>) => void
+  /** Beside "Save draft": saves the document and takes it to a status, or on from there by `after`. */
+  finish?: {
+    label: string
+    status?: string
+    after?: (saved: DocumentRow<K>) => Promise<DocumentRow<K>>
+    available?: boolean
+  }
+  /** Further buttons for a draft. Those that show or send it get it saved as it is typed. */
+  commands?: readonly (Command & { needsSaved?: boolean })[]
+  /** Gets the saved document, and whether it was more than kept as a draft; nothing when it was left. */
+  onClose: (saved?: DocumentRow<K>, isFinished?: boolean) => void
 }
 
 /** A document with lines as it is typed. ⌘S keeps the draft, ⌘Enter finishes it. */
@@ -92,8 +97,8 @@ export function DocumentEditor<K extends DocumentKind>({
       rate: numberText(stored?.document.exchange_rate),
       first,
       second: old
-        ? (old[second.column] ?? null)
-        : second.optional
+        ? (old[second?.column ?? ''] ?? null)
+        : !second || second.optional
           ? null
           : addDays(first, second.days),
       notes: old?.notes ?? '',
@@ -103,13 +108,14 @@ export function DocumentEditor<K extends DocumentKind>({
   const [lines, setLines] = useState(() =>
     stored ? withEmptyLine(stored.lines.map(toEditorLine)) : [emptyLine()],
   )
-  const [term, setTerm] = useState(second.days)
+  const [term, setTerm] = useState(second?.days ?? 0)
   const [mistakes, setMistakes] = useState<string[]>([])
+  const [saves, setSaves] = useState(0)
   const [hasNotes, setHasNotes] = useState(Boolean(old?.notes || old?.terms))
   // The empty line that waits below is no edit.
   const isDirty = useDirtySnapshot(
     { head, moreValues, lines: linesToSave(lines).map(({ id, ...line }) => line) },
-    old?.id ?? 'new',
+    `${old?.id ?? 'new'} ${saves}`,
   )
   const { setDirty } = useSettingsDirty()
   const guard = `document-${kind}`
@@ -118,16 +124,16 @@ export function DocumentEditor<K extends DocumentKind>({
   const isForeign = head.currency !== formats.currency
   const set = (changes: Partial<DocumentHead>) => setHead((now) => ({ ...now, ...changes }))
   const pickContact = (contact: FinanceContact | null) => {
-    const days = contact?.payment_terms ?? second.days
+    const days = contact?.payment_terms ?? second?.days ?? 0
     setTerm(days)
     set({
       contact_id: contact?.id ?? null,
       ...(contact?.currency && { currency: contact.currency }),
-      ...(contact && second.column === 'due_date' && { second: addDays(head.first, days) }),
+      ...(contact && second?.column === 'due_date' && { second: addDays(head.first, days) }),
     })
   }
 
-  const save = async (status?: string) => {
+  const store = async (status?: string): Promise<DocumentRow<K> | undefined> => {
     const kept = linesToSave(lines)
     const document = {
       ...(old?.id && { id: old.id }),
@@ -135,7 +141,7 @@ export function DocumentEditor<K extends DocumentKind>({
       currency: head.currency,
       exchange_rate: isForeign ? typedNumber(head.rate) : null,
       [firstColumn]: head.first,
-      [second.column]: head.second,
+      ...(second && { [second.column]: head.second }),
       notes: head.notes.trim() || null,
       terms: head.terms.trim() || null,
       ...moreValues,
@@ -145,17 +151,28 @@ export function DocumentEditor<K extends DocumentKind>({
       found.push(`Enter how much ${head.currency} one ${formats.currency} is.`)
     }
     setMistakes(found)
-    if (found.length > 0 || !companyId) return
+    if (found.length > 0 || !companyId) return undefined
     try {
-      const saved = await saveDocument(companyId, kind, document, kept, {
-        ...(status && { status }),
-      })
-      // There is nothing to ask about any more.
-      setDirty(guard, false)
-      onClose(saved)
+      return await saveDocument(companyId, kind, document, kept, { ...(status && { status }) })
     } catch (error) {
       setMistakes([friendlyErrorMessage(error)])
+      return undefined
     }
+  }
+  const save = async (next?: typeof finish) => {
+    const saved = await store(next?.status)
+    if (!saved) return
+    // There is nothing to ask about any more.
+    setDirty(guard, false)
+    setSaves((count) => count + 1)
+    onClose(next?.after ? await next.after(saved) : saved, next !== undefined)
+  }
+  const runSaved = async (command: Command) => {
+    if (isDirty) {
+      if (!(await store())) return
+      setSaves((count) => count + 1)
+    }
+    await command.run()
   }
   const keep: Command = {
     id: `${kind}.draft`,
@@ -168,7 +185,7 @@ export function DocumentEditor<K extends DocumentKind>({
     label: finish.label,
     shortcut: '⌘Enter',
     available: finish.available ?? true,
-    run: () => save(finish.status),
+    run: () => save(finish),
   }
   useCommands(complete ? [keep, complete] : [keep])
 
@@ -178,8 +195,13 @@ export function DocumentEditor<K extends DocumentKind>({
         <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onClose()} />
         <h2 className="truncate font-semibold text-lg">{title}</h2>
         <div className="ml-auto flex gap-2">
-          {commands.map((command) => (
-            <CommandButton key={command.id} command={command} variant="ghost" size="sm" />
+          {commands.map(({ needsSaved, ...command }) => (
+            <CommandButton
+              key={command.id}
+              command={needsSaved ? { ...command, run: () => runSaved(command) } : command}
+              variant="ghost"
+              size="sm"
+            />
           ))}
           <CommandButton command={keep} size="sm" />
           {complete && <CommandButton command={complete} size="sm" variant="default" />}
@@ -199,13 +221,16 @@ export function DocumentEditor<K extends DocumentKind>({
           <DatePicker
             value={head.first}
             onValueChange={(first) =>
-              first && set({ first, ...(!second.optional && { second: addDays(first, term) }) })
+              first &&
+              set({ first, ...(second && !second.optional && { second: addDays(first, term) }) })
             }
           />
         </Field>
-        <Field label={second.label} optional={second.optional}>
-          <DatePicker value={head.second} onValueChange={(day) => set({ second: day })} />
-        </Field>
+        {second && (
+          <Field label={second.label} optional={second.optional}>
+            <DatePicker value={head.second} onValueChange={(day) => set({ second: day })} />
+          </Field>
+        )}
         <Field label="Currency">
           <CurrencyPicker
             // The code says enough here.
