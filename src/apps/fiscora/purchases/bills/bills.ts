@@ -9,6 +9,7 @@ import {
   type DocumentRow,
   documentOf,
   linesOfCopy,
+  makeNextDocument,
   saveDocument,
 } from '../../trade/documents.ts'
 
@@ -75,6 +76,39 @@ export const billableOrders = (companyId: string | null) =>
           .abortSignal(signal),
       ) ?? [],
   })
+
+/** The same for the screen of an order, which offers a bill while there is something to bill. */
+export const unbilledLines = (orderId: string) =>
+  tableQuery({
+    key: ['fiscora-unbilled-lines', orderId],
+    tables: ['ledgra_purchase_order_lines', 'ledgra_bill_lines', 'ledgra_bills'],
+    read: () => outstandingLines(orderId, undefined),
+  })
+
+/** The next bill of an order: the first is linked to it, later ones bill what came since. */
+export async function billOrder(order: DocumentRow<'purchase_order'>): Promise<FinanceBill> {
+  const { id, company_id, contact_id, currency, exchange_rate } = order
+  if (!order.linked_bill_id) return makeNextDocument('purchase_order', id, 'bill', 'Bill created')
+  const [lines, vendor] = await Promise.all([
+    outstandingLines(id, undefined),
+    supabase.from('ledgra_contacts').select('payment_terms').eq('id', contact_id!).maybeSingle(),
+  ])
+  const today = new Date().toISOString().slice(0, 10)
+  return saveDocument(
+    company_id,
+    'bill',
+    {
+      contact_id,
+      currency,
+      exchange_rate,
+      purchase_order_id: id,
+      issue_date: today,
+      due_date: addDays(today, dataOf(vendor)?.payment_terms ?? 30),
+    },
+    linesOfCopy(lines).map((line, at) => ({ ...line, po_line_id: lines[at]!.po_line_id })),
+    { success: 'Bill created' },
+  )
+}
 
 /** What came of an order and isn't billed yet, as the lines of a bill. Services count as come. */
 export async function outstandingLines(

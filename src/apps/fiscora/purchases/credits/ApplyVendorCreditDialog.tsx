@@ -42,7 +42,6 @@ export function ApplyVendorCreditDialog({
     >
       <Field label="Bill">
         <Select
-          aria-label="Vendor credit bill"
           value={bill?.id ?? null}
           disabled={bills.length === 0}
           placeholder="No open bills of this supplier"
@@ -54,13 +53,7 @@ export function ApplyVendorCreditDialog({
         />
       </Field>
       <Field label="Amount to Apply">
-        <NumericInput
-          aria-label="Vendor credit apply amount"
-          value={amount}
-          step="0.01"
-          prefix={credit.currency}
-          onChange={setTyped}
-        />
+        <NumericInput value={amount} step="0.01" prefix={credit.currency} onChange={setTyped} />
       </Field>
     </FormDialog>
   )

@@ -45,7 +45,6 @@ export function NewVendorCreditDialog({ onCreate, onClose }: NewVendorCreditDial
         <ContactPicker
           kind="vendor"
           value={vendor}
-          aria-label="Vendor credit vendor"
           onValueChange={(contact) => {
             setVendor(contact?.id ?? null)
             if (contact?.currency) setCurrency(contact.currency)
@@ -53,12 +52,7 @@ export function NewVendorCreditDialog({ onCreate, onClose }: NewVendorCreditDial
         />
       </Field>
       <Field label="Amount">
-        <NumericInput
-          value={amount}
-          step="0.01"
-          aria-label="Vendor credit amount"
-          onChange={setAmount}
-        />
+        <NumericInput value={amount} step="0.01" onChange={setAmount} />
       </Field>
       <Field label="Currency">
         <CurrencyPicker
@@ -68,21 +62,14 @@ export function NewVendorCreditDialog({ onCreate, onClose }: NewVendorCreditDial
           className="h-8 w-full border border-input bg-field font-normal"
         />
       </Field>
-      <Field label="Issue Date">
-        <DatePicker value={day} aria-label="Vendor credit issue date" onValueChange={setDay} />
-      </Field>
+      <Field label="Issue Date"></Field>
       {isForeign && (
         <Field label={`${currency} for one ${formats.currency}`}>
           <NumericInput value={rate} step="0.0001" noFormat onChange={setRate} />
         </Field>
       )}
       <Field label="Reason" optional className="col-span-2">
-        <Textarea
-          rows={2}
-          value={reason}
-          aria-label="Vendor credit reason"
-          onChange={({ target }) => setReason(target.value)}
-        />
+        <Textarea rows={2} value={reason} onChange={({ target }) => setReason(target.value)} />
       </Field>
     </FormDialog>
   )

@@ -44,7 +44,7 @@ export function MatchPanel({ billId, purchaseOrderId, isShort }: MatchPanelProps
             <thead>
               <tr className="border-b text-left">
                 <th>Order line</th>
-                <th className={figures}>Ordered</th>
+                <th className={figures}>To bill</th>
                 <th className={figures}>Received</th>
                 <th className={figures}>Billed</th>
                 <th className={figures}>Order price</th>

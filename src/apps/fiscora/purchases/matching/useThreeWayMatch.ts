@@ -4,6 +4,25 @@ import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { threeWayMatch } from '#lib/trade/threeWayMatch.ts'
 
+/** How much of each order line stands on other bills. */
+async function billedElsewhere(billId: string, lineIds: string[], signal: AbortSignal) {
+  const found =
+    dataOf(
+      await supabase
+        .from('ledgra_bill_lines')
+        .select('po_line_id, quantity, bill:ledgra_bills!inner (status)')
+        .in('po_line_id', lineIds)
+        .neq('bill_id', billId)
+        .neq('bill.status', 'void')
+        .abortSignal(signal),
+    ) ?? []
+  const quantities = new Map<string, number>()
+  for (const { po_line_id: id, quantity } of found) {
+    if (id) quantities.set(id, (quantities.get(id) ?? 0) + quantity)
+  }
+  return quantities
+}
+
 async function readMatch(billId: string, orderId: string | null, signal?: AbortSignal) {
   if (!orderId) return threeWayMatch([], [], [])
   const some = signal ?? new AbortController().signal
@@ -28,6 +47,11 @@ async function readMatch(billId: string, orderId: string | null, signal?: AbortS
       .abortSignal(some),
   ])
   const lines = dataOf(ordered) ?? []
+  const elsewhere = await billedElsewhere(
+    billId,
+    lines.map(({ id }) => id),
+    some,
+  )
   const receipts = (dataOf(received) ?? []).flatMap((receipt) =>
     receipt.lines.map((line) => ({
       po_line_id: line.po_line_id,
@@ -41,14 +65,26 @@ async function readMatch(billId: string, orderId: string | null, signal?: AbortS
         !item?.track_inventory && !receipts.some(({ po_line_id }) => po_line_id === id),
     )
     .map(({ id, quantity }) => ({ po_line_id: id, quantity }))
-  return threeWayMatch(
-    lines.map((line) => ({ ...line, ordered_quantity: line.quantity })),
-    [...receipts, ...services],
+  const own = (dataOf(billed) ?? []).map((line) => ({
+    ...line,
     // A line that names none of the order's goes by what it says.
-    (dataOf(billed) ?? []).map((line) => ({
-      ...line,
-      po_line_id: line.po_line_id ?? line.description,
-    })),
+    po_line_id: line.po_line_id ?? line.description,
+  }))
+  const taken = (id: string) => elsewhere.get(id) ?? 0
+  return threeWayMatch(
+    lines
+      .filter(
+        ({ id, quantity }) =>
+          taken(id) < quantity || own.some(({ po_line_id }) => po_line_id === id),
+      )
+      .map((line) => ({ ...line, ordered_quantity: line.quantity - taken(line.id) })),
+    // What other bills have taken didn't come for this one.
+    [
+      ...receipts,
+      ...services,
+      ...[...elsewhere].map(([po_line_id, quantity]) => ({ po_line_id, quantity: -quantity })),
+    ],
+    own,
   )
 }
 

@@ -12,8 +12,9 @@ import { useConfirm } from '../../kit/useConfirm.ts'
 import type { ShowDocument } from '../../trade/DocumentPage.tsx'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { DocumentView } from '../../trade/DocumentView.tsx'
-import { makeNextDocument, moveDocument, type WholeDocument } from '../../trade/documents.ts'
+import { moveDocument, type WholeDocument } from '../../trade/documents.ts'
 import { ApprovalPanel } from '../approvals/ApprovalPanel.tsx'
+import { billOrder, unbilledLines } from '../bills/bills.ts'
 import { ReceiveGoodsDialog } from '../receipts/ReceiveGoodsDialog.tsx'
 import { OrderStatus } from './orderStatus.tsx'
 import { papersOfOrder } from './papersOfOrder.ts'
@@ -32,6 +33,7 @@ export function PurchaseOrderView({ order, onClose }: PurchaseOrderViewProps) {
   const canEdit = useMay('purchases.edit')
   const canPost = useMay('purchases.post')
   const { bills = [], receipts = [] } = useQuery(papersOfOrder(id)).data ?? {}
+  const unbilled = useQuery(unbilledLines(id)).data ?? []
   const [isReceiving, setIsReceiving] = useState(false)
 
   const commands: Command[] = [
@@ -56,11 +58,8 @@ export function PurchaseOrderView({ order, onClose }: PurchaseOrderViewProps) {
       id: 'purchase-order.bill',
       label: 'Create bill',
       icon: ReceiptText,
-      available: canEdit && canConvertPoToBill(document, lines.length).ok,
-      run: async () => {
-        const bill = await makeNextDocument('purchase_order', id, 'bill', 'Bill created')
-        open(`bills/${bill.id}`)
-      },
+      available: canEdit && unbilled.length > 0 && canConvertPoToBill({ status }, lines.length).ok,
+      run: async () => open(`bills/${(await billOrder(document)).id}`),
     },
     {
       id: 'purchase-order.receive',
