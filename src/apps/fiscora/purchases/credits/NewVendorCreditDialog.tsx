@@ -62,7 +62,9 @@ export function NewVendorCreditDialog({ onCreate, onClose }: NewVendorCreditDial
           className="h-8 w-full border border-input bg-field font-normal"
         />
       </Field>
-      <Field label="Issue Date"></Field>
+      <Field label="Issue Date">
+        <DatePicker value={day} onValueChange={setDay} />
+      </Field>
       {isForeign && (
         <Field label={`${currency} for one ${formats.currency}`}>
           <NumericInput value={rate} step="0.0001" noFormat onChange={setRate} />
