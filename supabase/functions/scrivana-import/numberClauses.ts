@@ -29,7 +29,7 @@ interface Place {
 }
 
 const valueIn = (xml: string, name: string) =>
-  new RegExp(`<w:${name}(?: [^>]*)? w:val="([^"]*)"|<w:${name} w:val="([^"]*)"`)
+  new RegExp(`<w:${name}(?: [^<>]*)? w:val="([^"]*)"|<w:${name} w:val="([^"]*)"`)
     .exec(xml)
     ?.slice(1)
     .find((value) => value !== undefined)
@@ -76,7 +76,7 @@ function numberingsIn(xml: string): Map<string, Numbering> {
 
 /** The list that a paragraph or a style names. */
 const placeIn = (xml: string): Place => {
-  const own = /<w:numPr>(.*?)<\/w:numPr>/s.exec(xml)?.[1] ?? ''
+  const [, own = ''] = xml.split('</w:numPr>', 1)[0]!.split('<w:numPr>', 2)
   const level = valueIn(own, 'ilvl')
   return {
     number: valueIn(own, 'numId'),
@@ -101,6 +101,8 @@ const letter = (count: number) =>
   String.fromCharCode(97 + ((count - 1) % 26)).repeat(Math.ceil(count / 26))
 
 function write(count: number, format: string): string {
+  // A file may begin its count anywhere, and in letters a million is as long as a book.
+  if (count > 5000) return String(count)
   if (/Letter$/.test(format) && count > 0) {
     return format === 'upperLetter' ? letter(count).toUpperCase() : letter(count)
   }
@@ -140,9 +142,11 @@ export function numberClauses(text: string, numberingXml = '', stylesXml = ''): 
   const begun = new Set<string>()
   const found: { clause: Clause; list: string; isOutline: boolean }[] = []
   const places: number[] = []
-  for (const opening of text.matchAll(/<w:p(?: [^>]*)?>\s*<w:pPr>/g)) {
+  let close = 0
+  for (const opening of text.matchAll(/<w:p(?: [^<>]*)?>\s*<w:pPr>/g)) {
+    if (opening.index < close) continue
     const start = opening.index + opening[0].length
-    let close = text.indexOf(propertiesEnd, start)
+    close = text.indexOf(propertiesEnd, start)
     // Those of before a tracked change stand within the present ones.
     while (text.startsWith('</w:pPrChange>', close + propertiesEnd.length)) {
       close = text.indexOf(propertiesEnd, close + 1)

@@ -61,11 +61,15 @@ const alignments: Record<string, string> = {
 }
 const smallDigits = { superscript: '⁰¹²³⁴⁵⁶⁷⁸⁹', subscript: '₀₁₂₃₄₅₆₇₈₉' }
 
+/** What the pictures may come to in all: a file can show a single one a thousand times. */
+const mostPictures = 40 * 1024 * 1024
+
 export async function toBlocks(document: WordDocument, pictureWidths: readonly number[]) {
   const lost = new Set<string>()
   const notes: RichNode[] = []
   const usualSize = usualSizeIn(document)
   let pictures = 0
+  let shown = 0
 
   const marksOf = (run: WordNode, isHeading: boolean): RichMark[] => [
     ...(run.isBold && !isHeading ? [{ type: 'bold' }] : []),
@@ -84,7 +88,12 @@ export async function toBlocks(document: WordDocument, pictureWidths: readonly n
       lost.add('Pictures in formats that only Word shows are left out.')
       return undefined
     }
+    if (shown > mostPictures) {
+      lost.add('There are too many pictures: the last ones are left out.')
+      return undefined
+    }
     const src = `data:${image.contentType};base64,${await image.readAsBase64String?.()}`
+    shown += src.length
     return { type: 'image', attrs: { src, alt: image.altText || null, ...(width && { width }) } }
   }
 
