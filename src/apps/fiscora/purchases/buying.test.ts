@@ -105,3 +105,23 @@ it('lets an order be billed again once its bill is gone', async () => {
   await c.move('bill', second.id, 'void')
   expect((await toBill()).status).toBe('draft')
 })
+
+it('makes a recurring bill on its day, as a draft, and waits for the next month', async () => {
+  const line = { description: 'Office rent', quantity: 1, unit_price: 1200 }
+  const id = await c.add('ledgra_recurring_schedules', {
+    name: 'Office rent',
+    contact_id: vendor,
+    source_type: 'bill',
+    frequency: 'monthly',
+    next_date: today,
+    template_data: { currency: 'USD', lines: [line] },
+  })
+  // Twice, as when the work is tried again.
+  await c.sql('select ledgra_run_due_document($1)', [id])
+  await c.sql('select ledgra_run_due_document($1)', [id])
+  const bills = await c.sql(
+    `select b.status, b.total::float, b.issue_date::text from ledgra_bills b
+     join ledgra_bill_lines l on l.bill_id = b.id where l.description = 'Office rent'`,
+  )
+  expect(bills).toEqual([{ status: 'draft', total: 1200, issue_date: today }])
+})

@@ -2,6 +2,7 @@ import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { einvoiceRegimes } from '#lib/trade/einvoice.ts'
 import { PanelFooter } from '../settings/PanelFooter.tsx'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
 
@@ -9,7 +10,7 @@ const defaults = { regime: '', vatNumber: '', sellerName: '' }
 
 const regimes = [
   { value: '', label: 'None' },
-  { value: 'sa_zatca', label: 'Saudi Arabia (ZATCA)' },
+  ...einvoiceRegimes.map(({ id, label }) => ({ value: id, label })),
 ]
 
 /** The code on an invoice holds the seller's number, so a wrong one makes every invoice invalid. */

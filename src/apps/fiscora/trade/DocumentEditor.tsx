@@ -191,10 +191,10 @@ export function DocumentEditor<K extends DocumentKind>({
 
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-4">
-      <div className="flex shrink-0 items-center gap-2">
+      <div className="flex shrink-0 flex-wrap items-center gap-2">
         <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onClose()} />
-        <h2 className="truncate font-semibold text-lg">{title}</h2>
-        <div className="ml-auto flex gap-2">
+        <h2 className="shrink-0 font-semibold text-lg">{title}</h2>
+        <div className="ml-auto flex flex-wrap justify-end gap-2">
           {commands.map(({ needsSaved, ...command }) => (
             <CommandButton
               key={command.id}
@@ -208,7 +208,7 @@ export function DocumentEditor<K extends DocumentKind>({
         </div>
       </div>
 
-      <div className="grid shrink-0 grid-cols-[minmax(12rem,1fr)_9.5rem_9.5rem_7rem] gap-3">
+      <div className="grid shrink-0 grid-cols-[minmax(8rem,1fr)_9.5rem_9.5rem_7rem] gap-3">
         <Field label={side === 'sales' ? 'Customer' : 'Supplier'}>
           <ContactPicker
             kind={side === 'sales' ? 'customer' : 'vendor'}

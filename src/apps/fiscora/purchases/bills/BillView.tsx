@@ -18,6 +18,7 @@ import {
   recordDocumentPayment,
   type WholeDocument,
 } from '../../trade/documents.ts'
+import { usePaper } from '../../trade/papers/usePaper.tsx'
 import { RecordPaymentDialog } from '../../trade/RecordPaymentDialog.tsx'
 import { ApprovalPanel } from '../approvals/ApprovalPanel.tsx'
 import { MatchPanel } from '../matching/MatchPanel.tsx'
@@ -37,6 +38,7 @@ export function BillView({ bill: { document, lines }, onClose }: BillViewProps) 
   const payments = useQuery(paymentsOfBill(id)).data ?? []
   const order = useQuery(documentOf('purchase_order', purchase_order_id)).data?.document
   const [isPaying, setIsPaying] = useState(false)
+  const { paperCommand, paperDialog } = usePaper('bill')
   const due = document.amount_due ?? 0
   const link = (address: string, text: string) => (
     <Link to={address} className="text-primary hover:underline">
@@ -65,6 +67,7 @@ export function BillView({ bill: { document, lines }, onClose }: BillViewProps) 
       available: canEdit,
       run: async () => onClose((await duplicateBill(document.company_id, id)).id),
     },
+    paperCommand(id, bill_number),
     {
       id: 'bill.pay',
       label: 'Record payment',
@@ -107,6 +110,7 @@ export function BillView({ bill: { document, lines }, onClose }: BillViewProps) 
       <DocumentPayments kind="bill" payments={payments} currency={currency} canDelete={canPost} />
       {purchase_order_id && <MatchPanel billId={id} purchaseOrderId={purchase_order_id} />}
       <ApprovalPanel documentId={id} number={bill_number} />
+      {paperDialog}
       {isPaying && (
         <RecordPaymentDialog
           amountDue={due}

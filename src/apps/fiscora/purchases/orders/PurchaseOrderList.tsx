@@ -6,6 +6,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { DocumentList } from '../../trade/DocumentList.tsx'
 import type { Listed } from '../../trade/documents.ts'
+import { usePaper } from '../../trade/papers/usePaper.tsx'
 import { OrderStatus, orderStatuses } from './orderStatus.tsx'
 
 type Order = Listed<'purchase_order'>
@@ -18,6 +19,7 @@ const filters = ['draft', 'sent', 'partial', 'received', 'cancelled'].map((value
 export function PurchaseOrderList({ onOpen }: { onOpen: (id: string) => void }) {
   const formats = useFinanceFormats()
   const canEdit = useMay('purchases.edit')
+  const { paperCommand, paperDialog } = usePaper('purchase_order')
   const add: Command = {
     id: 'purchase-order.add',
     label: 'New purchase order',
@@ -81,48 +83,52 @@ export function PurchaseOrderList({ onOpen }: { onOpen: (id: string) => void }) 
     [formats],
   )
   return (
-    <DocumentList
-      kind="purchase_order"
-      label="Purchase orders"
-      icon={ShoppingCart}
-      filters={filters}
-      columns={columns}
-      add={canEdit ? add : undefined}
-      onOpen={({ id }) => onOpen(id)}
-      workbook={(orders, status) => ({
-        filename: `purchase-orders-${new Date().toISOString().slice(0, 10)}`,
-        title: 'Purchase Orders',
-        subtitle:
-          status === 'all' ? 'All purchase orders' : `Status: ${orderStatuses[status] ?? status}`,
-        sheets: [
-          {
-            name: 'Purchase Orders',
-            columns: [
-              { header: 'PO #', width: 16 },
-              { header: 'Vendor', width: 30 },
-              { header: 'Date', kind: 'date' },
-              { header: 'Expected', kind: 'date' },
-              { header: 'Status', width: 12 },
-              { header: 'Currency', width: 10 },
-              { header: 'Total', kind: 'money' },
-            ],
-            rows: orders.map((order) => ({
-              kind: 'data',
-              cells: [
-                order.po_number,
-                order.contact_name,
-                order.order_date,
-                order.expected_date,
-                orderStatuses[order.status] ?? orderStatuses.draft!,
-                (order.currency || formats.currency).toUpperCase(),
-                order.total,
+    <>
+      <DocumentList
+        kind="purchase_order"
+        label="Purchase orders"
+        icon={ShoppingCart}
+        filters={filters}
+        columns={columns}
+        add={canEdit ? add : undefined}
+        onOpen={({ id }) => onOpen(id)}
+        rowCommands={({ id, po_number }) => [paperCommand(id, po_number)]}
+        workbook={(orders, status) => ({
+          filename: `purchase-orders-${new Date().toISOString().slice(0, 10)}`,
+          title: 'Purchase Orders',
+          subtitle:
+            status === 'all' ? 'All purchase orders' : `Status: ${orderStatuses[status] ?? status}`,
+          sheets: [
+            {
+              name: 'Purchase Orders',
+              columns: [
+                { header: 'PO #', width: 16 },
+                { header: 'Vendor', width: 30 },
+                { header: 'Date', kind: 'date' },
+                { header: 'Expected', kind: 'date' },
+                { header: 'Status', width: 12 },
+                { header: 'Currency', width: 10 },
+                { header: 'Total', kind: 'money' },
               ],
-            })),
-            note: "Totals are shown in each purchase order's own currency.",
-          },
-        ],
-      })}
-      description="What you order from your suppliers, until it has come and is billed."
-    />
+              rows: orders.map((order) => ({
+                kind: 'data',
+                cells: [
+                  order.po_number,
+                  order.contact_name,
+                  order.order_date,
+                  order.expected_date,
+                  orderStatuses[order.status] ?? orderStatuses.draft!,
+                  (order.currency || formats.currency).toUpperCase(),
+                  order.total,
+                ],
+              })),
+              note: "Totals are shown in each purchase order's own currency.",
+            },
+          ],
+        })}
+        description="What you order from your suppliers, until it has come and is billed."
+      />
+      {paperDialog}
+    </>
   )
 }

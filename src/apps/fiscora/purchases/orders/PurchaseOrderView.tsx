@@ -13,6 +13,7 @@ import type { ShowDocument } from '../../trade/DocumentPage.tsx'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { DocumentView } from '../../trade/DocumentView.tsx'
 import { moveDocument, type WholeDocument } from '../../trade/documents.ts'
+import { usePaper } from '../../trade/papers/usePaper.tsx'
 import { ApprovalPanel } from '../approvals/ApprovalPanel.tsx'
 import { billOrder, unbilledLines } from '../bills/bills.ts'
 import { ReceiveGoodsDialog } from '../receipts/ReceiveGoodsDialog.tsx'
@@ -34,6 +35,7 @@ export function PurchaseOrderView({ order, onClose }: PurchaseOrderViewProps) {
   const canPost = useMay('purchases.post')
   const { bills = [], receipts = [] } = useQuery(papersOfOrder(id)).data ?? {}
   const unbilled = useQuery(unbilledLines(id)).data ?? []
+  const { paperCommand, paperDialog } = usePaper('purchase_order')
   const [isReceiving, setIsReceiving] = useState(false)
 
   const commands: Command[] = [
@@ -54,6 +56,7 @@ export function PurchaseOrderView({ order, onClose }: PurchaseOrderViewProps) {
         }
       },
     },
+    paperCommand(id, po_number),
     {
       id: 'purchase-order.bill',
       label: 'Create bill',
@@ -130,6 +133,7 @@ export function PurchaseOrderView({ order, onClose }: PurchaseOrderViewProps) {
         </section>
       )}
       <ApprovalPanel documentId={id} number={po_number} />
+      {paperDialog}
       {isReceiving && <ReceiveGoodsDialog order={order} onClose={() => setIsReceiving(false)} />}
     </DocumentView>
   )
