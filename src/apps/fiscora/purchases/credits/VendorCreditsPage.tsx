@@ -101,7 +101,7 @@ export default function VendorCreditsPage() {
       {
         id: 'number',
         header: 'Number',
-        width: 130,
+        width: 110,
         sort: (credit) => credit.credit_number,
         cell: (credit) => credit.credit_number,
       },
@@ -114,21 +114,21 @@ export default function VendorCreditsPage() {
       {
         id: 'date',
         header: 'Issued',
-        width: 130,
+        width: 110,
         sort: (credit) => credit.issue_date,
         cell: (credit) => formats.day(credit.issue_date),
       },
       {
         id: 'status',
         header: 'Status',
-        width: 120,
+        width: 100,
         sort: (credit) => credit.status,
         cell: ({ status }) => <DocumentStatus status={status} label={label(status)} />,
       },
       {
         id: 'amount',
         header: 'Amount',
-        width: 130,
+        width: 110,
         align: 'right',
         sort: (credit) => credit.amount,
         cell: (credit) => formats.money(credit.amount, credit.currency),
@@ -136,7 +136,7 @@ export default function VendorCreditsPage() {
       {
         id: 'remaining',
         header: 'Remaining',
-        width: 130,
+        width: 110,
         align: 'right',
         sort: (credit) => credit.amount_remaining,
         cell: (credit) => formats.money(credit.amount_remaining ?? 0, credit.currency),

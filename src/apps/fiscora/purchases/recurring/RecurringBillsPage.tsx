@@ -51,21 +51,21 @@ export default function RecurringBillsPage() {
       {
         id: 'frequency',
         header: 'How often',
-        width: 120,
+        width: 100,
         sort: ({ frequency }) => frequency,
         cell: ({ frequency }) => capitalize(frequency),
       },
       {
         id: 'next',
         header: 'Next bill',
-        width: 130,
+        width: 110,
         sort: ({ next_date }) => next_date,
         cell: ({ status, next_date }) => status === 'active' && day(next_date),
       },
       {
         id: 'status',
         header: 'Status',
-        width: 110,
+        width: 90,
         sort: ({ status }) => status,
         cell: ({ status }) => (
           <StatusBadge tone={status === 'active' ? 'success' : 'neutral'}>
@@ -76,7 +76,7 @@ export default function RecurringBillsPage() {
       {
         id: 'amount',
         header: 'Amount',
-        width: 130,
+        width: 110,
         align: 'right',
         sort: amountOf,
         cell: (bill) =>
