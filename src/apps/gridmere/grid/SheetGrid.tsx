@@ -13,7 +13,7 @@ import { PopoverAt } from '#core/ui/Popover.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { RowSelection } from '#core/views/useRowSelection.ts'
 import { type Cells, cellOf, isEmptyCell, optionOf, rowPlaces } from '#lib/databases/model.ts'
-import { readCell } from '#lib/databases/propertyTypes.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
 import type { RowRecord } from '#lib/databases/sheetChange.ts'
 import { isFormulaError } from '#lib/formula/values.ts'
 import { clamp } from '#lib/number.ts'
@@ -25,12 +25,14 @@ import { barText } from '../workbook/useSheetViewState.ts'
 import { CellContextMenu, type CellMenuAt } from './CellContextMenu.tsx'
 import { type Block, blockOf, type CellPlace, destinationOf } from './cellMoves.ts'
 import { cellTypeOf } from './cellTypes.ts'
-import { fillBlock, isComputed, plainText, repeatEdge } from './fillBlock.ts'
+import { fillBlock, isComputed, repeatEdge } from './fillBlock.ts'
 import { followPointer } from './followPointer.ts'
 import { type GridModel, type GridView, headerHeight, openGrid } from './gridView.ts'
 import { type Copied, copyBlock, planPaste } from './planPaste.ts'
 import { useCommentedCells } from './useCommentedCells.ts'
 import './grid.css'
+
+const { plainText } = ownWriting
 
 export const rowHeights = { comfortable: 36, compact: 28 }
 
@@ -243,7 +245,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     if (typed === undefined || !property) return row?.id
     setTyped(undefined)
     if (typed === plainText(property, value)) return row?.id
-    const next = readCell(property, typed.trim())
+    const next = ownWriting.read(property, typed.trim())
     if (next !== undefined) return put(next)
     toast.warning(`“${typed}” doesn’t fit the column ${property.name}`, {
       description: 'The cell keeps what stood there before.',

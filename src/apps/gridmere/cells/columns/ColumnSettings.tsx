@@ -66,7 +66,11 @@ export function NumberFormatSettings({ options, updateOption }: SettingsProps) {
         <Select
           value={String(options.decimalPlaces ?? 0)}
           options={numbers(0, 4)}
-          onValueChange={(places) => updateOption('decimalPlaces', Number(places))}
+          onValueChange={(places) => {
+            updateOption('decimalPlaces', Number(places))
+            // From now on they are chosen, and typed values don't change them.
+            updateOption('placesFollow', undefined)
+          }}
         />
       </Field>
     </>

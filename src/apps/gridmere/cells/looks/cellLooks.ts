@@ -1,5 +1,7 @@
 import { shadeOf } from '#core/ui/shades.ts'
+import { formatNumberValue, numberFormat } from '#lib/databases/formatNumber.ts'
 import { findOption, optionOf } from '#lib/databases/model.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { isFormulaError } from '#lib/formula/values.ts'
 import { clamp } from '#lib/number.ts'
@@ -73,8 +75,12 @@ function pictureAt(address: string): HTMLImageElement {
   return picture
 }
 
-/** What the number editor takes: a minus sign, digits and one decimal point. */
-export const isNumberBegun = (text: string): boolean => /^-?\d*\.?\d*$/.test(text)
+/**
+ * What the number editor takes: a minus sign, digits and one decimal mark. Where that is a comma, people
+ * type points as well, in 1.500 as in 12.5; what they mean is read in the end.
+ */
+const isNumberBegun = (text: string): boolean =>
+  (ownWriting.decimal === ',' ? /^-?[\d.]*,?\d*$/ : /^-?\d*\.?\d*$/).test(text)
 
 const optionPills = ({ value, property }: CellDrawing) =>
   (property.type === 'select' ? [value] : readList(value))
@@ -122,8 +128,10 @@ export const cellLooks: readonly CellType[] = [
     types: ['number'],
     accepts: isNumberBegun,
     draw(cell, { value, property }) {
-      const text = cellText(property, value)
-      fill(cell, typeof value === 'number' ? 'is-number' : '', longTitle(text), text)
+      if (typeof value !== 'number') return fill(cell, '', '', cellText(property, value))
+      const text = formatNumberValue(value, numberFormat(property.options))
+      const isWhole = Number(text.replace(/[^\d.-]/g, '')) === value
+      fill(cell, 'is-number', isWhole ? longTitle(text) : ownWriting.plainNumber(value), text)
     },
   },
   {
