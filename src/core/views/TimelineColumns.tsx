@@ -83,15 +83,15 @@ export function TimelineColumns({ scale, zoom, today }: TimelineColumnsProps) {
             key={day}
             style={{ left: leftOf(scale, day), width: days * dayWidth }}
             className={cn(
-              'absolute inset-y-0 flex flex-col justify-center border-r text-xs tabular-nums leading-4',
-              zoom === 'day' ? 'items-center' : 'px-2',
+              'absolute inset-y-0 flex flex-col justify-center overflow-clip border-r text-xs tabular-nums leading-4',
+              zoom === 'day' ? 'items-center text-center' : 'px-2',
               zoom === 'day' && day === today && 'bg-primary-tint text-primary',
             )}
           >
-            <span className="whitespace-nowrap font-medium">{label(date)}</span>
-            {below && (
-              <span className="whitespace-nowrap text-muted-foreground">{below(date)}</span>
-            )}
+            <div className={cn('whitespace-nowrap', zoom !== 'day' && 'sticky left-44 w-fit')}>
+              <div className="font-medium">{label(date)}</div>
+              {below && <div className="text-muted-foreground">{below(date)}</div>}
+            </div>
           </div>
         )
       })}

@@ -60,6 +60,8 @@ export function SheetGrid({ selection }: SheetGridProps) {
   const noteBox = useRef<HTMLOutputElement>(null)
   const grid = useRef<GridView>(undefined)
   const [places, setPlaces] = useState<{ active: Place; end: Place }>()
+  /** The column in which a row was begun that Tab goes along. */
+  const begunAt = useRef<string>(undefined)
   /** What is being typed into the active cell. */
   const [typed, setTyped] = useState<string>()
   const [panel, setPanel] = useState<string>()
@@ -174,12 +176,25 @@ export function SheetGrid({ selection }: SheetGridProps) {
   const selectedCount = block ? (block.bottom - block.top + 1) * (block.right - block.left + 1) : 0
   useEffect(() => setSelectedCount(selectedCount), [setSelectedCount, selectedCount])
 
+  // A cell can go while one stands in it: by an undo, a filter or someone else. The keys go on beside it.
+  const lastAt = useRef<CellPlace>(undefined)
+  if (active) lastAt.current = active
+  const isLost = places !== undefined && !active
+  const goBack = useRef(() => {})
+  goBack.current = () => lastAt.current && go(lastAt.current)
+  useEffect(() => {
+    // A row that was just begun may take a moment to stand among the others.
+    const timer = isLost ? setTimeout(() => goBack.current(), 50) : undefined
+    return () => clearTimeout(timer)
+  }, [isLost])
+
   const focus = () => field.current?.focus({ preventScroll: true })
   const placeAt = ({ row: at, column }: CellPlace): Place => ({
     rowId: rows[clamp(at, 0, rows.length)]?.id,
     propertyId: columns[clamp(column, 0, columns.length - 1)]!.id,
   })
   const select = (to: Place, extend = false) => {
+    begunAt.current = undefined
     setPlaces((before) => ({ active: extend && before ? before.active : to, end: to }))
     if (extend) return
     const at = indexOf(to)
@@ -284,16 +299,27 @@ export function SheetGrid({ selection }: SheetGridProps) {
   const move = (down: number, right: number) => {
     if (active) go({ row: active.row + down, column: active.column + right })
   }
+  /** Tab goes on in a row; Enter after it begins the next one where this one was begun. */
+  const goOn = (down: number, right: number) => {
+    if (!active) return
+    const begun = begunAt.current ?? property?.id
+    const home = down ? columns.findIndex(({ id }) => id === begunAt.current) : -1
+    go({ row: active.row + down, column: home < 0 ? active.column + right : home })
+    if (right) begunAt.current = begun
+  }
   const closePanel = () => {
     setPanel(undefined)
     setStartsFormula(false)
   }
-  const leave = (down: number, right: number) => {
+  const leave = (down: number, right: number, step = move) => {
     const rowId = finish()
     const beside = active && columns[active.column + right]
     // A row that was just begun isn't among the others yet.
-    if (!row && rowId && !down && beside) select({ rowId, propertyId: beside.id })
-    else move(down, right)
+    if (!row && rowId && !down && beside) {
+      const begun = begunAt.current ?? property?.id
+      select({ rowId, propertyId: beside.id })
+      begunAt.current = begun
+    } else step(down, right)
   }
 
   const clearCells = () => {
@@ -448,10 +474,10 @@ export function SheetGrid({ selection }: SheetGridProps) {
         setTyped(`${text.slice(0, selectionStart)}\n${text.slice(selectionEnd)}`)
       } else if (key === 'Enter') {
         handled()
-        leave(shiftKey ? -1 : 1, 0)
+        leave(shiftKey ? -1 : 1, 0, goOn)
       } else if (key === 'Tab') {
         handled()
-        leave(0, shiftKey ? -1 : 1)
+        leave(0, shiftKey ? -1 : 1, goOn)
       } else if (key === 'Escape') {
         handled()
         setTyped(undefined)
@@ -505,7 +531,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
       const next = active.column + (shiftKey ? -1 : 1)
       if (next < 0) return go({ row: active.row - 1, column: columns.length - 1 })
       return next < columns.length
-        ? move(0, shiftKey ? -1 : 1)
+        ? goOn(0, shiftKey ? -1 : 1)
         : go({ row: active.row + 1, column: 0 })
     }
     // Deleting empties a whole range.
@@ -710,6 +736,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
         ref={field}
         rows={1}
         spellCheck={false}
+        dir="auto"
         aria-label={cellName}
         data-editing={typed !== undefined || undefined}
         value={typed ?? ''}
@@ -746,7 +773,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
             onClose={closePanel}
             onMove={(down, right) => {
               closePanel()
-              move(down, right)
+              goOn(down, right)
             }}
           />
         </PopoverAt>

@@ -49,6 +49,8 @@ function linkTo(address: string, text: string): HTMLAnchorElement {
   return link
 }
 
+const grouped = new Intl.NumberFormat('en-US', { maximumFractionDigits: 10 })
+
 const longTitle = (text: string) => (text.length > 16 ? text : '')
 
 function drawAddress(cell: HTMLElement, { value, property }: CellDrawing): void {
@@ -141,7 +143,10 @@ export const cellLooks: readonly CellType[] = [
         return fill(cell, 'is-error is-failed', `${value.code} ${value.message}`, value.code)
       }
       const text = cellText(property, value, linked)
-      fill(cell, typeof value === 'number' ? 'is-number' : '', longTitle(text), text)
+      if (typeof value !== 'number') return fill(cell, '', longTitle(text), text)
+      // Without a format of its own, a result is grouped like the figures that it comes from.
+      const isPlain = text === String(value) && Math.abs(value) < 1e15
+      fill(cell, 'is-number', longTitle(text), isPlain ? grouped.format(value) : text)
     },
     Panel: FormulaPanel,
   },
