@@ -14,10 +14,10 @@ const number = /^[+-]?[\d.,]*%?$/
 
 /**
  * Spreadsheets run a cell that begins with one of these characters as a formula. An apostrophe
- * in front keeps text a text; numbers stay numbers.
+ * in front keeps text a text; numbers stay numbers. A text with such an apostrophe of its own gets another.
  */
 const disarm = (text: string) =>
-  /^[=+\-@\t\r]/.test(text) && !number.test(text) ? `'${text}` : text
+  /^'*[=+\-@\t\r]/.test(text) && !number.test(text) ? `'${text}` : text
 
 export function writeCsv(rows: readonly (readonly CsvCell[])[], style: CsvStyle = {}): string {
   const cell = (value: CsvCell) => {
@@ -60,7 +60,7 @@ export function readCsvLines(file: string, delimiter?: string): string[][] {
   while (cell.lastIndex <= text.length) {
     const [, quoted, plain = ''] = cell.exec(text) ?? []
     const value = quoted?.replaceAll('""', '"') ?? plain
-    row.push(/^'[=+\-@\t\r]/.test(value) ? value.slice(1) : value)
+    row.push(/^'+[=+\-@\t\r]/.test(value) ? value.slice(1) : value)
     if (text[cell.lastIndex] !== mark) {
       rows.push(row)
       row = []

@@ -2,6 +2,10 @@
 export const plural = (count: number, one: string, many = `${one}s`): string =>
   `${count} ${count === 1 ? one : many}`
 
+/** The same for counts that may be large: "50,000 rows". */
+export const counted = (count: number, one: string): string =>
+  `${count.toLocaleString('en')} ${count === 1 ? one : `${one}s`}`
+
 export const capitalize = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1)
 
 /** The first letters of a name's first two words. */

@@ -1,13 +1,30 @@
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
+import { useLocation } from 'react-router'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { type SidebarControl, useSidebarMode } from '#core/frame/useSidebarMode.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { ScrivanaOverlayProvider } from './frame/overlayContext.ts'
 import { useScrivanaUiState } from './frame/uiState.ts'
 import { FolderTree } from './home/FolderTree.tsx'
 import { sendDrafts } from './records/documentText.ts'
 import { views } from './views.ts'
+
+/** While a document is open in a small window, the room is the page's until someone asks for the folders. */
+function useSidebar(): SidebarControl {
+  const usual = useSidebarMode('scrivana')
+  const isTight = useMediaQuery('(max-width: 1200px)')
+  const isWriting = /\/scrivana\/[\da-f-]{36}/i.test(useLocation().pathname)
+  const [isWanted, setWanted] = useState(false)
+  if (!isTight || !isWriting) return usual
+  return {
+    mode: isWanted ? 'expanded' : 'collapsed',
+    label: isWanted ? 'Collapse sidebar' : 'Expand sidebar',
+    toggle: () => setWanted(!isWanted),
+  }
+}
 
 /** The documents app: what one workspace writes to others. */
 export default function ScrivanaApp() {
@@ -22,7 +39,7 @@ export default function ScrivanaApp() {
   }, [workspaceId, userId])
   return (
     <ScrivanaOverlayProvider value={ui}>
-      <AppFrame app="scrivana" groups={views} tree={<FolderTree />} />
+      <AppFrame app="scrivana" groups={views} tree={<FolderTree />} sidebar={useSidebar()} />
     </ScrivanaOverlayProvider>
   )
 }

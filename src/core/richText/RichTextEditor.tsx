@@ -56,11 +56,24 @@ export interface RichTextEditorProps {
 }
 
 const usualKeys: ShortcutMap = {}
+const usualKit: TextKit = {}
+const known = new WeakMap<TextKit, ReturnType<typeof read>>()
+
+function read(kit: TextKit) {
+  const extensions = extensionsOf(kit)
+  return { extensions, schema: getSchema(extensions) }
+}
+
+/** What a kit's texts can hold and do, worked out once for all of them. */
+function setUp(kit = usualKit) {
+  const found = known.get(kit) ?? read(kit)
+  known.set(kit, found)
+  return found
+}
 
 /** For everything that people write at length: letters, agreements, notes, descriptions. */
 export function RichTextEditor({ content, kit, views, ...props }: RichTextEditorProps) {
-  const extensions = useMemo(() => extensionsOf(kit), [kit])
-  const schema = useMemo(() => getSchema(extensions), [extensions])
+  const { extensions, schema } = setUp(kit)
   const document = content ?? emptyDocument
   const fits = useMemo(() => fitsSchema(document, schema), [document, schema])
   if (!fits) {

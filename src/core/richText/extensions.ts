@@ -1,4 +1,4 @@
-import type { AnyExtension } from '@tiptap/core'
+import { type AnyExtension, Extension } from '@tiptap/core'
 import { Highlight } from '@tiptap/extension-highlight'
 import { Image } from '@tiptap/extension-image'
 import { TaskList } from '@tiptap/extension-list'
@@ -21,6 +21,15 @@ import { TextDirection } from './textDirection.ts'
 import { ToDoItem, ToDoKeys } from './toDoItem.ts'
 import { WriteBelow } from './writeBelow.ts'
 import { WritingIssues } from './writingIssues.ts'
+
+/** The editor would gather the attributes of all extensions anew for each node that has a view. */
+const KnownAttributes = Extension.create({
+  name: 'knownAttributes',
+  onBeforeCreate() {
+    const { extensionManager } = this.editor
+    Object.defineProperty(extensionManager, 'attributes', { value: extensionManager.attributes })
+  },
+})
 
 /** Everything that a text can hold and do, with what an app adds to it or leaves out. */
 export function extensionsOf({
@@ -66,6 +75,7 @@ export function extensionsOf({
     WritingIssues,
     LateViews,
     GhostCompletion,
+    KnownAttributes,
   ]
   return [starterKit, ...others.filter(({ name }) => !left.has(name)), ...nodes]
 }

@@ -23,6 +23,8 @@ interface DiscussionProps {
   passage?: { text: string; onClear: () => void }
   /** Whose comments the reader can delete; all of them unless this is given. */
   mayDelete?: (comment: Comment) => boolean
+  /** False where resolved threads stay in view with the others. */
+  hidesResolved?: boolean
   /** False where what is around it has the heading and the count. */
   isTitled?: boolean
   className?: string
@@ -35,29 +37,32 @@ export function Discussion({
   placeholder,
   passage,
   mayDelete,
+  hidesResolved = true,
   isTitled = true,
   className,
 }: DiscussionProps) {
   const { comments, threads, topLevel, unresolvedCount, query } = list
   const { addComment, resolveComment, deleteComment } = list
   const nameOf = usePeople(comments.map(({ authorId }) => authorId))
-  const [showsResolved, setShowsResolved] = useState(false)
+  const [showsResolved, setShowsResolved] = useState(!hidesResolved)
   const [answered, setAnswered] = useState<string>()
   const shown = topLevel.filter(({ isResolved }) => showsResolved || !isResolved)
 
   return (
     <section aria-label="Comments" className={cn('flex min-h-0 flex-col gap-3', className)}>
-      <header className="flex min-h-7 items-center gap-2">
+      <header className="flex min-h-7 items-center gap-2 empty:hidden">
         {isTitled && <h3 className="font-medium">Comments</h3>}
         {isTitled && unresolvedCount > 0 && <Badge>{unresolvedCount}</Badge>}
-        <Button
-          variant="ghost"
-          size="sm"
-          className="ml-auto"
-          onClick={() => setShowsResolved(!showsResolved)}
-        >
-          {showsResolved ? 'Hide resolved' : 'Show resolved'}
-        </Button>
+        {hidesResolved && (
+          <Button
+            variant="ghost"
+            size="sm"
+            className="ml-auto"
+            onClick={() => setShowsResolved(!showsResolved)}
+          >
+            {showsResolved ? 'Hide resolved' : 'Show resolved'}
+          </Button>
+        )}
       </header>
       <div className="flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto">
         <QueryView query={query} failure="The comments could not be loaded.">

@@ -47,13 +47,16 @@ interface CommentsOptions<T extends TableName> {
   channel: string
   /** The column that says which record is talked about. */
   about: keyof Row<T> & string
+  /** The database works that column out of others, which `write` fills. */
+  isDerived?: boolean
   read: (row: Row<T>) => Comment
   /** What a new comment fills, beside the record; the database writes the author. */
   write: (
     text: string,
     parentId: string | null,
-    quote?: string,
-    range?: TextRange,
+    quote: string | undefined,
+    range: TextRange | undefined,
+    recordId: string,
   ) => Partial<NewRow<T>>
   resolve: (isResolved: boolean, userId: string) => RowChange<T>
   /** What succeeds without a message is silent. */
@@ -102,7 +105,8 @@ export function defineComments<T extends TableName>(options: CommentsOptions<T>)
   ) =>
     write({
       run: async () => {
-        const row = { ...options.write(text, parentId, quote, range), [about]: recordId }
+        const values = options.write(text, parentId, quote, range, recordId)
+        const row = options.isDerived ? values : { ...values, [about]: recordId }
         const added = dataOf(
           await rows()
             .insert(row as never)

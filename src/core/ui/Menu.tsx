@@ -16,6 +16,8 @@ interface DropdownMenuProps {
   side?: 'top' | 'right' | 'bottom' | 'left'
   open?: boolean
   onOpenChange?: (open: boolean) => void
+  /** Asked when it closes; answers false where what was chosen takes the focus instead of the button. */
+  returnsFocus?: () => boolean
   className?: string
   children: ReactNode
 }
@@ -26,6 +28,7 @@ export function DropdownMenu({
   side,
   open,
   onOpenChange,
+  returnsFocus,
   className,
   children,
 }: DropdownMenuProps) {
@@ -34,7 +37,11 @@ export function DropdownMenu({
       <BaseMenu.Trigger render={trigger} />
       <BaseMenu.Portal>
         <BaseMenu.Positioner align={align} side={side} sideOffset={4} className="z-50">
-          <BaseMenu.Popup data-overlay className={cn(menuClass, className)}>
+          <BaseMenu.Popup
+            data-overlay
+            finalFocus={returnsFocus}
+            className={cn(menuClass, className)}
+          >
             {children}
           </BaseMenu.Popup>
         </BaseMenu.Positioner>
@@ -51,6 +58,7 @@ interface MenuAtProps {
   onClose: () => void
   /** Where the focus returns to. */
   returnFocus: RefObject<HTMLElement | null>
+  className?: string
   children: ReactNode
 }
 
@@ -61,6 +69,7 @@ export function MenuAt({
   align = 'end',
   onClose,
   returnFocus,
+  className,
   children,
 }: MenuAtProps) {
   /** A chosen command may have opened a dialog, which has the focus by the time the menu is gone. */
@@ -72,7 +81,11 @@ export function MenuAt({
     <BaseMenu.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <BaseMenu.Portal>
         <BaseMenu.Positioner anchor={anchor} align={align} sideOffset={2} className="z-50">
-          <BaseMenu.Popup data-overlay finalFocus={focusAfterwards} className={menuClass}>
+          <BaseMenu.Popup
+            data-overlay
+            finalFocus={focusAfterwards}
+            className={cn(menuClass, className)}
+          >
             {children}
           </BaseMenu.Popup>
         </BaseMenu.Positioner>

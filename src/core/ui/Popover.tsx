@@ -1,7 +1,10 @@
 import { Popover as BasePopover } from '@base-ui/react/popover'
-import type { ReactElement, ReactNode, RefObject } from 'react'
+import type { ComponentProps, ReactElement, ReactNode, RefObject } from 'react'
 import { cn } from './cn.ts'
 import { popupClass } from './popupClass.ts'
+
+/** What takes the focus in place of the first control. */
+type InitialFocus = ComponentProps<typeof BasePopover.Popup>['initialFocus']
 
 interface PopoverProps {
   /** The button that opens it. */
@@ -13,6 +16,7 @@ interface PopoverProps {
   isSticky?: boolean
   /** Leaves the focus on its button, for details that are looked at more often than changed. */
   keepsFocus?: boolean
+  initialFocus?: InitialFocus
   side?: 'top' | 'right' | 'bottom' | 'left'
   align?: 'start' | 'center' | 'end'
   className?: string
@@ -27,6 +31,7 @@ export function Popover({
   onOpenChange,
   isSticky,
   keepsFocus,
+  initialFocus = !keepsFocus,
   side,
   align = 'start',
   className,
@@ -45,7 +50,7 @@ export function Popover({
         <BasePopover.Positioner side={side} align={align} sideOffset={4} className="z-50">
           <BasePopover.Popup
             data-overlay
-            initialFocus={!keepsFocus}
+            initialFocus={initialFocus}
             className={cn(popupClass, 'max-w-(--available-width) p-3', className)}
           >
             {title && (
@@ -66,6 +71,7 @@ interface PopoverAtProps {
   onClose: () => void
   /** Where the focus returns to. */
   returnFocus: RefObject<HTMLElement | null>
+  initialFocus?: InitialFocus
   className?: string
   children: ReactNode
 }
@@ -76,6 +82,7 @@ export function PopoverAt({
   label,
   onClose,
   returnFocus,
+  initialFocus,
   className,
   children,
 }: PopoverAtProps) {
@@ -86,6 +93,7 @@ export function PopoverAt({
           <BasePopover.Popup
             data-overlay
             aria-label={label}
+            initialFocus={initialFocus}
             finalFocus={returnFocus}
             className={cn(popupClass, 'max-w-(--available-width) p-2', className)}
           >

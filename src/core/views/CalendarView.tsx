@@ -12,7 +12,14 @@ import type { ClickKeys, MenuAnchor } from './Board.tsx'
 import { CalendarDayCell } from './CalendarDayCell.tsx'
 import { CalendarEventCard, type CalendarItem, EventFace } from './CalendarEventCard.tsx'
 import { MultiDayEventBar } from './MultiDayEventBar.tsx'
-import { formatDay, layoutWeekSegments, type SpanPart, weekOf, weeksOfMonth } from './spans.ts'
+import {
+  formatDay,
+  isWeekend,
+  layoutWeekSegments,
+  type SpanPart,
+  weekOf,
+  weeksOfMonth,
+} from './spans.ts'
 import { DragGhost, useDrag } from './useDrag.tsx'
 
 interface CalendarViewProps {
@@ -188,8 +195,16 @@ export function CalendarView(props: CalendarViewProps) {
       >
         <div className="grid grid-cols-7 border-b text-muted-foreground text-xs">
           {week.map((day) => (
-            <span key={day} className="truncate px-2 py-1.5">
+            <span
+              key={day}
+              className={cn(
+                'truncate px-2 py-1.5',
+                mode === 'week' && !isWeekend(day) && 'text-foreground',
+                mode === 'week' && day === today && 'font-semibold text-primary',
+              )}
+            >
               {formatDay(day, { weekday: 'short' })}
+              {mode === 'week' && ` ${Number(day.slice(8))}`}
             </span>
           ))}
         </div>

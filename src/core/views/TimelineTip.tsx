@@ -1,4 +1,5 @@
 import { Tooltip } from '@base-ui/react/tooltip'
+import { Clock } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { daysBetween } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
@@ -53,7 +54,11 @@ export function TimelineTip({ scroller, items }: TimelineTipProps) {
           <Tooltip.Popup className="pointer-events-none max-w-72 rounded-md bg-foreground px-2 py-1.5 text-background text-xs shadow-popover">
             <div style={{ background: color }} className="mb-1 h-0.5 rounded-full" />
             <div className="font-medium">{title}</div>
-            {formatSpan(span)} · {plural(daysBetween(span.start, span.end) + 1, 'day')}
+            <div>{formatSpan(span)}</div>
+            <div className="flex items-center gap-1">
+              <Clock aria-hidden className="size-3" />
+              {plural(daysBetween(span.start, span.end) + 1, 'day')}
+            </div>
           </Tooltip.Popup>
         </Tooltip.Positioner>
       </Tooltip.Portal>

@@ -28,6 +28,7 @@ it.each([
   quiet(
     'Highlights\n- Signed two customers\n- Opened our office in Rotterdam\n\nKind regards,\nAnn',
   ),
+  quiet('The agreement between Northwind Ltd and Fjord & Sons A/S ends on 29 February 2028.'),
   quiet('We took its very best idea, and none of the figures was wrong in this weather.'),
 ])(
   'mends %s',

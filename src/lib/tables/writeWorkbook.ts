@@ -29,6 +29,8 @@ export interface WorkbookSheet<Row> {
   above?: readonly string[]
   columns: readonly WorkbookColumn<Row>[]
   rows: readonly Row[]
+  /** Where the header shall not look as it usually does. */
+  headerLook?: CellLook
 }
 
 /** Names that spreadsheets take: without these marks, up to 31 characters, and each but once. */
@@ -98,7 +100,7 @@ export async function writeWorkbook(sheets: readonly WorkbookSheet<unknown>[]): 
   const { default: write } = await import('write-excel-file/universal')
   const names = sheetNames(sheets.map(({ name }) => name))
   const file = write(
-    sheets.map(({ columns, rows, above = [] }, i) => ({
+    sheets.map(({ columns, rows, above = [], headerLook }, i) => ({
       sheet: names[i],
       data: [
         ...above.map((text, line) => [
@@ -111,6 +113,7 @@ export async function writeWorkbook(sheets: readonly WorkbookSheet<unknown>[]): 
           ...(rows.some((row) => typeof column.value(row) === 'number') && {
             align: 'right' as const,
           }),
+          ...(headerLook && styleOf(headerLook)),
         })),
         ...rows.map((row) => columns.map((column) => cellOf(column, row))),
       ] as SheetData,

@@ -82,6 +82,8 @@ export function englishFindings(
     if (!isThorough && tastes.has(kind)) return []
     if (sensitivity === 'low' && type === 'style') return []
     const at = lint.start
+    // "A/S" and "A&E" are names, and their "A" is no article.
+    if (/^a$/i.test(lint.original) && /^[/&]/.test(text.slice(at + 1))) return []
     const isUnknown = kind === 'Spelling'
     if (isUnknown && !isThorough && isTerm(lint.original, correction, text, at)) return []
     const reason = isUnknown ? `“${lint.original}” is in no dictionary.` : plain(message)

@@ -1,5 +1,6 @@
 import { crc32, deflateSync } from 'node:zlib'
 import * as docx from 'docx'
+import { strToU8, zipSync } from 'fflate'
 import { expect, it } from 'vitest'
 import { writeDocx } from '#lib/papers/writeDocx.ts'
 import type { RichNode } from '#lib/richText/document.ts'
@@ -131,6 +132,108 @@ it('takes a Word file in and gives it out again with all that people see in it',
   const again = await readWord(written)
   expect(again.content.content!.map(seen)).toEqual(blocks)
 })
+
+it('keeps the numbers by which a contract refers to its clauses', async () => {
+  const levelsOf = (...texts: string[]) =>
+    texts.map((text, level) => ({
+      level,
+      text,
+      format: text === '(%3)' || text === '%1)' ? ('lowerLetter' as const) : ('decimal' as const),
+    }))
+  const item = (text: string, reference: string, level = 0, instance = 0) =>
+    line(text, { numbering: { reference, level, instance } })
+  const file = new docx.Document({
+    numbering: {
+      config: [
+        { reference: 'clauses', levels: levelsOf('%1.', '%1.%2', '(%3)') },
+        { reference: 'steps', levels: levelsOf('%1.') },
+        { reference: 'letters', levels: levelsOf('%1)') },
+      ],
+    },
+    sections: [
+      {
+        children: [
+          line('Scope', { heading: 'Heading1', numbering: { reference: 'clauses', level: 0 } }),
+          line('Term', { heading: 'Heading1', numbering: { reference: 'clauses', level: 0 } }),
+          item('Begins', 'clauses', 1),
+          item('at once', 'clauses', 2),
+          item('Ends', 'clauses', 1),
+          item('one', 'steps'),
+          line('between'),
+          item('two', 'steps'),
+          item('one anew', 'steps', 0, 1),
+          item('first letter', 'letters'),
+        ],
+      },
+    ],
+  })
+  const { content } = await readWord(await docx.Packer.toBuffer(file))
+  const shown = content.content!.map((node) => {
+    const { start = 1, type = '1' } = node.attrs ?? {}
+    return node.type === 'orderedList' ? `${type} from ${start}: ${seen(node)}` : seen(node)
+  })
+  expect(shown).toEqual([
+    'heading1("1. ", "Scope")',
+    'heading1("2. ", "Term")',
+    'paragraph("2.1 ", "Begins")',
+    'paragraph("(a) ", "at once")',
+    'paragraph("2.2 ", "Ends")',
+    '1 from 1: orderedList(listItem(paragraph("one")))',
+    'paragraph("between")',
+    '1 from 2: orderedList(listItem(paragraph("two")))',
+    '1 from 1: orderedList(listItem(paragraph("one anew")))',
+    'a from 1: orderedList(listItem(paragraph("first letter")))',
+  ])
+})
+
+/** A Word file with this text, as a hostile hand would write it. */
+function written(body: string, parts: Record<string, string | Uint8Array> = {}): Uint8Array {
+  const relations = (...all: [id: string, type: string, target: string][]) =>
+    `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${all
+      .map(
+        ([id, type, target]) =>
+          `<Relationship Id="${id}" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/${type}" Target="${target}"/>`,
+      )
+      .join('')}</Relationships>`
+  const files = {
+    '[Content_Types].xml':
+      '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="png" ContentType="image/png"/></Types>',
+    '_rels/.rels': relations(['r1', 'officeDocument', 'word/document.xml']),
+    'word/_rels/document.xml.rels': relations(['p1', 'image', 'media/a.png']),
+    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing" xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture"><w:body>${body}</w:body></w:document>`,
+    ...parts,
+  }
+  return zipSync(
+    Object.fromEntries(
+      Object.entries(files).map(([name, part]) => [
+        name,
+        typeof part === 'string' ? strToU8(part) : part,
+      ]),
+    ),
+  )
+}
+
+it('takes no longer over a file that was made to keep it busy', async () => {
+  const drawn =
+    '<w:p><w:r><w:drawing><wp:inline><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:embed="p1"/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>'
+  const megabyte = { 'word/media/a.png': new Uint8Array(2 ** 20) }
+  const { content, warnings } = await readWord(written(drawn.repeat(60), megabyte))
+  expect(JSON.stringify(content).length).toBeLessThan(50 * 2 ** 20)
+  expect(warnings.join()).toMatch(/too many pictures/)
+
+  const clause =
+    '<w:p><w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr></w:pPr><w:r><w:t>Fee</w:t></w:r></w:p>'
+  const numbering =
+    '<w:numbering xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:start w:val="900000000000"/><w:numFmt w:val="lowerRoman"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>'
+  const counted = await readWord(written(clause, { 'word/numbering.xml': numbering }))
+  expect(JSON.stringify(counted.content)).toContain('900000000000. ')
+
+  const lines = 5000
+  const bordered = `<w:p><w:pPr>${'<w:pBdr><w:bottom w:val="single"/>'.repeat(lines)}${'</w:pBdr>'.repeat(lines)}</w:pPr></w:p>`
+  expect((await readWord(written(bordered))).content.content).toEqual([{ type: 'horizontalRule' }])
+  const unended = written('<w:p><w:pPr><w:pBdr><w:bottom '.repeat(30_000))
+  await expect(readWord(unended)).rejects.toThrow('can’t be read')
+}, 20_000)
 
 it('refuses what is no Word file', async () => {
   await expect(readWord(new TextEncoder().encode('%PDF-1.7'))).rejects.toMatchObject({

@@ -3,6 +3,7 @@ import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from 'fflate'
 import mammoth from 'mammoth'
 import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
 import { Refusal } from '../_shared/reply.ts'
+import { numberClauses } from './numberClauses.ts'
 import { ruleStyle, toBlocks, type WordDocument } from './toBlocks.ts'
 
 interface ReadFile {
@@ -18,8 +19,15 @@ const mostText = 20 * mebibyte
 export async function readWord(bytes: Uint8Array): Promise<ReadFile> {
   const parts = unpack(bytes)
   const text = parts['word/document.xml'] && strFromU8(parts['word/document.xml'])
-  if (!text) throw unreadable()
-  parts['word/document.xml'] = strToU8(sayPlainly(text))
+  // The reader takes hours over a long text in which tags begin and never end.
+  if (!text || /<\w[^<>]*</.test(text)) throw unreadable()
+  const partText = (path: string) => parts[path] && strFromU8(parts[path])
+  const numbered = numberClauses(
+    sayPlainly(text),
+    partText('word/numbering.xml'),
+    partText('word/styles.xml'),
+  )
+  parts['word/document.xml'] = strToU8(numbered)
 
   let found: WordDocument | undefined
   const { messages } = await mammoth
@@ -65,22 +73,52 @@ function unpack(bytes: Uint8Array): Unzipped {
   }
 }
 
-/** Says in the text itself what stands among the properties that the reader passes over. */
-const sayPlainly = (text: string) =>
-  text
-    .replace(
-      /<w:pPr>(?:(?!<\/w:pPr>).)*?<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\/>.*?<\/w:pPr>/gs,
-      '$&<w:r><w:br w:type="page"/></w:r>',
-    )
-    .replace(/<w:tblHeader w:val="(?:0|false|off)"\/>/g, '')
-    .replace(
-      /<w:p(?: [^>]*)?><w:pPr>(?:(?!<\/w:pPr>).)*?<w:pBdr>(?:(?!<\/w:pBdr>).)*?<w:bottom (?:(?!<\/w:pPr>).)*<\/w:pPr><\/w:p>/gs,
-      `<w:p><w:pPr><w:pStyle w:val="${ruleStyle}"/></w:pPr></w:p>`,
-    )
+const opening = '<w:pPr>'
+const closing = '</w:pPr>'
+
+/**
+ * Says in the text itself what stands among the properties that the reader passes over. Each part is looked
+ * at once: a search that begins anew at every tag takes hours for a file made to that end.
+ */
+function sayPlainly(text: string): string {
+  const said: string[] = []
+  let at = 0
+  for (;;) {
+    const from = text.indexOf(opening, at)
+    const to = from < 0 ? -1 : text.indexOf(closing, from)
+    if (to < 0) break
+    const end = to + closing.length
+    const properties = text.slice(from, end)
+    const before = text.slice(at, from)
+    const paragraph = before.lastIndexOf('<')
+    if (/<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\/>/.test(properties)) {
+      said.push(before, properties, '<w:r><w:br w:type="page"/></w:r>')
+      at = end
+    } else if (
+      text.startsWith('</w:p>', end) &&
+      /^<w:p(?: [^>]*)?>$/.test(before.slice(paragraph)) &&
+      hasLineBelow(properties)
+    ) {
+      const rule = `<w:p><w:pPr><w:pStyle w:val="${ruleStyle}"/></w:pPr></w:p>`
+      said.push(before.slice(0, paragraph), rule)
+      at = end + '</w:p>'.length
+    } else {
+      said.push(before, properties)
+      at = end
+    }
+  }
+  return [...said, text.slice(at)].join('').replace(/<w:tblHeader w:val="(?:0|false|off)"\/>/g, '')
+}
+
+function hasLineBelow(properties: string): boolean {
+  const from = properties.indexOf('<w:pBdr>')
+  const line = from < 0 ? -1 : properties.indexOf('<w:bottom ', from)
+  return line >= 0 && !properties.slice(from, line).includes('</w:pBdr>')
+}
 
 /** How wide the pictures are shown, in pixels and in the order in which they stand. */
 const pictureWidths = (text: string) =>
-  Array.from(text.matchAll(/<wp:extent\b[^>]*\bcx="(\d+)"/g), ([, width]) =>
+  Array.from(text.matchAll(/<wp:extent\b[^<>]*\bcx="(\d+)"/g), ([, width]) =>
     Math.round(Number(width) / 9525),
   )
 

@@ -1,5 +1,6 @@
 import type { RichMark, RichNode } from '#lib/richText/document.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
+import { type Clause, takeClause } from './numberClauses.ts'
 
 /** The style by which an empty paragraph with a line below it is known. */
 export const ruleStyle = 'Rule'
@@ -39,7 +40,12 @@ export interface WordDocument extends WordNode {
 
 /** A paragraph that belongs to a list, until the list is put together. */
 interface Item {
-  list: { type: 'bulletList' | 'orderedList' | 'taskList'; level: number; checked?: boolean }
+  list: {
+    type: 'bulletList' | 'orderedList' | 'taskList'
+    level: number
+    checked?: boolean
+    clause?: Clause
+  }
   node: RichNode
 }
 type Piece = RichNode | Item
@@ -55,11 +61,15 @@ const alignments: Record<string, string> = {
 }
 const smallDigits = { superscript: '⁰¹²³⁴⁵⁶⁷⁸⁹', subscript: '₀₁₂₃₄₅₆₇₈₉' }
 
+/** What the pictures may come to in all: a file can show a single one a thousand times. */
+const mostPictures = 40 * 1024 * 1024
+
 export async function toBlocks(document: WordDocument, pictureWidths: readonly number[]) {
   const lost = new Set<string>()
   const notes: RichNode[] = []
   const usualSize = usualSizeIn(document)
   let pictures = 0
+  let shown = 0
 
   const marksOf = (run: WordNode, isHeading: boolean): RichMark[] => [
     ...(run.isBold && !isHeading ? [{ type: 'bold' }] : []),
@@ -78,7 +88,12 @@ export async function toBlocks(document: WordDocument, pictureWidths: readonly n
       lost.add('Pictures in formats that only Word shows are left out.')
       return undefined
     }
+    if (shown > mostPictures) {
+      lost.add('There are too many pictures: the last ones are left out.')
+      return undefined
+    }
     const src = `data:${image.contentType};base64,${await image.readAsBase64String?.()}`
+    shown += src.length
     return { type: 'image', attrs: { src, alt: image.altText || null, ...(width && { width }) } }
   }
 
@@ -138,7 +153,10 @@ export async function toBlocks(document: WordDocument, pictureWidths: readonly n
     const style = node.styleName ?? ''
     const level = /^title$/i.test(style) ? 1 : Number(/^heading (\d)/i.exec(style)?.[1] ?? 0)
     const textAlign = alignments[node.alignment ?? '']
-    const line = await inlineOf(node.children ?? [], level > 0 || isHead)
+    const { clause, children } = takeClause(node.children ?? [])
+    const line = await inlineOf(children, level > 0 || isHead)
+    const isWritten = clause?.label && (clause.marks === 'text' || level > 0)
+    if (isWritten && line.length > 0) line.unshift({ type: 'text', text: `${clause.label} ` })
     const attrs = {
       ...(level > 0 && { level: Math.min(level, 6) }),
       ...(textAlign && { textAlign }),
@@ -176,9 +194,12 @@ export async function toBlocks(document: WordDocument, pictureWidths: readonly n
     end()
     if (blocks.length === 0) blocks.push(blockOf([]))
     if (/quote/i.test(style)) return [{ type: 'blockquote', content: blocks }]
-    if (!node.numbering || level > 0) return blocks
+    if (!node.numbering || level > 0 || isWritten) return blocks
     const type = node.numbering.isOrdered ? 'orderedList' : 'bulletList'
-    return blocks.map((block) => ({ list: { type, level: levelOf(node) }, node: block }))
+    return blocks.map((block, i) => ({
+      list: { type, level: levelOf(node), ...(i === 0 && { clause }) },
+      node: block,
+    }))
   }
 
   async function tableOf({ children = [] }: WordNode): Promise<RichNode> {
@@ -234,23 +255,34 @@ const trimStart = ([first, ...rest]: RichNode[], isWanted: boolean): RichNode[] 
 function joinLists(pieces: readonly Piece[]): RichNode[] {
   const blocks: RichNode[] = []
   /** The open lists, from the outermost. */
-  let open: { level: number; list: RichNode }[] = []
+  let open: { level: number; list: RichNode; next: number }[] = []
   for (const piece of pieces) {
     if (!isItem(piece)) {
       open = []
       blocks.push(piece)
       continue
     }
-    const { type, level, checked } = piece.list
+    const { type, level, checked, clause } = piece.list
     while (open.length > 0 && open.at(-1)!.level > level) open.pop()
-    if (open.at(-1)?.level === level && open.at(-1)!.list.type !== type) open.pop()
+    const last = open.at(-1)
+    const goesOn = !clause || clause.count === last?.next
+    if (last?.level === level && (last.list.type !== type || !goesOn)) open.pop()
     if (open.at(-1)?.level !== level) {
-      const list: RichNode = { type, content: [] }
+      const attrs = {
+        ...(clause && clause.count !== 1 && { start: clause.count }),
+        ...(clause?.marks === 'letters' && { type: 'a' }),
+      }
+      const list: RichNode = {
+        type,
+        ...(Object.keys(attrs).length > 0 && { attrs }),
+        content: [],
+      }
       const above = open.at(-1)?.list.content?.at(-1)
       if (above) above.content!.push(list)
       else blocks.push(list)
-      open.push({ level, list })
+      open.push({ level, list, next: 1 })
     }
+    if (clause) open.at(-1)!.next = clause.count + 1
     const item: RichNode = {
       type: type === 'taskList' ? 'taskItem' : 'listItem',
       ...(type === 'taskList' && { attrs: { checked } }),

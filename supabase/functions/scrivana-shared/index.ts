@@ -7,7 +7,7 @@ import { asService } from '../_shared/clients.ts'
 import { type OutsideLink, openLink } from '../_shared/outside/links.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { signPictures } from './signPictures.ts'
+import { signFiles } from './signFiles.ts'
 
 const body = z.object({ token: z.string().max(200) })
 
@@ -24,12 +24,10 @@ export default openToOutsiders(async (request, host) => {
   const { token } = await readBody(request, body)
   const link = await openLink<DocumentLink>(host, 'scrivana', token)
   const db = asService(host)
-  const [document, recipients] = await Promise.all([
+  const [document, recipients, files] = await Promise.all([
     db
       .from('scrivana_documents')
-      .select(
-        'title, content, variables, page_size, margin_size, watermark, workspace_id, created_by',
-      )
+      .select('title, content, variables, page_size, margin_size, watermark, created_by')
       .eq('id', link.document_id)
       .single(),
     db
@@ -38,9 +36,11 @@ export default openToOutsiders(async (request, host) => {
       .eq('document_id', link.document_id)
       .order('created_at')
       .order('id'),
+    db.rpc('files_of_document', { p_document_id: link.document_id }),
   ])
-  if (document.error ?? recipients.error) throw document.error ?? recipients.error
-  const { content, variables, workspace_id, created_by, ...setup } = document.data!
+  const failure = document.error ?? recipients.error ?? files.error
+  if (failure) throw failure
+  const { content, variables, created_by, ...setup } = document.data!
   const branding = await db
     .from('booking_page_branding')
     .select(
@@ -55,7 +55,7 @@ export default openToOutsiders(async (request, host) => {
   const filled = fillIn((content ?? emptyDocument) as unknown as RichDocument, values)
   const answer: SharedDocument = {
     ...setup,
-    content: signPictures(host, workspace_id, filled),
+    content: signFiles(host, files.data ?? [], filled),
     can_download: link.can_download,
     branding: branding.data,
   }

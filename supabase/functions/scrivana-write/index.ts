@@ -3,7 +3,7 @@ import { type WritingAction, writingActions } from '#lib/documents/writingAction
 import { askModel } from '../_shared/ai/askModel.ts'
 import type { FunctionHandler } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { requireWorkspaceRole } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 const actions = Object.keys(writingActions) as [WritingAction, ...WritingAction[]]
@@ -33,13 +33,13 @@ const tasks: Record<WritingAction, string> = {
 
 /** Works on a passage of a document for the person who writes it. */
 const write: FunctionHandler = async (request, host) => {
-  const { user, db } = await caller(request, host)
+  const person = await caller(request, host)
   const { workspaceId, action, instruction, text } = await readBody(request, body)
-  const { data } = await db.from('workspaces').select('id').eq('id', workspaceId).maybeSingle()
-  if (!data) throw new Refusal(404, 'not_found', 'This workspace is not open to you.')
+  // A guest is here for single companies, and spends nothing of the workspace's.
+  await requireWorkspaceRole(person, workspaceId)
   const wanted = action ? tasks[action] : 'Do with the text what the writer asks for.'
   const answer = await askModel(host, {
-    payer: { userId: user.id, app: 'scrivana', workspaceId },
+    payer: { userId: person.user.id, app: 'scrivana', workspaceId },
     task: `You help to write a business document. ${wanted} Answer in the language of the text, in Markdown, with the new text alone. Leave variables such as {{client_name}} as they are.`,
     input: [...(instruction ? [`The writer asks: ${instruction}`] : []), `The text:\n${text}`],
     answer: z.object({ text: z.string().min(1) }),

@@ -88,7 +88,7 @@ beforeAll(async () => {
 afterAll(() => backend.close())
 
 it('numbers entries without gaps, also after a refused one, and posts a record only once', async () => {
-  const source = { source_type: 'invoice', source_id: crypto.randomUUID() }
+  const source = { source_id: crypto.randomUUID() }
   const first = await post(source, sale())
   await expect(post({}, [debit('1100', 100), credit('4000', 99.99)])).rejects.toThrow(
     'Debits (100.00) must equal credits (99.99).',

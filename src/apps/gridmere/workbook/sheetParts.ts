@@ -25,6 +25,8 @@ export interface SheetTool {
   dialog?: string
   /** Only for those who may change the tab. */
   isForEditors?: boolean
+  /** Stands in the menu behind the others, which small windows have room for. */
+  isRare?: boolean
   /** A hook that gives the number in its badge. */
   useCount?: () => number
 }

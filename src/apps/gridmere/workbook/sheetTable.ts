@@ -8,11 +8,11 @@ import {
   changeRows,
   inverseOf,
   type PropertyRecord,
-  packChange,
   type RowRecord,
   type SheetChange,
 } from '#lib/databases/sheetChange.ts'
 import { keepChanges, takeChanges, withoutDisputed } from './keptChanges.ts'
+import { storeChange } from './storeChange.ts'
 
 /** Names this window in what it writes, so that it needn't follow its own changes. */
 export const writer = crypto.randomUUID()
@@ -38,6 +38,7 @@ const isPassing = ({ kind, code }: BackendError) =>
   ['network', 'server', 'throttled', 'unauthorized'].includes(kind) || (kind === 'unknown' && !code)
 
 interface Sent {
+  id: string
   change: SheetChange
   inverse: SheetChange
   /** When it was stored, counted in stored changes; nothing while it is on its way. */
@@ -60,6 +61,7 @@ function openSheetTable(userId: string, databaseId: string) {
   let storedCount = 0
   let reading = 0
   let isSending = false
+  let storedRows = 0
   let failure: string | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
   let failures = 0
@@ -205,9 +207,16 @@ function openSheetTable(userId: string, databaseId: string) {
     isSending = true
     for (let next = waiting[0]; next; next = waiting[0]) {
       try {
-        const p_change = packChange(next.change)
-        const call = { p_database_id: databaseId, p_change, p_writer: writer }
-        dataOf(await supabase.rpc('change_table', call))
+        await storeChange({
+          id: next.id,
+          databaseId,
+          change: next.change,
+          writer,
+          onProgress: (count) => {
+            storedRows = count
+            tell()
+          },
+        })
         waiting = waiting.slice(1)
         keep()
         if (waiting.length === 0) failures = 0
@@ -251,6 +260,7 @@ function openSheetTable(userId: string, databaseId: string) {
     apply(change)
     const stored = new Promise<void>((resolve, reject) => {
       const sent = {
+        id: crypto.randomUUID(),
         change,
         inverse,
         settle: (error?: Error) => (error ? reject(error) : resolve()),
@@ -306,6 +316,8 @@ function openSheetTable(userId: string, databaseId: string) {
     /** Why changes wait; nothing while all goes well. */
     failure: () => failure,
     waitingCount: () => waiting.length,
+    /** How many rows of a large change have arrived; it needs seconds. */
+    storedRows: () => storedRows,
   }
 }
 

@@ -18,6 +18,22 @@ const blocksIn = (markdown: string) =>
     return [name, ...facts.filter((fact) => fact !== undefined)].join(' ').replaceAll('\n', '/')
   })
 
+it('nests lists as deep as their lines stand, and goes on counting behind what lies between', () => {
+  const markdown = '1. a\n   - b\n     - [x] c\n   - d\n2. e\n- f'
+  const shape = (node: { type: string; content?: object[]; text?: string }): string =>
+    node.text ??
+    `${node.type.replace(/(?:List|Item)$/, '')}(${(node.content ?? []).map((each) => shape(each as typeof node)).join(' ')})`
+  const { blocks } = markdownToBlocks(markdown)
+  const short = (isNested: boolean) =>
+    shape(blocksToEditorDoc(blocks, { isNested })).replace(/paragraph\((\w)\)/g, '$1')
+  expect(short(true)).toBe(
+    'doc(ordered(list(a bullet(list(b task(task(c))) list(d))) list(e)) bullet(list(f)))',
+  )
+  expect(short(false)).toBe(
+    'doc(ordered(list(a)) bullet(list(b)) task(task(c)) bullet(list(d)) ordered(list(e)) bullet(list(f)))',
+  )
+})
+
 it.each([
   ['# One\n# Two', 'One', undefined, ['heading1 Two']],
   ['# 🚀 Launch', 'Launch', '🚀', []],

@@ -226,10 +226,23 @@ const listKinds: Record<string, [list: string, item: string]> = {
   todo: ['taskList', 'taskItem'],
 }
 
-/** Blocks as the document that a page stores. */
-export function blocksToEditorDoc(blocks: readonly ContentBlock[]): RichDocument {
+interface OpenList {
+  kind: string
+  indent: number
+  items: RichNode[]
+}
+
+/**
+ * Blocks as the document that a page stores. Their lists are flat unless they are to be nested by how deep
+ * their lines stand.
+ */
+export function blocksToEditorDoc(
+  blocks: readonly ContentBlock[],
+  { isNested = false }: { isNested?: boolean } = {},
+): RichDocument {
   const nodes: RichNode[] = []
-  let listKind: string | undefined
+  /** The list that the next item may join, after those in which it stands. */
+  let open: OpenList[] = []
   for (const block of blocks) {
     const kind = listKinds[block.type]
     if (kind) {
@@ -239,13 +252,26 @@ export function blocksToEditorDoc(blocks: readonly ContentBlock[]): RichDocument
         content: [holding('paragraph', inlineOf(block.content))],
       }
       if (block.type === 'todo') node.attrs = { checked: block.content.checked === true }
-      if (listKind === block.type) nodes.at(-1)!.content!.push(node)
-      else nodes.push({ type: list, content: [node] })
+      const indent = isNested ? (block.indent ?? 0) : 0
+      while (open.length > 1 && open.at(-1)!.indent > indent) open.pop()
+      const last = open.at(-1)
+      if (last && last.indent >= indent) {
+        if (last.kind === block.type) {
+          last.indent = indent
+          last.items.push(node)
+          continue
+        }
+        open.pop()
+      }
+      const items = [node]
+      const around = open.at(-1)?.items.at(-1)?.content ?? nodes
+      around.push({ type: list, content: items })
+      open.push({ kind: block.type, indent, items })
     } else {
       const node = nodeOf(block)
       if (node) nodes.push(node)
+      open = []
     }
-    listKind = kind && block.type
   }
   return nodes.length > 0 ? { type: 'doc', content: nodes } : emptyDocument
 }

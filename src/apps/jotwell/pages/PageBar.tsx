@@ -57,7 +57,7 @@ export function PageBar({
   const isPrivate = page.private_to !== null
 
   return (
-    <div className="sticky top-0 z-20 flex h-11 shrink-0 items-center gap-2 border-b bg-background/95 px-4">
+    <div className="sticky top-0 z-20 flex h-11 shrink-0 items-center gap-2 border-b bg-background px-4">
       <nav aria-label="Above this page" className="flex min-w-0 flex-1 items-center gap-1">
         {above.map(({ id, title }) => (
           <Fragment key={id}>

@@ -13,7 +13,9 @@ export function importPage(
   parentId: string | null = null,
 ): Promise<Page | null> {
   const { title, icon, blocks } = markdownToBlocks(fenceFormulas(text.replace(/\r\n?/g, '\n')))
-  const content_tiptap = withDrawings(blocksToEditorDoc(blocks)) as unknown as Json
+  const content_tiptap = withDrawings(
+    blocksToEditorDoc(blocks, { isNested: true }),
+  ) as unknown as Json
   return createPage(title, parentId, icon, { content_tiptap })
 }
 

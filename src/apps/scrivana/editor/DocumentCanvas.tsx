@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { type CSSProperties, useEffect, useState } from 'react'
+import { mediaStore } from '#core/richText/blocks/media/uploads.ts'
 import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
 import { useEditorShortcuts } from '#core/richText/keys/useEditorShortcuts.ts'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
@@ -12,7 +13,6 @@ import { useOpenDocument } from '../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import { useDocumentBranding } from '../records/branding.ts'
 import { documentKit } from './documentKit.ts'
-import { embedPicture } from './embedPicture.ts'
 import { pageGeometry } from './pageGeometry.ts'
 import { ReadingText } from './ReadingText.tsx'
 import './page.css'
@@ -21,6 +21,9 @@ interface DocumentCanvasProps {
   keeper: TextKeeper
   onEditorReady: (editor: Editor | undefined) => void
 }
+
+/** A line of some sixty letters. */
+const readableWidth = 460
 
 /** The page, as wide as its paper and as long as its text. */
 export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
@@ -32,6 +35,9 @@ export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
   const [canvas, setCanvas] = useState<HTMLDivElement | null>(null)
   // Zoom only enlarges the page: its lines break where they did.
   const room = (useWidth(canvas) || Number.POSITIVE_INFINITY) - 32
+  const pageWidth = Math.min(width, room)
+  // Beside open panels the text keeps its width for as long as there is margin to give.
+  const pageMargin = Math.min(margin.pixels, Math.max(24, (pageWidth - readableWidth) / 2))
   return (
     <div
       ref={setCanvas}
@@ -41,9 +47,9 @@ export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
         className={cn('document-page', branding.font_family === 'serif' && 'is-serif')}
         style={
           {
-            '--page-width': `${Math.min(width, room)}px`,
+            '--page-width': `${pageWidth}px`,
             '--page-height': `${height}px`,
-            '--page-margin': `${margin.pixels}px`,
+            '--page-margin': `${pageMargin}px`,
             '--page-zoom': zoom / 100,
             '--document-heading': branding.primary_color,
             '--document-link': branding.accent_color,
@@ -73,6 +79,7 @@ interface PageTextProps extends DocumentCanvasProps {
 function PageText({ keeper, isEditable, onEditorReady }: PageTextProps) {
   const { document } = useOpenDocument()
   const [content] = useState(keeper.content)
+  const [files] = useState(() => mediaStore(document.workspace_id))
   const [editor, setEditor] = useState<Editor>()
   const { custom: shortcuts } = useEditorShortcuts()
   useEffect(() => (editor ? keeper.follow(editor) : undefined), [editor, keeper])
@@ -91,7 +98,7 @@ function PageText({ keeper, isEditable, onEditorReady }: PageTextProps) {
       hideBubbleToolbar
       enableDragHandles
       shortcuts={shortcuts}
-      addPicture={embedPicture}
+      {...files}
       onFormFieldDrop={(position, field) => editor && insertFormField(editor, position, field)}
       kit={documentKit}
       toolbar={false}

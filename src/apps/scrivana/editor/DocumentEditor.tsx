@@ -15,12 +15,7 @@ import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import { useDocumentRecipients } from '../panels/signing/useDocumentRecipients.ts'
 import { useDocumentBranding } from '../records/branding.ts'
 import type { DocumentStatus } from '../records/documentStatuses.ts'
-import {
-  logDocumentActivity,
-  type ScrivanaDocument,
-  untitled,
-  updateDocuments,
-} from '../records/documents.ts'
+import { type ScrivanaDocument, untitled, updateDocuments } from '../records/documents.ts'
 import { keeperOf } from '../records/documentText.ts'
 import { changeVariables } from '../records/variables.ts'
 import { keepVersion } from '../records/versions.ts'
@@ -86,11 +81,7 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
           variables: documentValues(document.variables as Variables, recipients),
           branding,
         }),
-      async changeStatus(status: DocumentStatus) {
-        const details = { from: document.status, to: status }
-        await updateDocuments([document], { status })
-        logDocumentActivity({ documentId: document.id, action: 'status_changed', details })
-      },
+      changeStatus: (status: DocumentStatus) => updateDocuments([document], { status }),
       async replaceText(content, reason) {
         await keepVersion(document.id, keeper.content(), reason)
         editor?.commands.setContent(content)

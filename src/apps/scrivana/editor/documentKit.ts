@@ -1,4 +1,6 @@
 import { SeparatorHorizontal } from 'lucide-react'
+import { blockItems } from '#core/richText/blocks/blockItems.ts'
+import { withBlocks } from '#core/richText/blocks/blockNodes.ts'
 import type { TextAction, TextKit } from '#core/richText/kit.ts'
 import { storedNodes } from '#core/richText/storedNodes.ts'
 import { writingNodes } from '#core/richText/writingNodes.ts'
@@ -24,10 +26,9 @@ const seen = new Set(writingNodes.map(({ name }) => name))
 export const documentKit: TextKit = {
   hasBlockLibrary: true,
   nodes: [
-    ...storedNodes.filter(({ name }) => !seen.has(name)),
-    ...writingNodes,
+    ...withBlocks([...storedNodes.filter(({ name }) => !seen.has(name)), ...writingNodes]),
     PageBreak,
     Conditional,
   ],
-  slashItems: [pageBreak],
+  slashItems: [pageBreak, ...blockItems],
 }

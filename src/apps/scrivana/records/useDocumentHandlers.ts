@@ -5,6 +5,7 @@ import { reaches } from '#core/workspaces/workspaces.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import { wordCount } from '../text/words.ts'
 import { createDocument, logDocumentActivity } from './documents.ts'
+import { storePictures } from './storePictures.ts'
 
 export interface DocumentTemplate {
   title: string
@@ -42,7 +43,8 @@ export function useDocumentHandlers() {
         const details = { method: 'ai_generated' }
         if (made) logDocumentActivity({ documentId: made.id, action: 'created', details })
       },
-      handleImported: async (title: string, content: RichDocument) => {
+      handleImported: async (title: string, read: RichDocument) => {
+        const content = workspaceId ? await storePictures(read, workspaceId) : read
         const made = await make({ title, content })
         const details = { method: 'imported' }
         if (made) logDocumentActivity({ documentId: made.id, action: 'created', details })

@@ -1,9 +1,13 @@
 import type { Editor } from '@tiptap/core'
-import { ReceiptText, TableOfContents } from 'lucide-react'
+import { ChevronDown, ReceiptText, Shapes, TableOfContents } from 'lucide-react'
+import { useRef } from 'react'
 import * as text from '#core/richText/actions.ts'
-import type { ToolbarItem } from '#core/richText/kit.ts'
+import { blockItems } from '#core/richText/blocks/blockItems.ts'
+import type { TextAction, ToolbarItem } from '#core/richText/kit.ts'
 import { TableMenu } from '#core/richText/TableMenu.tsx'
-import { TextToolbar } from '#core/richText/Toolbar.tsx'
+import { ActionItems, TextToolbar } from '#core/richText/Toolbar.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { pageBreak } from '../editor/documentKit.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import { panelAt } from '../frame/panels.ts'
@@ -25,6 +29,7 @@ export function InsertRibbon({ editor, actions }: InsertRibbonProps) {
   return (
     <>
       <TextToolbar editor={editor} groups={groups} />
+      <BlockMenu editor={editor} />
       <RibbonSeparator />
       <RibbonButton
         icon={TableOfContents}
@@ -41,5 +46,40 @@ export function InsertRibbon({ editor, actions }: InsertRibbonProps) {
         />
       )}
     </>
+  )
+}
+
+function BlockMenu({ editor }: { editor: Editor }) {
+  const chosen = useRef<TextAction>(undefined)
+  // Many blocks open with a field to type in, from which the closing menu would take the focus.
+  const actions = blockItems.map((item) => ({
+    ...item,
+    run: () => {
+      chosen.current = item
+    },
+  }))
+  const putIn = () => {
+    const item = chosen.current
+    chosen.current = undefined
+    if (item) {
+      setTimeout(() => {
+        editor.view.focus()
+        item.run(editor)
+      })
+    }
+    return !item
+  }
+  return (
+    <DropdownMenu
+      returnsFocus={putIn}
+      trigger={
+        <Button variant="ghost" size="sm" className="text-sm">
+          <Shapes aria-hidden /> Blocks
+          <ChevronDown aria-hidden className="size-3.5! text-muted-foreground" />
+        </Button>
+      }
+    >
+      <ActionItems editor={editor} actions={actions} />
+    </DropdownMenu>
   )
 }

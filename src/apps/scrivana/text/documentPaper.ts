@@ -1,3 +1,4 @@
+import { drawBlocks } from '#core/richText/blocks/drawBlocks.ts'
 import type { Block, Paper } from '#lib/papers/paper.ts'
 import { pageCount, pageNumber } from '#lib/papers/paper.ts'
 import type { RichDocument, RichNode } from '#lib/richText/document.ts'
@@ -6,6 +7,7 @@ import { toPaper } from '#lib/richText/toPaper.ts'
 import { pageGeometry } from '../editor/pageGeometry.ts'
 import type { DocumentBranding } from '../records/branding.ts'
 import { type ScrivanaDocument, titleOf } from '../records/documents.ts'
+import { languageOf } from './languageOf.ts'
 import { loadPictures } from './loadPictures.ts'
 
 interface PaperSource {
@@ -22,7 +24,7 @@ interface PaperSource {
  */
 export async function documentPaper(source: PaperSource): Promise<Paper> {
   const { document, variables, branding } = source
-  const content = fillIn(source.content, variables)
+  const content = await drawBlocks(fillIn(source.content, variables))
   const pictures = await loadPictures(content, branding.logo_url)
   const logo = pictures.get(branding.logo_url ?? '')
   const paper = toPaper(content, {
@@ -47,13 +49,4 @@ export async function documentPaper(source: PaperSource): Promise<Paper> {
     ? [{ kind: 'picture', source: logo, description: branding.company_name || 'Logo', width: 36 }]
     : []
   return { ...paper, blocks: [...letterhead, ...paper.blocks] }
-}
-
-/** Arabic and Hebrew texts run from the right, tables and lists included. */
-function languageOf(content: RichDocument): string {
-  const text = JSON.stringify(content.content?.slice(0, 20) ?? [])
-  const count = (letters: RegExp) => text.match(letters)?.length ?? 0
-  const [arabic, hebrew] = [count(/[\u0600-\u06ff]/g), count(/[\u0590-\u05ff]/g)]
-  if (arabic + hebrew < 40) return 'en'
-  return arabic > hebrew ? 'ar' : 'he'
 }

@@ -1,5 +1,6 @@
 import { openPicture } from '#core/files/openPicture.ts'
 import { getCachedSignedUrl } from '#core/files/signedUrls.ts'
+import { storedFileOf } from '#core/richText/blocks/media/fileAddress.ts'
 import { type RichDocument, type RichNode, textAttribute } from '#lib/richText/document.ts'
 import { walkDoc } from '#lib/richText/walkDoc.ts'
 
@@ -26,11 +27,11 @@ export async function loadPictures(content: RichDocument, logo: string | null) {
 }
 
 async function addressOf(node: RichNode): Promise<string> {
-  const [key, app, workspaceId] = ['data-s3-key', 'data-s3-app', 'data-s3-workspace'].map((name) =>
-    textAttribute(node, name),
-  )
-  if (key && app && workspaceId) return getCachedSignedUrl(app, workspaceId, key, 3600)
-  return textAttribute(node, 'src') ?? ''
+  const address = textAttribute(node, 'src') ?? ''
+  // Readers with a link get addresses that are signed, and may not ask for others.
+  const isSigned = /[?&]X-Amz-Signature=/i.test(address) && !node.attrs?.['data-s3-key']
+  const file = isSigned ? undefined : storedFileOf(node.attrs ?? {})
+  return file ? getCachedSignedUrl(file.app, file.workspaceId, file.key, 3600) : address
 }
 
 async function asPng(address: string): Promise<string> {

@@ -1,9 +1,12 @@
+import { outsideAddress } from '#core/richText/blocks/media/fileAddress.ts'
+import { readerViews as blockViews } from '#core/richText/blocks/readerViews.tsx'
 import type { NodeViews } from '#core/richText/RichText.tsx'
 import { textAttribute } from '#lib/richText/document.ts'
 import { fieldTypeLabel } from '#lib/signing/fieldTypes.ts'
 
-/** How a document's own nodes look to those who only read it. */
+/** How a document looks to those who only read it, whose files come with addresses that open for them. */
 export const readerViews: NodeViews = {
+  ...blockViews((attributes) => ({ url: outsideAddress(attributes), isLoading: false })),
   variable: (node) => (
     <span className="rounded-sm bg-primary-tint px-1 text-primary">
       {textAttribute(node, 'variableName')?.replaceAll('_', ' ')}

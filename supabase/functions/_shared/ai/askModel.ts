@@ -28,6 +28,8 @@ interface Question<T> {
   timeLimit?: number
   /** Stops the work, as when the person who asked has left: a request's own signal. */
   signal?: AbortSignal
+  /** Told what each call has cost, in US dollars. */
+  onCost?: (usd: number) => void
 }
 
 /**
@@ -37,7 +39,7 @@ interface Question<T> {
  */
 export async function askModel<T>(
   host: FunctionHost,
-  { payer, model, task, input, answer, timeLimit = 120_000, signal: stop }: Question<T>,
+  { payer, model, task, input, answer, timeLimit = 120_000, signal: stop, onCost }: Question<T>,
 ): Promise<T> {
   const limit = AbortSignal.timeout(timeLimit)
   const signal = stop ? AbortSignal.any([limit, stop]) : limit
@@ -52,7 +54,7 @@ export async function askModel<T>(
 
   // A model that slips once usually mends its answer when told what is wrong with it.
   for (let attempt = 1; attempt <= 2; attempt++) {
-    const text = await askForText(host, { payer, model, messages, signal })
+    const text = await askForText(host, { payer, model, messages, signal, onCost })
     const result = answer.safeParse(jsonIn(text))
     if (result.success) return result.data
     messages.push(
@@ -86,7 +88,7 @@ export async function askForText(host: FunctionHost, asked: Asked): Promise<stri
   const message = readObject(choice.message)
   const text = readText(message.content, '')
   counted.output_tokens = tokensIn(text)
-  await settle({ usage: usageOf(readObject(body).usage, counted) })
+  asked.onCost?.(await settle({ usage: usageOf(readObject(body).usage, counted) }))
   if (choice.finish_reason === 'content_filter' || message.refusal) throw filtered()
   return text.replace(/^\s*<think>.*?<\/think>\s*/s, '')
 }

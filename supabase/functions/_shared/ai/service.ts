@@ -27,6 +27,8 @@ export interface Asked {
   /** The most tokens that an answer may have, for which money is held back. */
   longest?: number
   signal: AbortSignal
+  /** Told what the call has cost, in US dollars. */
+  onCost?: (usd: number) => void
 }
 
 export interface Call {

@@ -1,5 +1,6 @@
 import type { FunctionHost } from '../host.ts'
 import { fiscoraHandlers } from './fiscora.ts'
+import { gridmereHandlers } from './gridmere.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { sharewickHandlers } from './sharewick.ts'
@@ -17,4 +18,5 @@ export const dueHandlers: DueHandlers = {
   ...sharewickHandlers,
   ...inksealHandlers,
   ...fiscoraHandlers,
+  ...gridmereHandlers,
 }

@@ -1,4 +1,4 @@
-import { ArrowDownUp, ArrowLeft, ListFilter, Search } from 'lucide-react'
+import { ArrowDownUp, ArrowLeft, Ellipsis, ListFilter, Search } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -72,6 +72,23 @@ function Tool({ tool }: { tool: SheetTool }) {
   )
 }
 
+function MoreTools({ tools }: { tools: readonly SheetTool[] }) {
+  const { panels } = useSheet()
+  if (tools.length === 0) return null
+  return (
+    <DropdownMenu
+      align="end"
+      trigger={<IconButton icon={Ellipsis} label="More tools" size="icon-sm" />}
+    >
+      {tools.map(({ key, label, icon, dialog = key }) => (
+        <MenuItem key={key} icon={icon} onClick={() => panels.open(dialog)}>
+          {label}
+        </MenuItem>
+      ))}
+    </DropdownMenu>
+  )
+}
+
 /** Everything above the rows: views, name, tools, sort, undo, filters and the formula bar. */
 export function SheetToolbar({ onTabNameChange }: { onTabNameChange: (name: string) => void }) {
   const { tab, data, view, history, presence, findReplace, canEdit } = useSheet()
@@ -115,9 +132,12 @@ export function SheetToolbar({ onTabNameChange }: { onTabNameChange: (name: stri
           />
         )}
         <span className="flex-1" />
-        {tools.map((tool) => (
-          <Tool key={tool.key} tool={tool} />
-        ))}
+        {tools
+          .filter(({ isRare }) => !isRare)
+          .map((tool) => (
+            <Tool key={tool.key} tool={tool} />
+          ))}
+        <MoreTools tools={tools.filter(({ isRare }) => isRare)} />
         <ToolbarCountButton
           icon={Search}
           label="Find and replace"

@@ -246,7 +246,7 @@ export const teamDirectory = defineTab(
       'noah@team.example',
       '+46 8 555 0106',
       '2024-01-15',
-      false,
+      true,
       3,
     ],
     [
@@ -266,7 +266,7 @@ export const teamDirectory = defineTab(
       'lucas@team.example',
       '+351 21 555 0108',
       '2024-06-10',
-      true,
+      false,
       4,
     ],
   ],

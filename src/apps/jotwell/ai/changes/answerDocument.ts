@@ -11,7 +11,7 @@ export function answerDocument(markdown: string): RichDocument {
   if (!text.trim()) return emptyDocument
   try {
     const { blocks } = markdownToBlocks(fenceFormulas(text), { keepFirstH1: true })
-    return withoutPictures(withDrawings(blocksToEditorDoc(blocks)))
+    return withoutPictures(withDrawings(blocksToEditorDoc(blocks, { isNested: true })))
   } catch (error) {
     console.error('An answer could not be read as Markdown:', error)
     return { type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text }] }] }

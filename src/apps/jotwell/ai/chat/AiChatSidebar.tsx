@@ -50,6 +50,7 @@ export default function AiChatSidebar({ workspaceId }: { workspaceId: string }) 
   return (
     <aside
       aria-label="Jotwell AI"
+      data-keeps-corner
       className="relative flex w-96 shrink-0 flex-col border-l bg-background max-lg:absolute max-lg:inset-y-0 max-lg:right-0 max-lg:z-30 max-lg:max-w-full max-lg:shadow-dialog"
     >
       <ChatHeader title="Jotwell AI" {...chosen}>

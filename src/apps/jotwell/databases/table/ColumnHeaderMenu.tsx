@@ -10,15 +10,17 @@ import {
   SlidersHorizontal,
   Trash2,
 } from 'lucide-react'
-import { type ReactElement, useRef, useState } from 'react'
+import { type RefObject, useRef, useState } from 'react'
 import { Input } from '#core/ui/Input.tsx'
-import { DropdownMenu, MenuItem, MenuSeparator, Submenu } from '#core/ui/Menu.tsx'
+import { MenuAt, MenuItem, MenuSeparator, Submenu } from '#core/ui/Menu.tsx'
 import type { PropertyRecord } from '../tableRecords.ts'
 import { PropertyTypeMenu } from './PropertyTypeMenu.tsx'
 
 interface ColumnHeaderMenuProps {
   property: PropertyRecord
-  trigger: ReactElement
+  /** The pressed head of the column. */
+  anchor: RefObject<HTMLElement | null>
+  onClose: () => void
   onRename: (name: string) => void
   onChangeType: (type: string) => void
   onEditProperty: () => void
@@ -31,25 +33,29 @@ interface ColumnHeaderMenuProps {
   onDelete?: () => void
 }
 
-export function ColumnHeaderMenu({ property, trigger, ...on }: ColumnHeaderMenuProps) {
-  const [open, setOpen] = useState(false)
+/** What can be done with a column. There is one menu for all of them, and only while it is open. */
+export function ColumnHeaderMenu({ property, anchor, onClose, ...on }: ColumnHeaderMenuProps) {
   const [name, setName] = useState(property.name)
   const isCancelled = useRef(false)
   const isTitle = property.is_title || property.type === 'title'
-  const change = (next: boolean) => {
-    if (next) {
-      setName(property.name)
-      isCancelled.current = false
-    } else commit()
-    setOpen(next)
-  }
   const commit = () => {
     const typed = name.trim()
     if (!isCancelled.current && typed && typed !== property.name) on.onRename(typed)
     isCancelled.current = true
   }
+  const close = () => {
+    commit()
+    onClose()
+  }
   return (
-    <DropdownMenu trigger={trigger} open={open} onOpenChange={change} className="w-60">
+    <MenuAt
+      open
+      align="start"
+      anchor={anchor.current!}
+      returnFocus={anchor}
+      onClose={close}
+      className="w-60"
+    >
       <Input
         aria-label="Column name"
         value={name}
@@ -61,10 +67,10 @@ export function ColumnHeaderMenu({ property, trigger, ...on }: ColumnHeaderMenuP
         onKeyDown={(event) => {
           // The menu would look for an entry that begins with the letter.
           if (event.key !== 'Tab') event.stopPropagation()
-          if (event.key === 'Enter') change(false)
+          if (event.key === 'Enter') close()
           if (event.key === 'Escape') {
             isCancelled.current = true
-            setOpen(false)
+            onClose()
           }
         }}
         className="mb-1 w-full"
@@ -78,7 +84,7 @@ export function ColumnHeaderMenu({ property, trigger, ...on }: ColumnHeaderMenuP
             selectedType={property.type}
             onSelect={(type) => {
               if (type !== property.type) on.onChangeType(type)
-              change(false)
+              close()
             }}
           />
         </Submenu>
@@ -128,6 +134,6 @@ export function ColumnHeaderMenu({ property, trigger, ...on }: ColumnHeaderMenuP
           </MenuItem>
         </>
       )}
-    </DropdownMenu>
+    </MenuAt>
   )
 }

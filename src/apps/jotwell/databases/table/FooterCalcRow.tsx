@@ -1,7 +1,7 @@
-import { memo } from 'react'
+import { memo, type RefObject, useMemo, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
-import { DropdownMenu, MenuChoice } from '#core/ui/Menu.tsx'
-import { type Aggregation, aggregateColumn, aggregations } from '#lib/databases/aggregates.ts'
+import { MenuAt, MenuChoice } from '#core/ui/Menu.tsx'
+import { aggregateColumn, aggregations } from '#lib/databases/aggregates.ts'
 import { optionOf } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { readText } from '#lib/read.ts'
@@ -31,6 +31,12 @@ function resultOf(property: PropertyRecord, rows: readonly RowRecord[], name: st
   return hasUnit ? cellText(property, rounded) : rounded.toLocaleString()
 }
 
+/** The figure that a column shows; nothing where none was chosen. */
+function chosenFor(property: PropertyRecord): keyof typeof figures | undefined {
+  const name = readText(optionOf(property, 'summary'), '')
+  return Object.hasOwn(figures, name) ? (name as keyof typeof figures) : undefined
+}
+
 /** One figure about each column. */
 export const FooterCalcRow = memo(function FooterCalcRow({
   properties,
@@ -38,50 +44,69 @@ export const FooterCalcRow = memo(function FooterCalcRow({
   canEdit,
   onChangeCalc,
 }: FooterCalcRowProps) {
+  const [asked, setAsked] = useState<string>()
+  const pressed = useRef<HTMLButtonElement>(null) as RefObject<HTMLButtonElement | null>
+  const property = properties.find(({ id }) => id === asked)
+  const results = useMemo(
+    () =>
+      new Map(
+        properties.flatMap((each) => {
+          const name = chosenFor(each)
+          return name ? [[each.id, resultOf(each, rows, name)] as const] : []
+        }),
+      ),
+    [properties, rows],
+  )
   return (
     <div className="group/foot sticky bottom-0 z-10 flex h-8 border-t bg-background">
       <div style={{ width: leadWidth }} className="shrink-0" />
-      {properties.map((property) => {
-        const chosen = readText(optionOf(property, 'summary'), 'none')
-        const isNone = !Object.hasOwn(figures, chosen)
+      {properties.map((each) => {
+        const name = chosenFor(each)
         return (
-          <div key={property.id} style={{ width: widthOf(property) }} className="shrink-0">
-            <DropdownMenu
-              align="end"
-              trigger={
-                <button
-                  type="button"
-                  disabled={!canEdit}
-                  aria-label={`Calculation for ${property.name}`}
-                  className={cn(
-                    'flex h-full w-full items-center justify-end gap-1.5 truncate px-2 text-muted-foreground text-xs tabular-nums enabled:hover:bg-muted',
-                    isNone &&
-                      'opacity-0 hover:opacity-100 focus-visible:opacity-100 data-popup-open:opacity-100',
-                  )}
-                >
-                  {isNone ? (
-                    'Calculate'
-                  ) : (
-                    <>
-                      {figures[chosen as keyof typeof figures]}
-                      <span className="font-medium text-foreground">
-                        {resultOf(property, rows, chosen as Aggregation)}
-                      </span>
-                    </>
-                  )}
-                </button>
-              }
-            >
-              <MenuChoice
-                value={isNone ? 'none' : chosen}
-                onValueChange={(next) => onChangeCalc(property, next)}
-                options={choices}
-              />
-            </DropdownMenu>
-          </div>
+          <button
+            key={each.id}
+            type="button"
+            disabled={!canEdit}
+            aria-label={`Calculation for ${each.name}`}
+            aria-haspopup="menu"
+            aria-expanded={asked === each.id}
+            onClick={({ currentTarget }) => {
+              pressed.current = currentTarget
+              setAsked(each.id)
+            }}
+            style={{ width: widthOf(each) }}
+            className={cn(
+              'flex h-full shrink-0 items-center justify-end gap-1.5 truncate px-2 text-muted-foreground text-xs tabular-nums enabled:hover:bg-muted',
+              !name &&
+                'opacity-0 hover:opacity-100 focus-visible:opacity-100 aria-expanded:opacity-100',
+            )}
+          >
+            {name ? (
+              <>
+                {figures[name]}
+                <span className="font-medium text-foreground">{results.get(each.id)}</span>
+              </>
+            ) : (
+              'Calculate'
+            )}
+          </button>
         )
       })}
       <div style={{ width: addWidth }} className="shrink-0" />
+      {property && (
+        <MenuAt
+          open
+          anchor={pressed.current!}
+          returnFocus={pressed}
+          onClose={() => setAsked(undefined)}
+        >
+          <MenuChoice
+            value={chosenFor(property) ?? 'none'}
+            onValueChange={(next) => onChangeCalc(property, next)}
+            options={choices}
+          />
+        </MenuAt>
+      )}
     </div>
   )
 })

@@ -52,7 +52,11 @@ interface InlineDatabaseTableProps {
 
 /** The table of a page. One field, laid over the active cell, takes all keys, also of input methods. */
 export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineDatabaseTableProps) {
-  const { rows, properties, linked, writeCells, addRows } = table
+  const { rows, properties, linked, writeCells, addRows, changeOptions } = table
+  const changeCalc = useCallback(
+    (each: PropertyRecord, summary: string) => void changeOptions(each, { summary }),
+    [changeOptions],
+  )
   const { open: openPage } = useFrame()
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const field = useRef<HTMLInputElement>(null)
@@ -594,7 +598,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
             properties={properties}
             rows={rows}
             canEdit={canEdit}
-            onChangeCalc={(each, summary) => void table.changeOptions(each, { summary })}
+            onChangeCalc={changeCalc}
           />
         </div>
       </div>

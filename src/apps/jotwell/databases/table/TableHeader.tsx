@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { type PointerEvent, useRef, useState } from 'react'
+import { type PointerEvent, type RefObject, useRef, useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -64,6 +64,9 @@ export function TableHeader({
     })
     if (agreed) await table.deleteProperty(property.id)
   }
+  const [asked, setAsked] = useState<string>()
+  const pressed = useRef<HTMLButtonElement>(null) as RefObject<HTMLButtonElement | null>
+  const property = properties.find(({ id }) => id === asked)
   return (
     // biome-ignore lint/a11y/useFocusableInteractive: its buttons are what can be reached.
     // biome-ignore lint/a11y/useSemanticElements: the rows below are no table's either.
@@ -84,7 +87,6 @@ export function TableHeader({
         )}
       </div>
       {properties.map((property) => {
-        const index = allProperties.indexOf(property)
         const Icon = iconOfType(property.type)
         const label = (
           <>
@@ -103,52 +105,19 @@ export function TableHeader({
             className="relative shrink-0 border-l"
           >
             {canEdit ? (
-              // The menu opens when the button is let go, or it would come up for each drag.
-              <div
-                className="h-full"
-                onPointerDownCapture={(event) => {
-                  // What is pressed in the open menu comes through here as well.
-                  if (!event.currentTarget.contains(event.target as Node)) return
-                  event.stopPropagation()
-                  begin(event, property.id)
+              <button
+                type="button"
+                aria-haspopup="menu"
+                aria-expanded={asked === property.id}
+                onPointerDown={(event) => begin(event, property.id)}
+                onClick={({ currentTarget }) => {
+                  pressed.current = currentTarget
+                  setAsked(property.id)
                 }}
-                onMouseDownCapture={(event) => {
-                  if (event.currentTarget.contains(event.target as Node)) event.stopPropagation()
-                }}
+                className={`${look} hover:bg-muted`}
               >
-                <ColumnHeaderMenu
-                  property={property}
-                  trigger={
-                    <button type="button" className={`${look} hover:bg-muted`}>
-                      {label}
-                    </button>
-                  }
-                  onRename={(name) => void table.updateProperty(property.id, { name })}
-                  onChangeType={(type) => void table.updateProperty(property.id, { type })}
-                  onEditProperty={() => onEdit({ property })}
-                  onSort={(direction) =>
-                    view.onChange({ sorts: [{ propertyId: property.id, direction }] })
-                  }
-                  onFilter={() => {
-                    const filters = [...view.filter.filters, newCondition(property)]
-                    view.onChange({ filter: { ...view.filter, filters } })
-                  }}
-                  onHide={() =>
-                    view.onChange({ hiddenPropertyIds: [...view.hiddenPropertyIds, property.id] })
-                  }
-                  onInsertLeft={() => onEdit({ place: index })}
-                  onInsertRight={() => onEdit({ place: index + 1 })}
-                  onDuplicate={() =>
-                    void table.addProperty(
-                      `${property.name} copy`,
-                      property.type,
-                      copiedOptions(property),
-                      index + 1,
-                    )
-                  }
-                  onDelete={() => void remove(property)}
-                />
-              </div>
+                {label}
+              </button>
             ) : (
               <span className={look}>{label}</span>
             )}
@@ -173,6 +142,36 @@ export function TableHeader({
           <IconButton icon={Plus} label="Add column" size="icon-sm" onClick={() => onEdit({})} />
         )}
       </div>
+      {property && (
+        <ColumnHeaderMenu
+          key={property.id}
+          property={property}
+          anchor={pressed}
+          onClose={() => setAsked(undefined)}
+          onRename={(name) => void table.updateProperty(property.id, { name })}
+          onChangeType={(type) => void table.updateProperty(property.id, { type })}
+          onEditProperty={() => onEdit({ property })}
+          onSort={(direction) => view.onChange({ sorts: [{ propertyId: property.id, direction }] })}
+          onFilter={() => {
+            const filters = [...view.filter.filters, newCondition(property)]
+            view.onChange({ filter: { ...view.filter, filters } })
+          }}
+          onHide={() =>
+            view.onChange({ hiddenPropertyIds: [...view.hiddenPropertyIds, property.id] })
+          }
+          onInsertLeft={() => onEdit({ place: allProperties.indexOf(property) })}
+          onInsertRight={() => onEdit({ place: allProperties.indexOf(property) + 1 })}
+          onDuplicate={() =>
+            void table.addProperty(
+              `${property.name} copy`,
+              property.type,
+              copiedOptions(property),
+              allProperties.indexOf(property) + 1,
+            )
+          }
+          onDelete={() => void remove(property)}
+        />
+      )}
     </div>
   )
 }

@@ -49,7 +49,7 @@ export function FilterGroupEditor({
         const remove = () => put(filters.filter((each) => each !== member))
         return (
           <div key={member.id} className="flex items-start gap-2">
-            <div className="flex h-8 w-16 shrink-0 items-center text-muted-foreground">
+            <div className="flex h-8 w-19 shrink-0 items-center text-muted-foreground">
               {index === 0 && 'Where'}
               {index === 1 && (
                 <Select

@@ -125,8 +125,11 @@ function ViewTab({ view, isActive, canEdit, onSelect, onRename, children }: View
   const Icon = viewTypes[view.type].icon
   const tab = useRef<HTMLButtonElement>(null)
   useEffect(() => {
-    if (isActive)
-      tab.current?.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const box = tab.current?.parentElement
+    // The first is in sight when a table opens, and to ask would have the page laid out once more.
+    if (isActive && box?.previousElementSibling) {
+      box.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    }
   }, [isActive])
   return (
     <div

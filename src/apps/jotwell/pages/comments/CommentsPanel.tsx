@@ -1,4 +1,5 @@
 import { MessageSquare } from 'lucide-react'
+import { useState } from 'react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Discussion } from '#core/talk/Discussion.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -14,8 +15,14 @@ interface CommentsPanelProps {
   onHighlightConsumed: () => void
 }
 
-/** What colleagues say about a page, and about single passages of it. */
-export function CommentsPanel({
+/** What colleagues say about a page, and about single passages of it. Nothing is read before it is asked for. */
+export function CommentsPanel(props: CommentsPanelProps) {
+  const [wasOpened, setOpened] = useState(props.open)
+  if (props.open && !wasOpened) setOpened(true)
+  return wasOpened && <Comments {...props} />
+}
+
+function Comments({
   pageId,
   open,
   onOpenChange,
@@ -39,6 +46,7 @@ export function CommentsPanel({
       <DialogBody className="pb-5">
         <Discussion
           isTitled={false}
+          hidesResolved={false}
           list={list}
           hint="Start a discussion by adding a comment below"
           placeholder={

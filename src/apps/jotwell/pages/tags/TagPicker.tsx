@@ -56,7 +56,7 @@ export function TagPicker({
     })
 
   return (
-    <Popover trigger={trigger} side={side} align={align} isSticky className="w-64 p-2">
+    <Popover trigger={trigger} side={side} align={align} isSticky className="w-72 p-2">
       {/* biome-ignore lint/a11y/noStaticElementInteractions: follows Enter in the field. */}
       <div
         className="flex flex-col gap-2"
@@ -120,7 +120,7 @@ export function TagPicker({
             </Button>
             <fieldset className="flex items-center gap-1 px-1.5">
               <legend className="sr-only">Tag color</legend>
-              <span aria-hidden className="mr-1 text-muted-foreground text-xs">
+              <span aria-hidden className="mr-1 whitespace-nowrap text-muted-foreground text-xs">
                 Tag color
               </span>
               {TAG_COLORS.map((name) => (

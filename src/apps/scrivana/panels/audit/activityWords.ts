@@ -6,6 +6,7 @@ const words: Record<string, string> = {
   approval_requested: 'asked for approval',
   approved: 'approved the document',
   rejected: 'asked for changes',
+  approval_lapsed: 'changed the approved text',
   signed_by_all: 'Everyone has signed',
   signature_declined: 'A signer declined',
   shared: 'shared a link',

@@ -6,6 +6,7 @@ import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
+import { Form } from '#core/ui/Form.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
@@ -17,7 +18,7 @@ import { useScrivanaOverlayContext } from '../../frame/overlayContext.ts'
 import type { OverlayProps } from '../../frame/panels.ts'
 import type { PricingItem } from '../../frame/pricingItem.ts'
 import { buildPricingTableHtml } from './pricingTable.ts'
-import { counts, lineCents, pricingTotals, writeCents } from './pricingTotals.ts'
+import { counts, lineCents, priceDigits, pricingTotals, writeCents } from './pricingTotals.ts'
 import { readPricingTable } from './readPricingTable.ts'
 
 const newItem: PricingItem = {
@@ -78,7 +79,9 @@ export default function PricingEditor({ open, onClose }: OverlayProps) {
     onClose()
   }
   const symbol = currencySymbolFor(currency)
-  const { subtotal, tax, total } = pricingTotals(items, taxRate)
+  const digits = priceDigits(currency)
+  const { subtotal, tax, total } = pricingTotals(items, taxRate, digits)
+  const money = (cents: bigint) => writeCents(cents, symbol, digits)
 
   return (
     <Dialog
@@ -88,134 +91,137 @@ export default function PricingEditor({ open, onClose }: OverlayProps) {
       title="Pricing Table"
       description="The sums follow the items. Put the cursor into the table to change it later."
     >
-      <DialogBody>
-        <div className="flex flex-wrap gap-4">
-          <Field label="Currency" className="w-56">
-            <CurrencyPicker value={currency} onChange={setPricingCurrency} />
-          </Field>
-          <Field label="Tax rate" className="w-32">
-            <NumericInput
-              step="any"
-              suffix="%"
-              value={numberText(taxRate)}
-              onChange={(text) => setPricingTaxRate(clamp(toNumber(text), 0, 100))}
-            />
-          </Field>
-        </div>
-        <div ref={rows} className="flex flex-col">
-          <div
-            aria-hidden
-            className="grid grid-cols-[1fr_5rem_8rem_5.5rem_8rem_2rem] gap-2 border-b pb-1.5 text-muted-foreground text-xs"
-          >
-            <span>Item</span>
-            <span>Qty</span>
-            <span>Unit price</span>
-            <span>Discount</span>
-            <span className="text-right">Total</span>
-          </div>
-          {items.map((item, i) => (
-            <fieldset
-              // biome-ignore lint/suspicious/noArrayIndexKey: items have no names that last.
-              key={i}
-              aria-label={`Item ${i + 1}`}
-              className="grid grid-cols-[1fr_5rem_8rem_5.5rem_8rem_2rem] items-start gap-2 border-b py-2"
-            >
-              <div className="flex flex-col gap-1.5">
-                <Input
-                  aria-label="Name"
-                  placeholder="What is offered"
-                  value={item.name}
-                  onValueChange={(name) => change(i, { name })}
-                />
-                <Input
-                  aria-label="Description"
-                  placeholder="Description (optional)"
-                  value={item.description}
-                  onValueChange={(description) => change(i, { description })}
-                />
-                <div className="flex gap-4">
-                  <Checkbox
-                    label="Optional"
-                    checked={item.isOptional}
-                    onCheckedChange={(isOptional) => change(i, { isOptional })}
-                  />
-                  {item.isOptional && (
-                    <Checkbox
-                      label="Included in the total"
-                      checked={item.selected}
-                      onCheckedChange={(selected) => change(i, { selected })}
-                    />
-                  )}
-                </div>
-              </div>
+      {/* A number that can't be read would count as none, so nothing is inserted until it can. */}
+      <Form onSubmit={insert}>
+        <DialogBody>
+          <div className="flex flex-wrap gap-4">
+            <Field label="Currency" className="w-56">
+              <CurrencyPicker value={currency} onChange={setPricingCurrency} />
+            </Field>
+            <Field label="Tax rate" className="w-32">
               <NumericInput
-                aria-label="Quantity"
-                step="any"
-                value={numberText(item.quantity)}
-                onChange={(text) => change(i, { quantity: toNumber(text) })}
-              />
-              <NumericInput
-                aria-label="Unit price"
-                step="any"
-                allowNegative
-                prefix={symbol}
-                value={numberText(item.unitPrice)}
-                onChange={(text) => change(i, { unitPrice: toNumber(text) })}
-              />
-              <NumericInput
-                aria-label="Discount"
                 step="any"
                 suffix="%"
-                value={numberText(item.discount)}
-                onChange={(text) => change(i, { discount: clamp(toNumber(text), 0, 100) })}
+                value={numberText(taxRate)}
+                onChange={(text) => setPricingTaxRate(clamp(toNumber(text), 0, 100))}
               />
-              <output
-                className={`pt-1.5 text-right tabular-nums ${counts(item) ? 'font-medium' : 'text-muted-foreground'}`}
+            </Field>
+          </div>
+          <div ref={rows} className="flex flex-col">
+            <div
+              aria-hidden
+              className="grid grid-cols-[1fr_5rem_8rem_5.5rem_8rem_2rem] gap-2 border-b pb-1.5 text-muted-foreground text-xs"
+            >
+              <span>Item</span>
+              <span>Qty</span>
+              <span>Unit price</span>
+              <span>Discount</span>
+              <span className="text-right">Total</span>
+            </div>
+            {items.map((item, i) => (
+              <fieldset
+                // biome-ignore lint/suspicious/noArrayIndexKey: items have no names that last.
+                key={i}
+                aria-label={`Item ${i + 1}`}
+                className="grid grid-cols-[1fr_5rem_8rem_5.5rem_8rem_2rem] items-start gap-2 border-b py-2"
               >
-                {writeCents(lineCents(item), symbol)}
-              </output>
-              <IconButton
-                icon={Trash2}
-                label="Remove item"
-                disabled={items.length === 1}
-                onClick={() => setPricingItems(items.filter((_, at) => at !== i))}
-              />
-            </fieldset>
-          ))}
-        </div>
-        <div className="flex items-start justify-between gap-6">
-          <Button
-            variant="outline"
-            size="sm"
-            onClick={() => {
-              setPricingItems([...items, newItem])
-              requestAnimationFrame(() =>
-                rows.current?.querySelector<HTMLElement>('fieldset:last-of-type input')?.focus(),
-              )
-            }}
-          >
-            <Plus aria-hidden /> Add item
+                <div className="flex flex-col gap-1.5">
+                  <Input
+                    aria-label="Name"
+                    placeholder="What is offered"
+                    value={item.name}
+                    onValueChange={(name) => change(i, { name })}
+                  />
+                  <Input
+                    aria-label="Description"
+                    placeholder="Description (optional)"
+                    value={item.description}
+                    onValueChange={(description) => change(i, { description })}
+                  />
+                  <div className="flex gap-4">
+                    <Checkbox
+                      label="Optional"
+                      checked={item.isOptional}
+                      onCheckedChange={(isOptional) => change(i, { isOptional })}
+                    />
+                    {item.isOptional && (
+                      <Checkbox
+                        label="Included in the total"
+                        checked={item.selected}
+                        onCheckedChange={(selected) => change(i, { selected })}
+                      />
+                    )}
+                  </div>
+                </div>
+                <NumericInput
+                  aria-label="Quantity"
+                  step="any"
+                  value={numberText(item.quantity)}
+                  onChange={(text) => change(i, { quantity: toNumber(text) })}
+                />
+                <NumericInput
+                  aria-label="Unit price"
+                  step="any"
+                  allowNegative
+                  prefix={symbol}
+                  value={numberText(item.unitPrice)}
+                  onChange={(text) => change(i, { unitPrice: toNumber(text) })}
+                />
+                <NumericInput
+                  aria-label="Discount"
+                  step="any"
+                  suffix="%"
+                  value={numberText(item.discount)}
+                  onChange={(text) => change(i, { discount: clamp(toNumber(text), 0, 100) })}
+                />
+                <output
+                  className={`pt-1.5 text-right tabular-nums ${counts(item) ? 'font-medium' : 'text-muted-foreground'}`}
+                >
+                  {money(lineCents(item, digits))}
+                </output>
+                <IconButton
+                  icon={Trash2}
+                  label="Remove item"
+                  disabled={items.length === 1}
+                  onClick={() => setPricingItems(items.filter((_, at) => at !== i))}
+                />
+              </fieldset>
+            ))}
+          </div>
+          <div className="flex items-start justify-between gap-6">
+            <Button
+              variant="outline"
+              size="sm"
+              onClick={() => {
+                setPricingItems([...items, newItem])
+                requestAnimationFrame(() =>
+                  rows.current?.querySelector<HTMLElement>('fieldset:last-of-type input')?.focus(),
+                )
+              }}
+            >
+              <Plus aria-hidden /> Add item
+            </Button>
+            <dl className="grid grid-cols-[auto_9rem] gap-x-6 gap-y-1 pr-10 text-right tabular-nums">
+              <dt className="text-muted-foreground">Subtotal</dt>
+              <dd>{money(subtotal)}</dd>
+              {taxRate > 0 && (
+                <>
+                  <dt className="text-muted-foreground">Tax ({taxRate}%)</dt>
+                  <dd>{money(tax)}</dd>
+                </>
+              )}
+              <dt className="font-semibold">Grand Total</dt>
+              <dd className="font-semibold">{money(total)}</dd>
+            </dl>
+          </div>
+        </DialogBody>
+        <DialogFooter>
+          <DialogClose>Cancel</DialogClose>
+          <Button type="submit" disabled={!editor || !isEditable || items.length === 0}>
+            {place ? 'Update Table' : 'Insert Table'}
           </Button>
-          <dl className="grid grid-cols-[auto_9rem] gap-x-6 gap-y-1 pr-10 text-right tabular-nums">
-            <dt className="text-muted-foreground">Subtotal</dt>
-            <dd>{writeCents(subtotal, symbol)}</dd>
-            {taxRate > 0 && (
-              <>
-                <dt className="text-muted-foreground">Tax ({taxRate}%)</dt>
-                <dd>{writeCents(tax, symbol)}</dd>
-              </>
-            )}
-            <dt className="font-semibold">Grand Total</dt>
-            <dd className="font-semibold">{writeCents(total, symbol)}</dd>
-          </dl>
-        </div>
-      </DialogBody>
-      <DialogFooter>
-        <DialogClose>Cancel</DialogClose>
-        <Button disabled={!editor || !isEditable || items.length === 0} onClick={insert}>
-          {place ? 'Update Table' : 'Insert Table'}
-        </Button>
-      </DialogFooter>
+        </DialogFooter>
+      </Form>
     </Dialog>
   )
 }

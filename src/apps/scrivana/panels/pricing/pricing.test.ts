@@ -80,3 +80,15 @@ it('reads a table of the document back, with the options that were taken', () =>
   })
   expect(readPricingTable({ type: 'table', content: [] }, 'USD')).toBeUndefined()
 })
+
+it('keeps prices finer than a cent, and the third decimal of dinars', () => {
+  const messages = [item({ quantity: 100_000, unitPrice: 0.0045 })]
+  expect(buildPricingTableHtml(messages, 'USD', 0)).toContain('$0.0045')
+  expect(readPricingTable(pricingTable(messages, 'USD', 0), 'USD')?.items).toEqual(messages)
+  const dinars = [
+    item({ quantity: 3, unitPrice: 1.255 }),
+    item({ unitPrice: 0.005, isOptional: true, selected: true }),
+  ]
+  expect(buildPricingTableHtml(dinars, 'KWD', 5)).toContain('KWD3.959')
+  expect(readPricingTable(pricingTable(dinars, 'KWD', 5), 'USD')?.items).toEqual(dinars)
+})

@@ -1,8 +1,9 @@
 import { currencySymbolFor } from '#lib/currency.ts'
 import { exact } from '#lib/fraction.ts'
+import { scaled } from '#lib/number.ts'
 import type { RichNode } from '#lib/richText/document.ts'
 import type { PricingItem } from '../../frame/pricingItem.ts'
-import { lineCents, pricingTotals, toCents, writeCents } from './pricingTotals.ts'
+import { lineCents, priceDigits, pricingTotals, toCents, writeCents } from './pricingTotals.ts'
 
 interface Words {
   text: string
@@ -25,8 +26,13 @@ const bold = (text: string): Words => ({ text, look: 'bold' })
 /** A price table, row by row, whatever it is written as. */
 function pricingRows(items: readonly PricingItem[], currency: string, taxRate: number): Cell[][] {
   const symbol = currencySymbolFor(currency)
-  const money = (cents: bigint) => writeCents(cents, symbol)
-  const price = (amount: number) => money(toCents(exact(amount)))
+  const digits = priceDigits(currency)
+  const money = (cents: bigint) => writeCents(cents, symbol, digits)
+  /** A price finer than a cent stands in full, or nobody could follow its total. */
+  const price = (amount: number) => {
+    const finest = Math.max(digits, scaled(amount)[1])
+    return writeCents(toCents(exact(amount), finest), symbol, finest)
+  }
   const header = (text: string, align?: Cell['align']): Cell => ({
     lines: [{ text }],
     align,
@@ -36,7 +42,7 @@ function pricingRows(items: readonly PricingItem[], currency: string, taxRate: n
     { lines: [label], align: 'right', span: 4 },
     { lines: [amount], align: 'right' },
   ]
-  const { subtotal, tax, total } = pricingTotals(items, taxRate)
+  const { subtotal, tax, total } = pricingTotals(items, taxRate, digits)
   return [
     [
       header('Item'),
@@ -55,7 +61,7 @@ function pricingRows(items: readonly PricingItem[], currency: string, taxRate: n
       { lines: [{ text: String(item.quantity) }], align: 'center' },
       { lines: [{ text: price(item.unitPrice) }], align: 'right' },
       { lines: [{ text: item.discount > 0 ? `${item.discount}%` : '—' }], align: 'center' },
-      { lines: [bold(money(lineCents(item)))], align: 'right' },
+      { lines: [bold(money(lineCents(item, digits)))], align: 'right' },
     ]),
     sum(bold('Subtotal'), bold(money(subtotal))),
     ...(taxRate > 0

@@ -1,7 +1,8 @@
 import { currencyTable } from '#lib/currency.ts'
+import { exact } from '#lib/fraction.ts'
 import type { RichNode } from '#lib/richText/document.ts'
 import type { PricingItem } from '../../frame/pricingItem.ts'
-import { lineCents, pricingTotals } from './pricingTotals.ts'
+import { lineCents, priceDigits, pricingTotals, toCents } from './pricingTotals.ts'
 
 interface Pricing {
   items: PricingItem[]
@@ -16,7 +17,6 @@ const linesOf = (cell: RichNode | undefined): string[] => {
 }
 
 const numberIn = (text: string) => Number(text.replace(/[^\d.-]/g, '')) || 0
-const centsIn = (text: string) => BigInt(Math.round(numberIn(text) * 100))
 
 /**
  * A price table of a document as it was entered, to go on with; nothing for any other table. `current`
@@ -48,17 +48,18 @@ export function readPricingTable(table: RichNode, current: string): Pricing | un
   const symbol = amount.replace(/[\d.,\s-]/g, '')
   const fitting = currencyTable.filter((one) => one.symbol === symbol).map(({ code }) => code)
   const currency = fitting.includes(current) ? current : (fitting[0] ?? current)
-  choose(items, centsIn(sums[0]?.[1]?.[0] ?? ''))
+  const digits = priceDigits(currency)
+  choose(items, toCents(exact(numberIn(sums[0]?.[1]?.[0] ?? '')), digits), digits)
   return { items, currency, taxRate }
 }
 
 /** Which options are taken doesn't stand in the table, but the subtotal tells. */
-function choose(items: PricingItem[], subtotal: bigint): void {
+function choose(items: PricingItem[], subtotal: bigint, digits: number): void {
   const options = items.filter(({ isOptional }) => isOptional).slice(0, 12)
-  const missing = subtotal - pricingTotals(items, 0).subtotal
+  const missing = subtotal - pricingTotals(items, 0, digits).subtotal
   for (let taken = 1; missing !== 0n && taken < 2 ** options.length; taken++) {
     const chosen = options.filter((_, i) => taken & (1 << i))
-    if (chosen.reduce((sum, item) => sum + lineCents(item), 0n) !== missing) continue
+    if (chosen.reduce((sum, item) => sum + lineCents(item, digits), 0n) !== missing) continue
     for (const item of chosen) item.selected = true
     return
   }

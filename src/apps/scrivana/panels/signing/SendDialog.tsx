@@ -41,7 +41,7 @@ export default function SendDialog({ open, onClose }: OverlayProps) {
 
 /** What goes out, to whom, and what is still in the way. */
 function Sending({ onClose }: { onClose: () => void }) {
-  const { document, content, values, flush, paper, changeStatus } = useOpenDocument()
+  const { document, content, values, flush, paper } = useOpenDocument()
   const ui = useScrivanaOverlayContext()
   const { recipients } = useDocumentRecipients(document.id)
   const [message, setMessage] = useState('')
@@ -65,8 +65,6 @@ function Sending({ onClose }: { onClose: () => void }) {
       isSequential,
       expiresAt: lastDay && new Date(`${lastDay}T23:59:59`).toISOString(),
     })
-    // It is out; that the document says so too is worth a second try, not a second agreement.
-    await changeStatus('sent').catch(() => {})
     onClose()
     ui.setRightSidebarVisible(true)
     ui.setRightSidebarPanel('signatures')

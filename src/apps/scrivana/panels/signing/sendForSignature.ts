@@ -4,6 +4,8 @@ import {
   sendAgreement,
   storeAgreementFile,
 } from '#apps/inkseal/public.ts'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { warnOfUnwritten } from '#core/papers/savePaper.ts'
@@ -25,12 +27,20 @@ interface Sending {
 
 const pointsPerMillimetre = 72 / 25.4
 
+/** Agreements whose sending was never answered, by their documents. They may be out all the same. */
+const unanswered = new Map<string, string>()
+
 /**
  * Makes an agreement of the document as it stands, with its recipients and its fields in their places,
  * and mails the signing links. Answers why not everybody got theirs, if that is so.
  */
 export async function sendForSignature(sending: Sending): Promise<string | undefined> {
   const { documentId, workspaceId, paper, fields, plan, isSequential } = sending
+  const before = unanswered.get(documentId)
+  if (before && (await isOut(before))) {
+    unanswered.delete(documentId)
+    return goneOut()
+  }
   const { writePdf } = await import('#lib/papers/writePdf.ts')
   const parties = plan.withoutPlace.map(({ name }) => ({ name }))
   const blocks: Paper['blocks'] =
@@ -56,15 +66,32 @@ export async function sendForSignature(sending: Sending): Promise<string | undef
     agreementSigners(plan, fields, pdf, page),
     { source: 'scrivana', document_id: documentId },
   )
-  const result = await sendAgreement(agreement.id).catch(async (error) => {
-    // One that went out after all is no draft, and stays.
-    await discardDraft(agreement.id)
-    throw error
-  })
-  await callDatabase('link_scrivana_agreement', {
-    p_document_id: documentId,
-    p_agreement_id: agreement.id,
-  })
+  // From here on the document follows its agreement, also when this window doesn't live to see it sent.
+  unanswered.set(documentId, agreement.id)
+  try {
+    await callDatabase('link_scrivana_agreement', {
+      p_document_id: documentId,
+      p_agreement_id: agreement.id,
+    })
+    const result = await sendAgreement(agreement.id)
+    unanswered.delete(documentId)
+    void refreshTables(['scrivana_documents', 'scrivana_signatures'])
+    return result.success ? undefined : (result.error ?? 'The mail server took no message.')
+  } catch (error) {
+    if (!(await isOut(agreement.id))) throw error
+    unanswered.delete(documentId)
+    return goneOut()
+  }
+}
+
+function goneOut(): string {
   void refreshTables(['scrivana_documents', 'scrivana_signatures'])
-  return result.success ? undefined : (result.error ?? 'The mail server took no message.')
+  return 'The connection broke off while the links were mailed.'
+}
+
+/** Whether an agreement went out. One that didn't is taken back, so that another try makes no second one. */
+async function isOut(agreementId: string): Promise<boolean> {
+  await discardDraft(agreementId)
+  const found = await supabase.from('inkseal_documents').select('id').eq('id', agreementId)
+  return (dataOf(found) ?? []).length > 0
 }

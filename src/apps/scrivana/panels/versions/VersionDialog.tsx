@@ -7,7 +7,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { diffLines, docToLines } from '#lib/compare/lines.ts'
-import type { RichDocument } from '#lib/richText/document.ts'
+import { type RichDocument, type RichNode, textAttribute } from '#lib/richText/document.ts'
 import { ReadingText } from '../../editor/ReadingText.tsx'
 import { useOpenDocument } from '../../frame/openDocument.ts'
 import { type ScrivanaVersion, versionText } from '../../records/versions.ts'
@@ -76,9 +76,17 @@ const looks = {
 /** Lines that stay are shown this far around each change. */
 const around = 2
 
+/** Variables, fields and line breaks as people see them, for lines that only know letters. */
+function inWords(node: RichNode): RichNode {
+  const name = textAttribute(node, 'variableName') ?? textAttribute(node, 'label') ?? ''
+  const words = { variable: `{{${name}}}`, formField: `[${name}]`, hardBreak: '\n' }[node.type]
+  if (words) return { type: 'text', text: words }
+  return node.content ? { ...node, content: node.content.map(inWords) } : node
+}
+
 function Changes({ version, current }: { version: RichDocument; current: RichDocument }) {
   const entries = useMemo(
-    () => diffLines(docToLines(version), docToLines(current)),
+    () => diffLines(docToLines(inWords(version)), docToLines(inWords(current))),
     [version, current],
   )
   const changed = entries.flatMap(({ type }, i) => (type === 'same' ? [] : [i]))

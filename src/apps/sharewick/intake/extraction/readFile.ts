@@ -1,3 +1,5 @@
+import { requireModestDocx } from '#lib/requireModestDocx.ts'
+
 /** 10 MB: what the functions that read documents take. */
 export const mostBytes = 10 * 1024 * 1024
 
@@ -35,35 +37,15 @@ export async function documentBody(file: File) {
     return { ...about, text }
   }
   const document = await file.arrayBuffer()
-  await refuseHuge(file.name, new Uint8Array(document))
+  try {
+    requireModestDocx(new Uint8Array(document))
+  } catch (cause) {
+    throw new Error(`${file.name} is too large to be read.`, { cause })
+  }
   const { default: mammoth } = await import('mammoth')
   const { value: text } = await mammoth
     .extractRawText({ arrayBuffer: document })
     .catch(() => ({ value: '' }))
   if (!text.trim()) throw new Error(`Could not read text from ${file.name}.`)
   return { ...about, text }
-}
-
-/** Some hundred pages with their pictures stay far below it. */
-const mostUnpacked = 200 * 1024 * 1024
-const mostWords = 30 * 1024 * 1024
-
-/** A few hundred kilobytes can unpack to gigabytes, which would take the window along. */
-async function refuseHuge(name: string, bytes: Uint8Array): Promise<void> {
-  const { unzipSync } = await import('fflate')
-  let size = 0
-  let isHuge = false
-  try {
-    unzipSync(bytes, {
-      filter: (part) => {
-        size += part.originalSize
-        isHuge ||=
-          size > mostUnpacked || (part.name.endsWith('.xml') && part.originalSize > mostWords)
-        return false
-      },
-    })
-  } catch {
-    // No archive: the reader says so itself.
-  }
-  if (isHuge) throw new Error(`${name} is too large to be read.`)
 }

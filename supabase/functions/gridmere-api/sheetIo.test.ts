@@ -1,0 +1,313 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+import { openModelServer } from '../../../tests/ground/modelServer.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let ben: TestUser
+let workspaceId: string
+let model: Awaited<ReturnType<typeof openModelServer>>
+
+beforeAll(async () => {
+  model = await openModelServer({
+    Broken: { text: '{"value": null}' },
+    Acme: { text: '{"value": "Tools"}' },
+    Bolt: { text: '{"value": "Rockets"}' },
+  })
+  backend = await openTestBackend({
+    ALLOW_LOCAL_CALLS: 'true',
+    AI_BASE_URL: model.url,
+    AI_MODEL: 'small',
+    AI_INPUT_PRICE: '1',
+    AI_OUTPUT_PRICE: '10',
+  })
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  workspaceId = await backend.workspace(ann, [[ben, 'viewer']])
+  await ann.client.rpc('open_sheets', { p_workspace_id: workspaceId })
+})
+afterAll(async () => {
+  model.close()
+  await backend.close()
+})
+
+const options = [
+  { id: 'o-tools', name: 'Tools', color: 'blue' },
+  { id: 'o-toys', name: 'Toys', color: 'red' },
+]
+
+async function addTable(name: string) {
+  const db = ann.client
+  const sheet = await db
+    .from('sheets')
+    .insert({ workspace_id: workspaceId, name })
+    .select()
+    .single()
+  const columns = [
+    { id: randomUUID(), name: 'Company', type: 'text', position: 0, is_title: true },
+    { id: randomUUID(), name: 'Kind', type: 'select', position: 1, options: { options } },
+    { id: randomUUID(), name: 'Since', type: 'date', position: 2 },
+    { id: randomUUID(), name: 'Price', type: 'number', position: 3 },
+    {
+      id: randomUUID(),
+      name: 'Double',
+      type: 'formula',
+      position: 4,
+      options: { formula: '{Price} * 2' },
+    },
+  ]
+  const tab = await db.rpc('add_sheet_tab', {
+    p_sheet_id: sheet.data!.id,
+    p_name: name,
+    p_properties: columns,
+  })
+  const { database_id: id } = tab.data as unknown as { database_id: string }
+  return { id, sheetId: sheet.data!.id, columns: columns.map((column) => column.id) }
+}
+
+async function addKey(more: object) {
+  const key = `gm_${randomUUID()}`
+  const row = { workspace_id: workspaceId, name: 'Shop', key_prefix: `${key.slice(0, 11)}...` }
+  const key_hash = createHash('sha256').update(key).digest('hex')
+  const added = await ann.client.from('gridmere_api_keys').insert({ ...row, key_hash, ...more })
+  expect(added.error).toBeNull()
+  return async (method: string, path: string, body?: object) => {
+    const response = await backend.app.fetch(
+      new Request(`${backend.context.url}/functions/v1/gridmere-api${path}`, {
+        method,
+        headers: { authorization: `Bearer ${key}` },
+        body: body && JSON.stringify(body),
+      }),
+    )
+    return { status: response.status, body: await response.json() }
+  }
+}
+
+async function runDueWork() {
+  const request = new Request(`${backend.context.url}/functions/v1/run-due-work`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${backend.context.serviceKey}` },
+  })
+  return (await backend.app.fetch(request)).json()
+}
+
+it('lets programs do with rows what their key allows, and nothing else', async () => {
+  const [shop, secret] = [await addTable('Shop'), await addTable('Salaries')]
+  const call = await addKey({
+    permissions: ['read', 'create', 'update'],
+    scopes: [shop.sheetId],
+    calls_per_minute: 15,
+  })
+  const listed = await call('GET', '/tables')
+  expect(listed.body.tables.map(({ name }: { name: string }) => name)).toEqual(['Shop'])
+
+  const rows = `/tables/${shop.id}/rows`
+  const acme = { Company: 'Acme "North"\nLtd', Kind: 'tools', Since: '2024-03-04', Price: 12.5 }
+  const added = await call('POST', rows, {
+    rows: [{ values: acme }, { values: { Company: 'Bolt' } }],
+  })
+  expect(added).toMatchObject({
+    status: 201,
+    body: { rows: [{ values: { ...acme, Kind: 'Tools' } }, {}] },
+  })
+  const [first, second] = added.body.rows
+  const page = await call('GET', `${rows}?limit=1`)
+  expect(page.body.rows).toEqual([first])
+  const rest = await call('GET', `${rows}?limit=5&after=${page.body.next}`)
+  expect(rest.body).toMatchObject({ rows: [{ id: second.id }], next: null })
+  const changed = await call('PATCH', rows, { rows: [{ id: second.id, values: { Price: 3 } }] })
+  expect(changed.body.rows[0].values).toMatchObject({ Company: 'Bolt', Price: 3 })
+
+  const refused = [
+    await call('POST', rows, { rows: [{ values: { Kind: 'Cars' } }] }),
+    await call('POST', rows, { rows: [{ values: { Double: 4 } }] }),
+    await call('POST', rows, { rows: [{ values: { Colour: 'red' } }] }),
+    await call('PATCH', rows, { rows: [{ id: randomUUID(), values: { Price: 4 } }] }),
+    await call('DELETE', rows, { ids: [first.id] }),
+    await call('GET', `/tables/${secret.id}/rows`),
+  ]
+  expect(refused.map(({ status }) => status)).toEqual([422, 422, 422, 404, 403, 404])
+  const { data: stored } = await ann.client
+    .from('database_rows')
+    .select()
+    .eq('database_id', shop.id)
+  expect(stored).toHaveLength(2)
+
+  for (let n = 0; n < 8; n += 1) await call('GET', '/tables')
+  expect((await call('GET', '/tables')).status).toBe(429)
+  const expired = await addKey({ permissions: ['read'], expires_at: '2020-01-01T00:00:00Z' })
+  expect((await expired('GET', '/tables')).status).toBe(401)
+})
+
+it('stores a large change at once, or leaves nothing of it', async () => {
+  const { id, columns } = await addTable('Large')
+  const db = ann.client
+  const rows = Array.from({ length: 30 }, (_, n) => [randomUUID(), n, `Row ${n}`])
+  const table = { p_database_id: id, p_change_id: randomUUID() }
+  const stage = (from: number) =>
+    db.rpc('stage_table_rows', {
+      ...table,
+      p_rows: [{ columns: columns.slice(0, 1), rows: rows.slice(from, from + 10) }],
+    })
+  const seen = async () => {
+    const [direct, listed] = [
+      await db.from('database_rows').select('id').eq('database_id', id),
+      await db.rpc('read_table_rows', { p_database_id: id }),
+    ]
+    return [direct.data!.length, (listed.data as []).length]
+  }
+  await stage(0)
+  // The answer was lost, so the same part comes again.
+  expect((await stage(0)).data).toBe(10)
+  await stage(10)
+  expect(await seen()).toEqual([0, 0])
+  const early = await db.rpc('publish_table_change', { ...table, p_count: 30 })
+  expect(early.error?.message).toMatch(/nothing was changed/)
+  expect((await stage(20)).data).toBe(30)
+  for (let attempt = 0; attempt < 2; attempt += 1) {
+    const published = await db.rpc('publish_table_change', { ...table, p_count: 30 })
+    expect(published.error).toBeNull()
+    expect(await seen()).toEqual([30, 30])
+  }
+  expect((await ben.client.rpc('stage_table_rows', { ...table, p_rows: [] })).error).not.toBeNull()
+
+  // A window that went away: its rows go too.
+  const gone = randomUUID()
+  const left = [{ columns: columns.slice(0, 1), rows: [[randomUUID(), 99, 'Left']] }]
+  await db.rpc('stage_table_rows', { p_database_id: id, p_change_id: gone, p_rows: left })
+  await backend.service
+    .from('due_work')
+    .update({ due_at: '2020-01-01' })
+    .eq('kind', 'gridmere-abandoned')
+  await runDueWork()
+  const { count } = await backend.service
+    .from('database_rows')
+    .select('id', { count: 'exact', head: true })
+    .eq('database_id', id)
+  expect(count).toBe(30)
+})
+
+it('tells a webhook of every writer’s changes, signed, and of a large one in a few messages', async () => {
+  const received: { event: string; data: Record<string, unknown>; signature?: string }[] = []
+  const server = createServer(async (request, response) => {
+    let text = ''
+    for await (const chunk of request) text += chunk
+    const signature = String(request.headers['x-webhook-signature'])
+    received.push({ ...JSON.parse(text), signature })
+    response.end()
+  })
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
+  const { id, columns } = await addTable('Told')
+  const hook = {
+    database_id: id,
+    workspace_id: workspaceId,
+    name: 'Stock',
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
+    events: ['row.created', 'row.updated', 'row.deleted'],
+  }
+  const made = await ann.client.from('gridmere_webhooks').insert(hook).select('id').single()
+  expect(made.error).toBeNull()
+
+  const test = { webhookId: made.data!.id, event: 'test', payload: { test: true } }
+  expect(
+    (await ann.client.functions.invoke('gridmere-webhook-trigger', { body: test })).error,
+  ).toBeNull()
+  expect(
+    (await ben.client.functions.invoke('gridmere-webhook-trigger', { body: test })).error,
+  ).not.toBeNull()
+  expect(received.splice(0)).toMatchObject([{ event: 'test', data: { test: true } }])
+
+  const [row] = [randomUUID()]
+  const change = (p_change: object) =>
+    ann.client.rpc('change_table', { p_database_id: id, p_change: p_change as never })
+  await change({ added: [{ columns: columns.slice(0, 2), rows: [[row, 0, 'Ink', 'o-toys']] }] })
+  await backend.service
+    .from('database_rows')
+    .update({ data: { [columns[0]!]: 'Red ink' } })
+    .eq('id', row)
+  // Moving a row changes nothing that it holds.
+  await backend.service.from('database_rows').update({ position: 7 }).eq('id', row)
+  await change({ removed: [row] })
+  await runDueWork()
+  expect(received.splice(0)).toMatchObject([
+    {
+      event: 'row.created',
+      data: { rows: [{ id: row, values: { Company: 'Ink', Kind: 'Toys' } }] },
+    },
+    { event: 'row.updated', data: { rows: [{ id: row, values: { Company: 'Red ink' } }] } },
+    { event: 'row.deleted', data: { row_ids: [row] }, signature: expect.stringMatching(/\w{20}/) },
+  ])
+
+  const many = Array.from({ length: 6000 }, (_, n) => [randomUUID(), n, 'Item'])
+  const table = { p_database_id: id, p_change_id: randomUUID() }
+  const pack = [{ columns: columns.slice(0, 1), rows: many }]
+  await ann.client.rpc('stage_table_rows', { ...table, p_rows: pack })
+  await ann.client.rpc('publish_table_change', { ...table, p_count: 6000 })
+  await runDueWork()
+  const told = received.map(({ data }) => data.row_ids as string[])
+  expect(told.map((ids) => ids.length)).toEqual([5000, 1000])
+  expect(told.flat()).toEqual(many.map(([rowId]) => rowId))
+  server.close()
+})
+
+it('enriches rows in a queue, with true counts and costs, and stops when told', async () => {
+  const { id, columns } = await addTable('Enriched')
+  const [company, kind] = columns as [string, string]
+  const names = ['Acme', 'Bolt', 'Broken', '']
+  const rows = names.map((name, n) => [randomUUID(), n, name] as const)
+  await ann.client.rpc('change_table', {
+    p_database_id: id,
+    p_change: { added: [{ columns: [company], rows }] } as never,
+  })
+  const asked = {
+    databaseId: id,
+    rowIds: rows.map(([rowId]) => rowId),
+    propertyId: kind,
+    provider: 'ai_classify',
+    inputs: [company],
+  }
+  const start = (who: TestUser) =>
+    who.client.functions.invoke('gridmere-enrichment-process', { body: asked })
+  expect((await start(ben)).error).not.toBeNull()
+  const started = await start(ann)
+  expect(started.data).toMatchObject({ count: 4 })
+  await runDueWork()
+  const progress = await ann.client.rpc('enrichment_progress', { p_run_id: started.data.runId })
+  expect(progress.data).toMatchObject({
+    total: 4,
+    waiting: 0,
+    completed: 1,
+    failed: 3,
+    credits: 0.2,
+  })
+  expect(Number((progress.data as { cost_usd: number }).cost_usd)).toBeGreaterThan(0)
+  const { data: jobs } = await ann.client
+    .from('enrichment_jobs')
+    .select('row_id, error_message')
+    .eq('run_id', started.data.runId)
+  const reasons = rows.map(([rowId]) => jobs?.find((job) => job.row_id === rowId)?.error_message)
+  expect(reasons).toEqual([
+    null,
+    "The column can't hold the answer: Rockets",
+    'Nothing certain was found.',
+    'The row has nothing to work from.',
+  ])
+  const { data: stored } = await ann.client
+    .from('database_rows')
+    .select('data')
+    .eq('id', rows[0]![0])
+  expect(stored).toEqual([{ data: { [company]: 'Acme', [kind]: 'o-tools' } }])
+
+  const again = await start(ann)
+  const count = model.asked.length
+  await ann.client
+    .from('enrichment_jobs')
+    .delete()
+    .eq('run_id', again.data.runId)
+    .eq('status', 'pending')
+  await runDueWork()
+  expect(model.asked).toHaveLength(count)
+})

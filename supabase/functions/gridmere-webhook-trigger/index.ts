@@ -1,0 +1,45 @@
+import { z } from 'zod'
+import { asService } from '../_shared/clients.ts'
+import type { FunctionHandler } from '../_shared/host.ts'
+import { deliverWebhook } from '../_shared/outgoing/deliverWebhook.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { Refusal } from '../_shared/reply.ts'
+import { caller } from '../_shared/rights/caller.ts'
+
+const body = z.object({
+  webhookId: z.uuid(),
+  event: z.literal('test'),
+  payload: z.record(z.string(), z.json()),
+})
+
+/** Sends a webhook a sample at once, and says whether it arrived. */
+const trigger: FunctionHandler = async (request, host) => {
+  const { db } = await caller(request, host)
+  const { webhookId, event, payload } = await readBody(request, body)
+  // Who may see a webhook is an admin of its workspace.
+  const { data: webhook } = await db
+    .from('gridmere_webhooks')
+    .select('id, workspace_id')
+    .eq('id', webhookId)
+    .maybeSingle()
+  if (!webhook) throw new Refusal(404, 'not_found', 'Webhook not found')
+
+  const service = asService(host)
+  const { workspace_id } = webhook
+  const added = await service
+    .from('webhook_deliveries')
+    .insert({ app: 'gridmere', workspace_id, webhook_id: webhookId, event, payload })
+    .select('id')
+    .single()
+  if (added.error) throw added.error
+  const { id } = added.data
+  try {
+    await deliverWebhook({ delivery_id: id }, host)
+  } catch (error) {
+    // A sample isn't sent again by itself.
+    await service.from('webhook_deliveries').update({ status: 'failed' }).eq('id', id)
+    throw new Refusal(502, 'not_delivered', error instanceof Error ? error.message : String(error))
+  }
+  return Response.json({ id })
+}
+export default trigger
