@@ -60,8 +60,6 @@ export function SheetGrid({ selection }: SheetGridProps) {
   const noteBox = useRef<HTMLOutputElement>(null)
   const grid = useRef<GridView>(undefined)
   const [places, setPlaces] = useState<{ active: Place; end: Place }>()
-  /** The column in which a row was begun that Tab goes along. */
-  const begunAt = useRef<string>(undefined)
   /** What is being typed into the active cell. */
   const [typed, setTyped] = useState<string>()
   const [panel, setPanel] = useState<string>()
@@ -181,7 +179,18 @@ export function SheetGrid({ selection }: SheetGridProps) {
   if (active) lastAt.current = active
   const isLost = places !== undefined && !active
   const goBack = useRef(() => {})
-  goBack.current = () => lastAt.current && go(lastAt.current)
+  goBack.current = () => {
+    const { rowId, propertyId } = places!.active
+    const column = properties.find(({ id }) => id === propertyId)
+    // What was being typed belongs to the cell that went out of sight, never to the one beside it.
+    if (typed !== undefined && column && rowId && allPlaces.has(rowId)) {
+      const next = ownWriting.read(column, typed.trim())
+      if (next !== undefined) void data.onUpdateCellValue(rowId, propertyId, next)
+    }
+    setTyped(undefined)
+    closePanel()
+    if (lastAt.current) go(lastAt.current)
+  }
   useEffect(() => {
     // A row that was just begun may take a moment to stand among the others.
     const timer = isLost ? setTimeout(() => goBack.current(), 50) : undefined
@@ -194,7 +203,6 @@ export function SheetGrid({ selection }: SheetGridProps) {
     propertyId: columns[clamp(column, 0, columns.length - 1)]!.id,
   })
   const select = (to: Place, extend = false) => {
-    begunAt.current = undefined
     setPlaces((before) => ({ active: extend && before ? before.active : to, end: to }))
     if (extend) return
     const at = indexOf(to)
@@ -299,27 +307,16 @@ export function SheetGrid({ selection }: SheetGridProps) {
   const move = (down: number, right: number) => {
     if (active) go({ row: active.row + down, column: active.column + right })
   }
-  /** Tab goes on in a row; Enter after it begins the next one where this one was begun. */
-  const goOn = (down: number, right: number) => {
-    if (!active) return
-    const begun = begunAt.current ?? property?.id
-    const home = down ? columns.findIndex(({ id }) => id === begunAt.current) : -1
-    go({ row: active.row + down, column: home < 0 ? active.column + right : home })
-    if (right) begunAt.current = begun
-  }
   const closePanel = () => {
     setPanel(undefined)
     setStartsFormula(false)
   }
-  const leave = (down: number, right: number, step = move) => {
+  const leave = (down: number, right: number) => {
     const rowId = finish()
     const beside = active && columns[active.column + right]
     // A row that was just begun isn't among the others yet.
-    if (!row && rowId && !down && beside) {
-      const begun = begunAt.current ?? property?.id
-      select({ rowId, propertyId: beside.id })
-      begunAt.current = begun
-    } else step(down, right)
+    if (!row && rowId && !down && beside) select({ rowId, propertyId: beside.id })
+    else move(down, right)
   }
 
   const clearCells = () => {
@@ -474,10 +471,10 @@ export function SheetGrid({ selection }: SheetGridProps) {
         setTyped(`${text.slice(0, selectionStart)}\n${text.slice(selectionEnd)}`)
       } else if (key === 'Enter') {
         handled()
-        leave(shiftKey ? -1 : 1, 0, goOn)
+        leave(shiftKey ? -1 : 1, 0)
       } else if (key === 'Tab') {
         handled()
-        leave(0, shiftKey ? -1 : 1, goOn)
+        leave(0, shiftKey ? -1 : 1)
       } else if (key === 'Escape') {
         handled()
         setTyped(undefined)
@@ -531,7 +528,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
       const next = active.column + (shiftKey ? -1 : 1)
       if (next < 0) return go({ row: active.row - 1, column: columns.length - 1 })
       return next < columns.length
-        ? goOn(0, shiftKey ? -1 : 1)
+        ? move(0, shiftKey ? -1 : 1)
         : go({ row: active.row + 1, column: 0 })
     }
     // Deleting empties a whole range.
@@ -773,7 +770,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
             onClose={closePanel}
             onMove={(down, right) => {
               closePanel()
-              goOn(down, right)
+              move(down, right)
             }}
           />
         </PopoverAt>
