@@ -103,7 +103,10 @@ function Editor({
 }: RowDetailFieldProps) {
   const [typed, setTyped] = useState<string>()
   const [isOpen, setOpen] = useState(false)
-  const text = cellText(property, value, linked)
+  const text =
+    property.type === 'number'
+      ? ownWriting.plainText(property, value)
+      : cellText(property, value, linked)
   const { Panel } = cellTypeOf(property)
 
   if (!canEdit || isComputed(property)) {
