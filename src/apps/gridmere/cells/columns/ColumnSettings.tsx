@@ -48,7 +48,10 @@ export function NumberFormatSettings({ options, updateOption }: SettingsProps) {
           options={choices({ number: 'Number', currency: 'Currency', percent: 'Percent' })}
           onValueChange={(next) => {
             updateOption('format', next)
-            if (next === 'currency' && !options.decimalPlaces) updateOption('decimalPlaces', 2)
+            if (next !== 'currency') return
+            // Places that only followed what was typed give way to those of money.
+            if (!options.decimalPlaces || options.placesFollow) updateOption('decimalPlaces', 2)
+            updateOption('placesFollow', undefined)
           }}
         />
       </Field>
