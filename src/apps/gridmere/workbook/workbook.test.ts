@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { PropertyRecord } from '#lib/databases/sheetChange.ts'
 import { openTestBackend, type TestBackend } from '../../../../tests/ground/backend.ts'
+import { changedWidgets } from './dashboardChanges.ts'
 import { rewrittenFormulas } from './sheetActions.ts'
 import { readViewConfig } from './useSheetViews.ts'
 
@@ -97,4 +98,25 @@ it('reads of a saved view what can be read', () => {
   }
   expect(readViewConfig(stored)).toEqual({ filters: [filter], gallery: { size: 'large' } })
   expect(readViewConfig({ filters: 5 })).toEqual({ filters: [] })
+})
+
+it('keeps what two people change on one dashboard at once', async () => {
+  const { owner, viewer } = people.people
+  const widget = (id: string, text: string) => ({ id, type: 'text', config: { text } })
+  const layout = { widgets: [widget('a', 'one'), widget('b', 'two'), widget('c', 'three')] }
+  const row = { sheet_id: sheetId, name: 'Board', layout }
+  const made = await owner.client.from('gridmere_dashboards').insert(row).select('id').single()
+  const change = ({ client }: typeof owner, before: unknown[], after: unknown[]) =>
+    client.rpc('change_dashboard_widgets', {
+      p_dashboard_id: made.data!.id,
+      p_widgets: changedWidgets(before, after) as never,
+    })
+  const [a, b, c] = layout.widgets
+  // Both began with the same three widgets.
+  await change(owner, layout.widgets, [widget('a', 'changed'), b!, c!])
+  const second = await change(owner, layout.widgets, [a!, c!, widget('d', 'new')])
+  expect(second.data).toEqual({
+    widgets: [widget('a', 'changed'), c, widget('d', 'new')],
+  })
+  expect((await change(viewer, [a!], [])).error).not.toBeNull()
 })
