@@ -147,6 +147,8 @@ it('changes nothing in a closed month, and says why', async () => {
 it('waits again when its books are deleted', async () => {
   const gone = { p_company_id: c.companyId, p_name: 'Northwind' }
   expect((await c.owner.client.rpc('ledgra_delete_company', gone)).error).toBeNull()
-  const rows = await c.sql('select distinct status, journal_entry_id from sharewick_journal_postings')
+  const rows = await c.sql(
+    'select distinct status, journal_entry_id from sharewick_journal_postings',
+  )
   expect(rows).toEqual([{ status: 'pending', journal_entry_id: null }])
 })
