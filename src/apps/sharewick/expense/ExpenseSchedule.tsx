@@ -1,6 +1,7 @@
 import { BookUp, CalendarRange, Send } from 'lucide-react'
 import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
@@ -67,6 +68,17 @@ export function ExpenseSchedule({ months, query }: ExpenseScheduleProps) {
     run: () => handOver(months),
   })
 
+  const stateOf = (month: ExpenseMonth) => {
+    const left = leftOf(month)
+    const waiting = waitingOf(month)
+    if (left !== 0) {
+      return left === month.total ? 'Not posted' : `${format.formatCurrency(left)} to post`
+    }
+    if (waiting.some(({ status }) => status === 'failed')) return 'Refused'
+    if (waiting.length > 0) return 'Queued'
+    return month.total === 0 ? '' : 'Posted'
+  }
+
   const columns: Column<ExpenseMonth>[] = [
     {
       id: 'month',
@@ -87,12 +99,14 @@ export function ExpenseSchedule({ months, query }: ExpenseScheduleProps) {
       header: 'Finance',
       width: 190,
       cell: (month) => {
-        const left = leftOf(month)
         if (!queue.data || month.monthKey > thisMonth) return null
-        if (left === 0) return waitingOf(month).length > 0 ? 'Queued' : 'Posted'
+        const command = handOverCommand(`expense.post.${month.monthKey}`, [month])
         return (
-          <span className="text-muted-foreground">
-            {left === month.total ? 'Not posted' : `${format.formatCurrency(left)} to post`}
+          <span className="flex items-center justify-between gap-2">
+            <span className={command.available ? 'text-muted-foreground' : undefined}>
+              {stateOf(month)}
+            </span>
+            {command.available && <CommandButton command={command} size="icon-sm" />}
           </span>
         )
       },
