@@ -81,5 +81,5 @@ export function currencyDigits(code: string): number {
   }
 }
 
-/** The digits in which a ledger keeps amounts: at most cents, and whole yen. */
-export const bookedDigits = (code: string): number => Math.min(2, currencyDigits(code))
+/** The digits in which a ledger keeps amounts: cents, whole yen, and the thousandths of a dinar. */
+export const bookedDigits = (code: string): number => Math.min(3, currencyDigits(code))

@@ -155,6 +155,7 @@ export function AppFrame({
     if (view === settingsView) {
       return (
         <SettingsPage
+          label={`${title} settings categories`}
           groups={settings?.groups ?? []}
           panels={panels}
           search={settings?.search}

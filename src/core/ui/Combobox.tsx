@@ -1,6 +1,6 @@
 import { Combobox as BaseCombobox } from '@base-ui/react/combobox'
 import { Check, ChevronsUpDown, Search } from 'lucide-react'
-import { type ReactElement, type ReactNode, useMemo } from 'react'
+import { type ComponentProps, type ReactElement, type ReactNode, useMemo, useState } from 'react'
 import { cn } from './cn.ts'
 import { controlClass } from './controlClass.ts'
 import { optionClass, optionLabelClass, popupClass } from './popupClass.ts'
@@ -65,9 +65,28 @@ export function Combobox({
     [options, value],
   )
 
+  const [isOpen, setIsOpen] = useState(false)
+  const [search, setSearch] = useState('')
+  // Typing on the closed control searches, as it would in the list. More may follow before that has the focus.
+  const searchByTyping: ComponentProps<typeof BaseCombobox.Trigger>['onKeyDown'] = (event) => {
+    if (event.key.length > 1 || event.key === ' ') return
+    if (event.ctrlKey || event.metaKey || event.altKey) return
+    event.preventDefault()
+    event.preventBaseUIHandler()
+    setIsOpen(true)
+    setSearch((before) => before + event.key)
+  }
+
   return (
     <BaseCombobox.Root
       {...props}
+      open={isOpen}
+      onOpenChange={(opens) => {
+        setIsOpen(opens)
+        if (!opens) setSearch('')
+      }}
+      inputValue={search}
+      onInputValueChange={setSearch}
       items={groups}
       value={chosen}
       onValueChange={(option: SearchOption | null) => option && onValueChange(option.value)}
@@ -77,11 +96,12 @@ export function Combobox({
       autoHighlight
     >
       {trigger ? (
-        <BaseCombobox.Trigger render={trigger} aria-label={label} />
+        <BaseCombobox.Trigger render={trigger} aria-label={label} onKeyDown={searchByTyping} />
       ) : (
         <BaseCombobox.Trigger
           id={id}
           aria-label={label}
+          onKeyDown={searchByTyping}
           className={cn(
             controlClass,
             'flex h-8 select-none items-center gap-2 pr-2 pl-2.5 text-left data-popup-open:border-ring [&_svg]:size-4 [&_svg]:shrink-0',

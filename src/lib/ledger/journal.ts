@@ -7,18 +7,19 @@ export interface JournalAmounts {
   credit?: number | null
 }
 
-const inCents = (amount: number | null | undefined) => shiftPoint(roundTo(amount ?? 0, 2), 2)
+/** Whole thousandths, the smallest part of any currency. */
+const inParts = (amount: number | null | undefined) => shiftPoint(roundTo(amount ?? 0, 3), 3)
 
-/** Exact to the cent, however many lines there are. */
+/** Exact to the last digit, however many lines there are. */
 export function journalTotals(lines: readonly JournalAmounts[]) {
   const total = (side: keyof JournalAmounts) =>
-    lines.reduce((cents, line) => cents + inCents(line[side]), 0)
+    lines.reduce((parts, line) => parts + inParts(line[side]), 0)
   const [debits, credits] = [total('debit'), total('credit')]
   return {
-    totalDebits: debits / 100,
-    totalCredits: credits / 100,
+    totalDebits: debits / 1000,
+    totalCredits: credits / 1000,
     /** Above 0 while credits are missing. */
-    difference: (debits - credits) / 100,
+    difference: (debits - credits) / 1000,
     balanced: debits === credits,
   }
 }

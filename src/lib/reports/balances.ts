@@ -14,8 +14,8 @@ interface PostedSum {
   credit: number
 }
 
-/** Exact to the cent, however many amounts there are. */
-export const total = (amounts: readonly number[]): number => roundTo(sum(amounts), 2) + 0
+/** Exact to the last digit of any currency, however many amounts there are. */
+export const total = (amounts: readonly number[]): number => roundTo(sum(amounts), 3) + 0
 
 /** Debits less credits of each account. */
 export function netByAccount(sums: readonly PostedSum[]): Map<string, number> {
@@ -23,7 +23,7 @@ export function netByAccount(sums: readonly PostedSum[]): Map<string, number> {
   for (const { account_id, debit, credit } of sums) {
     nets.set(account_id, (nets.get(account_id) ?? 0) + debit - credit)
   }
-  for (const [id, net] of nets) nets.set(id, roundTo(net, 2) + 0)
+  for (const [id, net] of nets) nets.set(id, roundTo(net, 3) + 0)
   return nets
 }
 

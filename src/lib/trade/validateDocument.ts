@@ -170,6 +170,17 @@ export const validateEstimate = (estimate: Estimated): ValidationIssue[] => [
   ...lineIssues(estimate.lines ?? [], estimateTexts),
 ]
 
+/** An order says what is wrong with any of its lines in one sentence. */
+export const validateSalesOrder = (order: Checked): ValidationIssue[] => [
+  ...issueIf(!order.contact_id, 'missing_contact', 'Choose a customer'),
+  ...issueIf(!order.lines?.length, 'no_lines', 'Add at least one line'),
+  ...issueIf(
+    lineIssues(order.lines ?? []).length > 0,
+    'invalid_lines',
+    'Each sales order line needs a description, quantity above 0, and a non-negative price',
+  ),
+]
+
 /** A cent too much is taken; the rounding account gets it. */
 export function validatePayment(
   { status, total, amount_paid }: { status: string; total: number; amount_paid: number },

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
 import { openableUrl } from '../_shared/files/openableUrl.ts'
+import { paperFile, paperSourceOf } from '../_shared/finance/tradePaper.ts'
 import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
 import { mailCode, openSession } from '../_shared/outside/codes.ts'
 import { type FinanceLink, financePortal } from '../_shared/outside/financePortal.ts'
@@ -76,7 +77,11 @@ async function read(request: Request, host: FunctionHost) {
     })
     if (error) throw error
     if (!data) throw new Refusal(404, 'not_found', 'This paper is no longer here.')
-    return data
+    if (!query.has('file')) return data
+    // The same paper as the company prints and mails.
+    const kind = papers.parse(query.get('kind'))
+    const source = await paperSourceOf(host, kind, id)
+    return source && paperFile(host, kind, source)
   }
   const { data, error } = await asService(host).rpc('ledgra_portal_papers', { p_link_id: link.id })
   if (error) throw error

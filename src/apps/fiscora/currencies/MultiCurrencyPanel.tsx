@@ -14,7 +14,7 @@ import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { financeToast } from '../kit/financeToast.ts'
 import { accounts } from '../ledger/accounts/accounts.ts'
-import { PanelFooter } from '../settings/PanelFooter.tsx'
+import { SettingsSave } from '../settings/SettingsSave.tsx'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
 
 const defaults = {
@@ -47,7 +47,8 @@ const results: [key: keyof typeof defaults & `${string}_account`, label: string,
 ]
 
 export default function MultiCurrencyPanel() {
-  const { values, edit, discard, save, canSave, isDirty } = useSettingsObject('fx', defaults)
+  const state = useSettingsObject('fx', defaults)
+  const { values, edit, save, canSave } = state
   const { currency: base } = useFinanceFormats()
   const { companyId } = useCompanyContext()
   const chart = accounts.useList(companyId).rows
@@ -70,86 +71,85 @@ export default function MultiCurrencyPanel() {
     enabled_currencies.includes(base) ? undefined : 'Base currency must be in the enabled list'
 
   return (
-    <fieldset disabled={!canSave}>
-      <SettingList title="Currencies">
-        {enabled.map((code) => (
-          <div key={code} className="flex items-center gap-3">
-            <span className="w-10 font-medium">{code}</span>
-            <span className="flex-1 truncate text-muted-foreground">
-              {findCurrency(code)?.name}
-              {code === base && ' · the company’s own'}
-            </span>
-            {code !== base && (
-              <IconButton
-                icon={X}
-                size="icon-sm"
-                label={`Remove ${code}`}
-                onClick={() =>
-                  edit({ enabled_currencies: enabled.filter((each) => each !== code) })
-                }
-              />
-            )}
+    <>
+      <fieldset disabled={!canSave}>
+        <SettingList title="Currencies">
+          {enabled.map((code) => (
+            <div key={code} className="flex items-center gap-3">
+              <span className="w-10 font-medium">{code}</span>
+              <span className="flex-1 truncate text-muted-foreground">
+                {findCurrency(code)?.name}
+                {code === base && ' · the company’s own'}
+              </span>
+              {code !== base && (
+                <IconButton
+                  icon={X}
+                  size="icon-sm"
+                  label={`Remove ${code}`}
+                  onClick={() =>
+                    edit({ enabled_currencies: enabled.filter((each) => each !== code) })
+                  }
+                />
+              )}
+            </div>
+          ))}
+          <div className="flex items-center gap-2">
+            <Input
+              aria-label="Currency code"
+              placeholder="Code, as in CHF"
+              className="w-36"
+              value={typed}
+              onValueChange={setTyped}
+              onKeyDown={(event) => {
+                if (event.key !== 'Enter') return
+                event.preventDefault()
+                add(typed)
+              }}
+            />
+            <Button variant="outline" size="sm" disabled={!typed.trim()} onClick={() => add(typed)}>
+              Add
+            </Button>
+            <CurrencyPicker
+              aria-label="Choose a currency to add"
+              value=""
+              onChange={add}
+              className="ml-auto w-44"
+            />
           </div>
-        ))}
-        <div className="flex items-center gap-2">
-          <Input
-            aria-label="Currency code"
-            placeholder="Code, as in CHF"
-            className="w-36"
-            value={typed}
-            onValueChange={setTyped}
-            onKeyDown={(event) => {
-              if (event.key !== 'Enter') return
-              event.preventDefault()
-              add(typed)
-            }}
-          />
-          <Button variant="outline" size="sm" disabled={!typed.trim()} onClick={() => add(typed)}>
-            Add
-          </Button>
-          <CurrencyPicker
-            aria-label="Choose a currency to add"
-            value=""
-            onChange={add}
-            className="ml-auto w-44"
-          />
-        </div>
-      </SettingList>
-      <SettingList title="Exchange rates">
-        <Field
-          label="Fetch new rates"
-          help="Begins once rates were fetched for the first time."
-          layout="row"
-        >
-          <Select
-            className="w-52"
-            value={values.refresh_cadence}
-            options={cadences}
-            onValueChange={(refresh_cadence) => edit({ refresh_cadence })}
-          />
-        </Field>
-      </SettingList>
-      <SettingList title="Where differences are booked">
-        {results.map(([key, label, type]) => (
-          <Field key={key} label={label} layout="row">
-            <Combobox
-              className="w-64"
-              value={values[key]}
-              options={chart
-                .filter((each) => each.is_active && each.code && each.account_type === type)
-                .map(({ code, name }) => ({ value: code!, text: `${code} ${name}` }))}
-              onValueChange={(code) => edit({ [key]: code })}
+        </SettingList>
+        <SettingList title="Exchange rates">
+          <Field
+            label="Fetch new rates"
+            help="Begins once rates were fetched for the first time."
+            layout="row"
+          >
+            <Select
+              className="w-52"
+              value={values.refresh_cadence}
+              options={cadences}
+              onValueChange={(refresh_cadence) => edit({ refresh_cadence })}
             />
           </Field>
-        ))}
-      </SettingList>
-      {canSave && (
-        <PanelFooter
-          isDirty={isDirty}
-          onDiscard={discard}
-          onSave={() => save({ success: 'Multi-currency settings saved', check })}
-        />
-      )}
-    </fieldset>
+        </SettingList>
+        <SettingList title="Where differences are booked">
+          {results.map(([key, label, type]) => (
+            <Field key={key} label={label} layout="row">
+              <Combobox
+                className="w-64"
+                value={values[key]}
+                options={chart
+                  .filter((each) => each.is_active && each.code && each.account_type === type)
+                  .map(({ code, name }) => ({ value: code!, text: `${code} ${name}` }))}
+                onValueChange={(code) => edit({ [key]: code })}
+              />
+            </Field>
+          ))}
+        </SettingList>
+      </fieldset>
+      <SettingsSave
+        state={state}
+        onSave={() => save({ success: 'Multi-currency settings saved', check })}
+      />
+    </>
   )
 }

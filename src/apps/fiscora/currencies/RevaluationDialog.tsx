@@ -101,16 +101,16 @@ function Findings({ revaluation }: { revaluation: Revaluation }) {
               >
                 <td>{kinds[kind]}</td>
                 <td>{money(amount, currency)}</td>
-                <td>{money(roundTo(booked, 2))}</td>
+                <td>{money(roundTo(booked, 3))}</td>
                 <td>{rate ?? '—'}</td>
-                <td>{gain === null ? '—' : money(roundTo(gain, 2) + 0)}</td>
+                <td>{gain === null ? '—' : money(roundTo(gain, 3) + 0)}</td>
               </tr>
             ))}
           </tbody>
           <tfoot>
             <tr className="border-t font-semibold">
               <td colSpan={4}>{revaluation.gain < 0 ? 'Unrealised loss' : 'Unrealised gain'}</td>
-              <td className="text-right tabular-nums">{money(roundTo(revaluation.gain, 2) + 0)}</td>
+              <td className="text-right tabular-nums">{money(roundTo(revaluation.gain, 3) + 0)}</td>
             </tr>
           </tfoot>
         </table>

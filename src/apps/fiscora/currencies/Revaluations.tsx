@@ -73,7 +73,7 @@ export default function Revaluations() {
         width: 150,
         align: 'right',
         sort: ({ gain }) => gain,
-        cell: ({ gain }) => money(roundTo(gain, 2) + 0),
+        cell: ({ gain }) => money(roundTo(gain, 3) + 0),
       },
     ],
     [money, day],

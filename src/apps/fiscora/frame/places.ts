@@ -1,5 +1,6 @@
 import {
   ArrowLeftRight,
+  BadgeDollarSign,
   BadgePercent,
   Banknote,
   BellRing,
@@ -94,6 +95,7 @@ export const placeGroups: readonly PlaceGroup[] = [
     ['sales-returns', 'Returns', Undo2],
     ['customer-statements', 'Statements', ScrollText],
     ['payment-reminders', 'Reminders', BellRing],
+    ['commissions', 'Commissions', BadgeDollarSign],
   ]),
   group('Purchases', 'purchases', [
     ['vendors', 'Vendors', Store],

@@ -58,7 +58,7 @@ async function exportDocuments(
     rows.push(
       columns.map(({ is }, at) =>
         is === 'money'
-          ? roundTo(sum(rows.map((cells) => Number(cells[at]))), 2)
+          ? roundTo(sum(rows.map((cells) => Number(cells[at]))), 3)
           : at
             ? null
             : 'Total',

@@ -105,7 +105,11 @@ it('shows a customer their own papers and nobody else’s, until access is taken
   expect((await call(`?kind=invoice&id=${own.id}`, session)).body.lines).toMatchObject([
     { description: 'Work', amount: 120 },
   ])
+  expect((await call(`?kind=invoice&id=${own.id}&file=pdf`, session)).body.content).toMatch(
+    /^JVBERi0/,
+  )
   expect((await call(`?kind=invoice&id=${foreign.id}`, session)).status).toBe(404)
+  expect((await call(`?kind=invoice&id=${foreign.id}&file=pdf`, session)).status).toBe(404)
 
   const answer = { estimate: estimate.id, answer: 'accepted' }
   expect((await call(answer, session)).status).toBe(200)

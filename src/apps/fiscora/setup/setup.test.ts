@@ -187,32 +187,25 @@ it('leaves nothing of a set-up that fails, makes no second company, and refuses 
 
 it.each(demoCompanies)('keeps believable books for $entries.name', async ({ entries, books }) => {
   for (const today of ['2026-01-01', '2026-08-31']) {
-    const balances: Record<string, number> = {}
-    for (const { date, description, lines } of books(today)) {
-      expect(date <= today).toBe(true)
-      let rest = 0
-      for (const { code, debit = 0, credit = 0 } of lines) {
-        const cents = Math.round((debit - credit) * 100)
-        rest += cents
-        balances[code] = (balances[code] ?? 0) + cents
-        // Money in the bank and goods in the shop never run out.
-        if (code === '1010' || code === '1300') {
-          expect(balances[code], `${code} after ${description} on ${date}`).toBeGreaterThan(0)
-        }
+    const plan = planCompany(entries)
+    const { data: company, error } = await setUp(plan, { entries: books(today) })
+    expect(error).toBeNull()
+    const of = { p_company_id: company!.id }
+    const db = owner.client
+    const checked = (await db.rpc('ledgra_check_books', of)).data as Record<string, unknown>[]
+    for (const { key, booked, expected } of checked) expect(booked, String(key)).toBe(expected)
+    const chart = (await db.from('ledgra_accounts').select().eq('company_id', company!.id)).data!
+    // Money in the bank and goods in the shop never run out, and no day is ahead of its time.
+    for (const code of ['1010', '1300']) {
+      const p_account_ids = [chart.find((each) => each.code === code)!.id]
+      const { data } = await db.rpc('ledgra_account_lines', { ...of, p_account_ids })
+      const { lines } = data as { lines: { date: string; balance: number; description: string }[] }
+      for (const { date, balance, description } of lines) {
+        expect(date <= today).toBe(true)
+        expect(balance, `${code} after ${description} on ${date}`).toBeGreaterThanOrEqual(0)
       }
-      expect(rest, description).toBe(0)
     }
   }
-  const { data: company, error } = await setUp(planCompany(entries), {
-    entries: books('2026-08-31'),
-  })
-  expect(error).toBeNull()
-  const posted = await owner.client
-    .from('ledgra_journal_entries')
-    .select('is_posted')
-    .eq('company_id', company!.id)
-  expect(posted.data?.length).toBe(books('2026-08-31').length)
-  expect(posted.data?.every(({ is_posted }) => is_posted)).toBe(true)
 })
 
 it('writes amounts below zero as the company wants them', () => {

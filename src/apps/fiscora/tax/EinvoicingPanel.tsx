@@ -2,14 +2,15 @@ import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { PanelFooter } from '../settings/PanelFooter.tsx'
+import { einvoiceRegimes } from '#lib/trade/einvoice.ts'
+import { SettingsSave } from '../settings/SettingsSave.tsx'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
 
 const defaults = { regime: '', vatNumber: '', sellerName: '' }
 
 const regimes = [
   { value: '', label: 'None' },
-  { value: 'sa_zatca', label: 'Saudi Arabia (ZATCA)' },
+  ...einvoiceRegimes.map(({ id, label }) => ({ value: id, label })),
 ]
 
 /** The code on an invoice holds the seller's number, so a wrong one makes every invoice invalid. */
@@ -22,47 +23,44 @@ const check = ({ regime, vatNumber, sellerName }: typeof defaults) => {
 }
 
 export default function EinvoicingPanel() {
-  const { values, edit, discard, save, canSave, isDirty } = useSettingsObject(
-    'einvoicing',
-    defaults,
-  )
+  const state = useSettingsObject('einvoicing', defaults)
+  const { values, edit, save, canSave } = state
   return (
-    <fieldset disabled={!canSave}>
-      <SettingList>
-        <Field label="Rules of" layout="row">
-          <Select
-            className="w-64"
-            value={values.regime}
-            options={regimes}
-            onValueChange={(regime) => edit({ regime })}
-          />
-        </Field>
-        {values.regime && (
-          <>
-            <Field label="VAT number" layout="row">
-              <Input
-                className="w-64"
-                value={values.vatNumber}
-                onValueChange={(vatNumber) => edit({ vatNumber })}
-              />
-            </Field>
-            <Field label="Seller name" help="As it is registered." layout="row">
-              <Input
-                className="w-64"
-                value={values.sellerName}
-                onValueChange={(sellerName) => edit({ sellerName })}
-              />
-            </Field>
-          </>
-        )}
-      </SettingList>
-      {canSave && (
-        <PanelFooter
-          isDirty={isDirty}
-          onDiscard={discard}
-          onSave={() => save({ success: 'E-invoicing settings saved', check })}
-        />
-      )}
-    </fieldset>
+    <>
+      <fieldset disabled={!canSave}>
+        <SettingList>
+          <Field label="Rules of" layout="row">
+            <Select
+              className="w-64"
+              value={values.regime}
+              options={regimes}
+              onValueChange={(regime) => edit({ regime })}
+            />
+          </Field>
+          {values.regime && (
+            <>
+              <Field label="VAT number" layout="row">
+                <Input
+                  className="w-64"
+                  value={values.vatNumber}
+                  onValueChange={(vatNumber) => edit({ vatNumber })}
+                />
+              </Field>
+              <Field label="Seller name" help="As it is registered." layout="row">
+                <Input
+                  className="w-64"
+                  value={values.sellerName}
+                  onValueChange={(sellerName) => edit({ sellerName })}
+                />
+              </Field>
+            </>
+          )}
+        </SettingList>
+      </fieldset>
+      <SettingsSave
+        state={state}
+        onSave={() => save({ success: 'E-invoicing settings saved', check })}
+      />
+    </>
   )
 }

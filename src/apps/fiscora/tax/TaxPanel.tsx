@@ -9,7 +9,7 @@ import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { toNumber } from '#lib/number.ts'
-import { PanelFooter } from '../settings/PanelFooter.tsx'
+import { SettingsSave } from '../settings/SettingsSave.tsx'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
 import { TaxRates } from './TaxRates.tsx'
 
@@ -46,7 +46,8 @@ const pauses = [
 ]
 
 export default function TaxPanel() {
-  const { values, edit, discard, save, canSave, isDirty } = useSettingsObject('tax', defaults)
+  const state = useSettingsObject('tax', defaults)
+  const { values, edit, save, canSave } = state
   const setRegistration = (id: string, changes: Partial<Registration>) =>
     edit({
       registrations: values.registrations.map((each) =>
@@ -168,14 +169,8 @@ export default function TaxPanel() {
               </Field>
             )}
           </SettingList>
-          {canSave && (
-            <PanelFooter
-              isDirty={isDirty}
-              onDiscard={discard}
-              onSave={() => save({ success: 'Tax settings saved', check })}
-            />
-          )}
         </fieldset>
+        <SettingsSave state={state} onSave={() => save({ success: 'Tax settings saved', check })} />
       </Section>
     </div>
   )

@@ -77,7 +77,7 @@ function Breakdown({ taxReturn }: { taxReturn: TaxReturn }) {
   const { money } = useFinanceFormats()
   const { salesSubtotal, taxCollected, invoiceCount, outputTax, inputTax, netDue } =
     totalsOf(taxReturn)
-  const others = roundTo(outputTax - taxCollected, 2)
+  const others = roundTo(outputTax - taxCollected, 3)
   const rows: [label: string, amount: number, look?: string][] = [
     [`Sales on ${invoiceCount} ${invoiceCount === 1 ? 'invoice' : 'invoices'}`, salesSubtotal],
     ['Tax on these', taxCollected],

@@ -49,7 +49,7 @@ interface DocumentEditorProps<K extends DocumentKind> {
   /** A draft; without one, a new document. */
   stored?: WholeDocument<K>
   /** Its second day, such as the due date, and how many days after the first it usually is. */
-  second: { column: string; label: string; days: number; optional?: boolean }
+  second?: { column: string; label: string; days: number; optional?: boolean }
   /** Fields of this kind alone, below the common ones, and what they hold. */
   more?: ReactNode
   moreValues?: Partial<DocumentRow<K>>
@@ -57,8 +57,8 @@ interface DocumentEditorProps<K extends DocumentKind> {
   validate: (document: Partial<DocumentRow<K>> & { lines: LineToSave[] }) => ValidationIssue[]
   /** Beside "Save draft": saves the document and takes it to a status. */
   finish?: { label: string; status: string; available?: boolean }
-  /** Further buttons for a draft. */
-  commands?: readonly Command[]
+  /** Further buttons for a draft. Those that show or send it get it saved as it is typed. */
+  commands?: readonly (Command & { needsSaved?: boolean })[]
   /** Gets the saved document, or nothing when it was left. */
   onClose: (saved?: DocumentRow<K>) => void
 }
@@ -92,8 +92,8 @@ export function DocumentEditor<K extends DocumentKind>({
       rate: numberText(stored?.document.exchange_rate),
       first,
       second: old
-        ? (old[second.column] ?? null)
-        : second.optional
+        ? (old[second?.column ?? ''] ?? null)
+        : !second || second.optional
           ? null
           : addDays(first, second.days),
       notes: old?.notes ?? '',
@@ -103,13 +103,14 @@ export function DocumentEditor<K extends DocumentKind>({
   const [lines, setLines] = useState(() =>
     stored ? withEmptyLine(stored.lines.map(toEditorLine)) : [emptyLine()],
   )
-  const [term, setTerm] = useState(second.days)
+  const [term, setTerm] = useState(second?.days ?? 0)
   const [mistakes, setMistakes] = useState<string[]>([])
+  const [saves, setSaves] = useState(0)
   const [hasNotes, setHasNotes] = useState(Boolean(old?.notes || old?.terms))
   // The empty line that waits below is no edit.
   const isDirty = useDirtySnapshot(
     { head, moreValues, lines: linesToSave(lines).map(({ id, ...line }) => line) },
-    old?.id ?? 'new',
+    `${old?.id ?? 'new'} ${saves}`,
   )
   const { setDirty } = useSettingsDirty()
   const guard = `document-${kind}`
@@ -118,16 +119,16 @@ export function DocumentEditor<K extends DocumentKind>({
   const isForeign = head.currency !== formats.currency
   const set = (changes: Partial<DocumentHead>) => setHead((now) => ({ ...now, ...changes }))
   const pickContact = (contact: FinanceContact | null) => {
-    const days = contact?.payment_terms ?? second.days
+    const days = contact?.payment_terms ?? second?.days ?? 0
     setTerm(days)
     set({
       contact_id: contact?.id ?? null,
       ...(contact?.currency && { currency: contact.currency }),
-      ...(contact && second.column === 'due_date' && { second: addDays(head.first, days) }),
+      ...(contact && second?.column === 'due_date' && { second: addDays(head.first, days) }),
     })
   }
 
-  const save = async (status?: string) => {
+  const store = async (status?: string): Promise<DocumentRow<K> | undefined> => {
     const kept = linesToSave(lines)
     const document = {
       ...(old?.id && { id: old.id }),
@@ -135,7 +136,7 @@ export function DocumentEditor<K extends DocumentKind>({
       currency: head.currency,
       exchange_rate: isForeign ? typedNumber(head.rate) : null,
       [firstColumn]: head.first,
-      [second.column]: head.second,
+      ...(second && { [second.column]: head.second }),
       notes: head.notes.trim() || null,
       terms: head.terms.trim() || null,
       ...moreValues,
@@ -145,17 +146,27 @@ export function DocumentEditor<K extends DocumentKind>({
       found.push(`Enter how much ${head.currency} one ${formats.currency} is.`)
     }
     setMistakes(found)
-    if (found.length > 0 || !companyId) return
+    if (found.length > 0 || !companyId) return undefined
     try {
-      const saved = await saveDocument(companyId, kind, document, kept, {
-        ...(status && { status }),
-      })
-      // There is nothing to ask about any more.
-      setDirty(guard, false)
-      onClose(saved)
+      return await saveDocument(companyId, kind, document, kept, { ...(status && { status }) })
     } catch (error) {
       setMistakes([friendlyErrorMessage(error)])
+      return undefined
     }
+  }
+  const save = async (status?: string) => {
+    const saved = await store(status)
+    if (!saved) return
+    // There is nothing to ask about any more.
+    setDirty(guard, false)
+    onClose(saved)
+  }
+  const runSaved = async (command: Command) => {
+    if (isDirty) {
+      if (!(await store())) return
+      setSaves((count) => count + 1)
+    }
+    await command.run()
   }
   const keep: Command = {
     id: `${kind}.draft`,
@@ -174,19 +185,24 @@ export function DocumentEditor<K extends DocumentKind>({
 
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-4">
-      <div className="flex shrink-0 items-center gap-2">
+      <div className="flex shrink-0 flex-wrap items-center gap-2">
         <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onClose()} />
-        <h2 className="truncate font-semibold text-lg">{title}</h2>
-        <div className="ml-auto flex gap-2">
-          {commands.map((command) => (
-            <CommandButton key={command.id} command={command} variant="ghost" size="sm" />
+        <h2 className="shrink-0 font-semibold text-lg">{title}</h2>
+        <div className="ml-auto flex flex-wrap justify-end gap-2">
+          {commands.map(({ needsSaved, ...command }) => (
+            <CommandButton
+              key={command.id}
+              command={needsSaved ? { ...command, run: () => runSaved(command) } : command}
+              variant="ghost"
+              size="sm"
+            />
           ))}
           <CommandButton command={keep} size="sm" />
           {complete && <CommandButton command={complete} size="sm" variant="default" />}
         </div>
       </div>
 
-      <div className="grid shrink-0 grid-cols-[minmax(12rem,1fr)_9.5rem_9.5rem_7rem] gap-3">
+      <div className="grid shrink-0 grid-cols-[minmax(8rem,1fr)_9.5rem_9.5rem_7rem] gap-3">
         <Field label={side === 'sales' ? 'Customer' : 'Supplier'}>
           <ContactPicker
             kind={side === 'sales' ? 'customer' : 'vendor'}
@@ -199,13 +215,16 @@ export function DocumentEditor<K extends DocumentKind>({
           <DatePicker
             value={head.first}
             onValueChange={(first) =>
-              first && set({ first, ...(!second.optional && { second: addDays(first, term) }) })
+              first &&
+              set({ first, ...(second && !second.optional && { second: addDays(first, term) }) })
             }
           />
         </Field>
-        <Field label={second.label} optional={second.optional}>
-          <DatePicker value={head.second} onValueChange={(day) => set({ second: day })} />
-        </Field>
+        {second && (
+          <Field label={second.label} optional={second.optional}>
+            <DatePicker value={head.second} onValueChange={(day) => set({ second: day })} />
+          </Field>
+        )}
         <Field label="Currency">
           <CurrencyPicker
             // The code says enough here.

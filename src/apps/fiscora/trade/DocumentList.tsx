@@ -8,8 +8,12 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import type { WorkbookSpec } from '#lib/reports/workbook.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { useActiveCompany } from '../frame/useCompanies.ts'
 import { DocumentFiles } from '../listFiles/DocumentFiles.tsx'
+import { ExcelExportButton } from '../reports/kit/exportButtons.tsx'
+import { exportWorkbook } from '../reports/kit/exportWorkbook.ts'
 import { contacts } from './choices.ts'
 import {
   type DocumentKind,
@@ -31,6 +35,11 @@ interface DocumentListProps<K extends DocumentKind> {
   add?: Command
   rowCommands?: (document: Listed<K>) => Command[]
   onOpen: (document: Listed<K>) => void
+  /** What is shown as a workbook, for kinds that the menu for files doesn't know. */
+  workbook?: (
+    documents: readonly Listed<K>[],
+    status: string,
+  ) => Omit<WorkbookSpec, 'company' | 'currency'>
   /** What will be here, for a list without any. */
   description: string
   /** Above the list: what the documents come to. */
@@ -49,10 +58,12 @@ export function DocumentList<K extends DocumentKind>({
   add,
   rowCommands,
   onOpen,
+  workbook,
   description,
   children,
 }: DocumentListProps<K>) {
   const { companyId } = useCompanyContext()
+  const company = useActiveCompany()
   const [filter, setFilter] = useState(everything)
   const { rows: people } = contacts.useList(companyId)
   const search = useDeferredValue(filter.search)
@@ -96,6 +107,21 @@ export function DocumentList<K extends DocumentKind>({
               canImport={add !== undefined}
               read={() =>
                 readEveryDocument<'invoice' | 'bill'>(kind, companyId, { ...filter, search }, named)
+              }
+            />
+          )}
+          {workbook && company && (
+            <ExcelExportButton
+              disabled={!query.data?.length}
+              onExport={async () =>
+                exportWorkbook({
+                  ...workbook(
+                    await readEveryDocument(kind, company.id, { ...filter, search }, named),
+                    filter.status,
+                  ),
+                  company: company.legal_name || company.name,
+                  currency: company.base_currency,
+                })
               }
             />
           )}

@@ -1,6 +1,7 @@
 import { ArrowLeft } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { cn } from '#core/ui/cn.ts'
 import type { Command } from '#core/ui/commands.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
@@ -46,11 +47,11 @@ export function DocumentView({
   const hasDiscounts = lines.some(({ discount_amount }) => discount_amount > 0)
   return (
     <div className="flex flex-col gap-4">
-      <div className="flex shrink-0 items-center gap-2">
+      <div className="flex shrink-0 flex-wrap items-center gap-2">
         <IconButton icon={ArrowLeft} label="Back to the list" onClick={onClose} />
-        <h2 className="truncate font-semibold text-lg">{title}</h2>
+        <h2 className="shrink-0 font-semibold text-lg">{title}</h2>
         {status}
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap justify-end gap-2">
           {shown.map((command, index) => (
             <CommandButton
               key={command.id}
@@ -74,7 +75,7 @@ export function DocumentView({
       </dl>
       <div className="shrink-0 overflow-x-auto rounded-lg border bg-card">
         <table className="w-full [&_td]:px-3 [&_td]:py-2 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
-          <thead>
+          <thead hidden={lines.length === 0}>
             <tr className="border-b text-left">
               <th>Description</th>
               <th className={amounts}>Quantity</th>
@@ -103,7 +104,11 @@ export function DocumentView({
             ))}
           </tbody>
         </table>
-        <DocumentTotals {...document} more={more} className="border-t p-3" />
+        <DocumentTotals
+          {...document}
+          more={more}
+          className={cn('p-3', lines.length > 0 && 'border-t')}
+        />
       </div>
       {children}
       {(document.notes || document.terms) && (

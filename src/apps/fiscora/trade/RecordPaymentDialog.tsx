@@ -5,6 +5,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { bookedDigits } from '#lib/currency.ts'
 import { dayOf } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
@@ -34,9 +35,10 @@ export function RecordPaymentDialog({
 }: RecordPaymentDialogProps) {
   const { companyId } = useCompanyContext()
   const formats = useFinanceFormats()
+  const digits = bookedDigits(currency)
   const { rows } = bankAccounts.useList(companyId)
   const banks = rows.filter(({ is_active }) => is_active)
-  const [amount, setAmount] = useState(amountDue.toFixed(2))
+  const [amount, setAmount] = useState(amountDue.toFixed(digits))
   const [day, setDay] = useState<string | null>(dayOf(new Date()))
   const [method, setMethod] = useState('')
   const [reference, setReference] = useState('')
@@ -57,7 +59,12 @@ export function RecordPaymentDialog({
   return (
     <FormDialog title={title} canSubmit={amount !== ''} onSubmit={submit} onClose={onClose}>
       <Field label="Amount *">
-        <NumericInput value={amount} step="0.01" prefix={currency} onChange={setAmount} />
+        <NumericInput
+          value={amount}
+          step={String(10 ** -digits)}
+          prefix={currency}
+          onChange={setAmount}
+        />
       </Field>
       <Field label="Payment Date">
         <DatePicker value={day} onValueChange={setDay} />

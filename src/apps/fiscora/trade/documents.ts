@@ -70,6 +70,10 @@ const followers: readonly TableName[] = [
   'ledgra_invoice_payments',
   'ledgra_bill_payments',
   'ledgra_credit_uses',
+  'ledgra_delivery_notes',
+  'ledgra_delivery_note_lines',
+  'ledgra_retainers',
+  'ledgra_commission_entries',
   'ledgra_items',
   'ledgra_stock_locations',
   'ledgra_stock_movements',
@@ -100,6 +104,21 @@ export interface LineToSave {
   account_id?: string | null
   project_id?: string | null
 }
+
+/** The lines of a document as those of another one like it. */
+export const linesOfCopy = (lines: readonly DocumentLine<DocumentKind>[]): LineToSave[] =>
+  lines.map((line) => ({
+    item_id: line.item_id,
+    description: line.description ?? '',
+    quantity: line.quantity,
+    unit_price: line.unit_price,
+    discount_percent: 'discount_pct' in line ? line.discount_pct : line.discount_percent,
+    discount_amount: line.discount_amount,
+    tax_rate_id: line.tax_rate_id,
+    tax_amount: line.tax_amount,
+    account_id: line.account_id,
+    project_id: line.project_id,
+  }))
 
 interface SaveOptions {
   /** Taken there in the same transaction: a document that can't be posted isn't saved as sent either. */

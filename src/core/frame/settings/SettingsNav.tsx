@@ -5,6 +5,7 @@ import { isEditable } from '#core/ui/keyboardScope.ts'
 import type { SettingsGroup, SettingsPanel } from './settingsPanels.ts'
 
 interface SettingsNavProps {
+  label?: string
   activeKey: string
   onSelect: (key: string) => void
   groups: readonly SettingsGroup[]
@@ -13,6 +14,7 @@ interface SettingsNavProps {
 }
 
 export function SettingsNav({
+  label = 'Settings sections',
   activeKey,
   onSelect,
   groups,
@@ -36,7 +38,7 @@ export function SettingsNav({
   const matches = search(query).filter((match) => listed.some(({ key }) => key === match.key))
 
   return (
-    <nav aria-label="Settings sections">
+    <nav aria-label={label}>
       <Input
         ref={searchBox}
         type="search"

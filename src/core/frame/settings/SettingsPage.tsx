@@ -9,6 +9,8 @@ import { SettingsNav } from './SettingsNav.tsx'
 import { type SettingsGroup, type SettingsPanel, searchPanels } from './settingsPanels.ts'
 
 interface SettingsPageProps {
+  /** What the list of panels is called. */
+  label?: string
   groups: readonly SettingsGroup[]
   /** Those that the user can open; the first one opens by itself. */
   panels: readonly SettingsPanel[]
@@ -22,6 +24,7 @@ interface SettingsPageProps {
 
 /** An app's settings: its panels in groups, found by a word, with typed edits asked about. */
 export default function SettingsPage({
+  label,
   groups,
   panels,
   panel,
@@ -50,6 +53,7 @@ export default function SettingsPage({
     <PanelLayout
       nav={
         <SettingsNav
+          label={label}
           groups={groups}
           panels={panels}
           activeKey={shown.key}

@@ -3,6 +3,7 @@ import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { ledgerHandlers } from './ledger.ts'
+import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { suiteHandlers } from './suite.ts'
 
@@ -18,5 +19,6 @@ export const dueHandlers: DueHandlers = {
   ...sharewickHandlers,
   ...inksealHandlers,
   ...fiscoraHandlers,
+  ...sellingHandlers,
   ...gridmereHandlers,
 }

@@ -28,7 +28,7 @@ export function useChartOfAccounts() {
   /** Debits less credits, whatever the account's own side is. */
   const balances = useMemo(
     () =>
-      new Map(sums.data?.map((sum) => [sum.account_id, roundTo(sum.debit - sum.credit, 2) + 0])),
+      new Map(sums.data?.map((sum) => [sum.account_id, roundTo(sum.debit - sum.credit, 3) + 0])),
     [sums.data],
   )
   return {

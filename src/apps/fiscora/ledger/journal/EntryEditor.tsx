@@ -51,6 +51,13 @@ const toFormLine = (line: JournalLineView): FormLine => ({
   location_id: line.location_id,
 })
 
+/** Whoever types a pile of receipts stays on their day, until the next morning. */
+let lastEntry = { typedOn: '', date: '' }
+const firstDate = () => {
+  const today = dayOf(new Date())
+  return lastEntry.typedOn === today ? lastEntry.date : today
+}
+
 interface EntryEditorProps {
   /** A draft; without one, a new entry. */
   entry?: JournalEntry
@@ -74,7 +81,7 @@ function Editor({
   const confirm = useConfirm()
   const canPost = useMay('accounting.post')
   const [head, setHead] = useState({
-    date: entry?.date ?? dayOf(new Date()),
+    date: entry?.date ?? firstDate(),
     description: entry?.description ?? '',
     reference: entry?.reference ?? '',
     notes: entry?.notes ?? '',
@@ -142,6 +149,7 @@ function Editor({
         createJournalEntry(companyId, { ...draft, overrides_lock }),
       )
       if (!saved) return
+      lastEntry = { typedOn: dayOf(new Date()), date: head.date }
       finish()
     } catch (error) {
       setMistakes([friendlyErrorMessage(error)])

@@ -17,6 +17,8 @@ interface EntryLineRowProps {
   line: FormLine
   index: number
   accounts: readonly LedgerAccount[]
+  /** Of the entry's currency, after the point. */
+  digits: number
   choices: LineChoices
   onChange: (changes: Partial<FormLine>) => void
   /** After an amount was typed, when the other lines may follow it. */
@@ -30,6 +32,7 @@ export function EntryLineRow({
   line,
   index,
   accounts,
+  digits,
   choices,
   onChange,
   onAmount,
@@ -41,6 +44,7 @@ export function EntryLineRow({
     <AmountCell
       label={`${side === 'debit' ? 'Debit' : 'Credit'} of line ${number}`}
       value={line[side]}
+      digits={digits}
       // While it is typed, other lines stay as they are.
       onType={(value) =>
         onChange(value > 0 ? { debit: 0, credit: 0, [side]: value } : { [side]: value })
@@ -84,24 +88,25 @@ export function EntryLineRow({
 interface AmountCellProps {
   label: string
   value: number
+  digits: number
   onType: (amount: number) => void
-  /** Given the amount in whole cents. */
+  /** Given the amount as the books keep it. */
   onLeave: (amount: number) => void
   onNext?: () => void
 }
 
-function AmountCell({ label, value, onType, onLeave, onNext }: AmountCellProps) {
+function AmountCell({ label, value, digits, onType, onLeave, onNext }: AmountCellProps) {
   // "0." is on its way to an amount, which the number alone would lose.
   const [typed, setTyped] = useState('')
   const leave = () => {
     setTyped('')
-    onLeave(roundTo(value, 2))
+    onLeave(roundTo(value, digits))
   }
   return (
     <NumericInput
       aria-label={label}
-      value={toNumber(typed) === value ? typed : value ? value.toFixed(2) : ''}
-      step="0.01"
+      value={toNumber(typed) === value ? typed : value ? value.toFixed(digits) : ''}
+      step={String(10 ** -digits)}
       className="[&_input]:text-right"
       onChange={(text) => {
         setTyped(text)

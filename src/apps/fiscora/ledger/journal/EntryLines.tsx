@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react'
 import { type Dispatch, type SetStateAction, useEffect, useRef } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { bookedDigits } from '#lib/currency.ts'
 import { type FormLine, journalTotals, setLineAmount } from '#lib/ledger/journal.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useChartOfAccounts } from '../accounts/useChartOfAccounts.ts'
@@ -68,6 +69,7 @@ export function EntryLines({ lines, setLines, currency, className }: EntryLinesP
           line={line}
           index={index}
           accounts={active}
+          digits={bookedDigits(currency)}
           choices={choices}
           onChange={(changes) => change(line._key, changes)}
           onAmount={(side, amount) =>

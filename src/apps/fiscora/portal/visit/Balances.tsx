@@ -10,7 +10,7 @@ export function Balances({ answer }: { answer: PortalAnswer }) {
   const { company, balances } = answer
   const rows = balances ?? []
   const money = (amount: number) => (amount ? moneyOf(company)(amount, company.currency) : '')
-  const total = (side: 'debit' | 'credit') => roundTo(sum(rows.map((row) => row[side])), 2)
+  const total = (side: 'debit' | 'credit') => roundTo(sum(rows.map((row) => row[side])), 3)
   const download = () =>
     saveTextFile(
       'trial-balance.csv',

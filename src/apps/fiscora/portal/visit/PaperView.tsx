@@ -160,7 +160,7 @@ export function PaperView({ answer, session, paper, onChanged }: PaperViewProps)
       <OutsideButton
         variant={waits ? 'plain' : 'primary'}
         busy={isSaving}
-        onClick={() => save(attempt(() => savePaperPdf(answer, data)))}
+        onClick={() => save(attempt(() => savePaperPdf(session.sessionToken!, data)))}
       >
         <Download aria-hidden className="size-5" />
         Download PDF

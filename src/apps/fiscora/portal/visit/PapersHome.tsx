@@ -66,8 +66,8 @@ function Owed({ answer }: { answer: PortalAnswer }) {
   const late = new Map<string, number>()
   for (const { currency, open: amount, due } of answer.documents) {
     if (amount <= 0) continue
-    open.set(currency, roundTo((open.get(currency) ?? 0) + amount, 2))
-    if (due && due < today) late.set(currency, roundTo((late.get(currency) ?? 0) + amount, 2))
+    open.set(currency, roundTo((open.get(currency) ?? 0) + amount, 3))
+    if (due && due < today) late.set(currency, roundTo((late.get(currency) ?? 0) + amount, 3))
   }
   const amounts = (of: Map<string, number>) =>
     [...of].map(([currency, amount]) => money(amount, currency)).join(' + ')

@@ -1,15 +1,10 @@
 import { saveFile } from '#core/files/saveFile.ts'
+import { callOutside } from '#core/outside/callOutside.ts'
 import { writeDay } from '#core/ui/dayText.ts'
 import type { Block, Paper } from '#lib/papers/paper.ts'
 import { fileNamePart } from '#lib/text.ts'
 import type { statementOf } from '#lib/trade/statement.ts'
-import {
-  addressLines,
-  moneyOf,
-  type PortalAnswer,
-  type PortalPaper,
-  paperNames,
-} from './portalAnswer.ts'
+import { addressLines, moneyOf, type PortalAnswer, type PortalPaper } from './portalAnswer.ts'
 
 /** Writes a paper as PDF and hands it over. The writer comes when it is first needed. */
 async function savePdf(paper: Paper): Promise<void> {
@@ -34,69 +29,28 @@ const partiesOf = (from?: PortalAnswer['contact'], to?: PortalAnswer['contact'])
   }
 }
 
-const framed = (
-  answer: PortalAnswer,
-  title: string,
-  blocks: Block[],
-  [from, to]: PortalAnswer['contact'][] = [answer.company, answer.contact],
-): Paper => ({
+const framed = (answer: PortalAnswer, title: string, blocks: Block[]): Paper => ({
   title,
   author: answer.company.name,
   face: 'sans',
   margin: 18,
   ...(answer.company.accent && { colour: answer.company.accent }),
-  blocks: [{ kind: 'heading', level: 1, text: title }, partiesOf(from, to), ...blocks],
+  blocks: [
+    { kind: 'heading', level: 1, text: title },
+    partiesOf(answer.company, answer.contact),
+    ...blocks,
+  ],
 })
 
-export function savePaperPdf(answer: PortalAnswer, paper: PortalPaper): Promise<void> {
-  const money = (amount: number) => moneyOf(answer.company)(amount, paper.currency)
-  const { kind, number, date, due, lines, subtotal, tax_total, total, open } = paper
-  const isOwed = kind === 'invoice' || kind === 'bill'
-  const dueLabel = {
-    invoice: 'Due',
-    bill: 'Due',
-    estimate: 'Valid until',
-    purchase_order: 'Expected',
-  }
-  const facts = [`Date: ${writeDay(date)}`, due && `${dueLabel[kind]}: ${writeDay(due)}`]
-  const closing = (label: string, amount: number) => [label, '', '', '', money(amount)]
-  return savePdf(
-    framed(
-      answer,
-      `${paperNames[kind].one} ${number}`,
-      [
-        { kind: 'paragraph', text: facts.filter(Boolean).join('   ') },
-        {
-          kind: 'table',
-          columns: [
-            { title: 'Description' },
-            { title: 'Quantity', align: 'end' },
-            { title: 'Price', align: 'end' },
-            { title: 'Tax', align: 'end' },
-            { title: 'Amount', align: 'end' },
-          ],
-          rows: lines.map((line) => [
-            line.description ?? '',
-            String(line.quantity),
-            money(line.unit_price),
-            line.tax ? money(line.tax) : '',
-            money(line.amount),
-          ]),
-          totals: [
-            closing('Subtotal', subtotal),
-            ...(tax_total ? [closing('Tax', tax_total)] : []),
-            closing('Total', total),
-            ...(isOwed && open !== total ? [closing('Still to pay', open)] : []),
-          ],
-        },
-        ...[paper.notes, paper.terms].flatMap((text): Block[] =>
-          text ? [{ kind: 'paragraph', text }] : [],
-        ),
-      ],
-      // A bill is the vendor's own paper.
-      kind === 'bill' ? [answer.contact, answer.company] : undefined,
-    ),
+/** Takes a paper along as the company itself would print it. */
+export async function savePaperPdf(session: string, { kind, id }: PortalPaper): Promise<void> {
+  const query = new URLSearchParams({ kind, id, file: 'pdf' }).toString()
+  const { filename, content } = await callOutside<{ filename: string; content: string }>(
+    'fiscora-portal',
+    { query, session },
   )
+  const bytes = Uint8Array.from(atob(content), (letter) => letter.charCodeAt(0))
+  saveFile(filename, new Blob([bytes], { type: 'application/pdf' }))
 }
 
 export const moveNames: Record<string, string> = {

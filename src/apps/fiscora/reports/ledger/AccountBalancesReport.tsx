@@ -93,7 +93,8 @@ export default function AccountBalancesReport() {
           <ReportCard key={type}>
             <ReportTable
               label={accountTypeLooks[type].label}
-              className="max-h-none"
+              // The same columns under every heading.
+              className="max-h-none [&_table]:table-fixed [&_th:first-child]:w-[45%]"
               headers={[
                 accountTypeLooks[type].label,
                 'Kind',

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Ban, Copy, HandCoins, Trash2 } from 'lucide-react'
+import { Ban, Copy, HandCoins, Mail, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import type { Command } from '#core/ui/commands.ts'
@@ -17,8 +17,11 @@ import {
   recordDocumentPayment,
   type WholeDocument,
 } from '../../trade/documents.ts'
+import { usePaper } from '../../trade/papers/usePaper.tsx'
 import { RecordPaymentDialog } from '../../trade/RecordPaymentDialog.tsx'
+import { InvoiceDesignPicker } from './InvoiceDesignPicker.tsx'
 import { duplicateInvoice, paymentsOf, updateInvoiceStatus } from './invoices.ts'
+import { SendInvoiceDialog } from './SendInvoiceDialog.tsx'
 
 interface InvoiceViewProps {
   invoice: WholeDocument<'invoice'>
@@ -32,6 +35,11 @@ export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceVi
   const canPost = useMay('sales.post')
   const payments = useQuery(paymentsOf(document.id)).data ?? []
   const [isPaying, setIsPaying] = useState(false)
+  const [isSending, setIsSending] = useState(false)
+  const { paperCommand, paperDialog } = usePaper(
+    'invoice',
+    canEdit ? (invoiceId) => <InvoiceDesignPicker invoiceId={invoiceId} /> : undefined,
+  )
   const { id, invoice_number, currency, status } = document
   const due = document.amount_due ?? 0
   const money = (amount: number) => formats.money(amount, currency)
@@ -57,6 +65,14 @@ export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceVi
       icon: Copy,
       available: canEdit,
       run: async () => onClose((await duplicateInvoice(document.company_id, id)).id),
+    },
+    paperCommand(id, invoice_number),
+    {
+      id: 'invoice.mail',
+      label: 'Send by e-mail',
+      icon: Mail,
+      available: canEdit && !['void', 'cancelled'].includes(status),
+      run: () => setIsSending(true),
     },
     {
       id: 'invoice.pay',
@@ -142,6 +158,8 @@ export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceVi
           </ul>
         </section>
       )}
+      {paperDialog}
+      {isSending && <SendInvoiceDialog invoice={document} onClose={() => setIsSending(false)} />}
       {isPaying && (
         <RecordPaymentDialog
           amountDue={due}

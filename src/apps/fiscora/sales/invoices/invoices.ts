@@ -6,7 +6,7 @@ import {
   type DocumentRow,
   type DocumentStat,
   documentOf,
-  type LineToSave,
+  linesOfCopy,
   moveDocument,
   saveDocument,
 } from '../../trade/documents.ts'
@@ -24,12 +24,6 @@ export async function duplicateInvoice(companyId: string, id: string): Promise<F
   const { contact_id, currency, exchange_rate, notes, terms, salesperson_id, ...old } =
     source.document
   const today = new Date().toISOString().slice(0, 10)
-  const lines = source.lines.map(
-    ({ id, invoice_id, company_id, position, amount, ...line }): LineToSave => ({
-      ...line,
-      description: line.description ?? '',
-    }),
-  )
   return saveDocument(
     companyId,
     'invoice',
@@ -43,7 +37,7 @@ export async function duplicateInvoice(companyId: string, id: string): Promise<F
       issue_date: today,
       due_date: addDays(today, Math.max(daysBetween(old.issue_date, old.due_date), 0)),
     },
-    lines,
+    linesOfCopy(source.lines),
     { success: 'Invoice created' },
   )
 }

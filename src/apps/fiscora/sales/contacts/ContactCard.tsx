@@ -1,0 +1,206 @@
+import { useQuery } from '@tanstack/react-query'
+import { ArrowLeft, FileText } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { Badge } from '#core/ui/Badge.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { shownInvoiceStatus } from '#lib/trade/invoiceStatus.ts'
+import { formatCompanyAddress } from '#lib/trade/papers/buildTradePaper.ts'
+import { useMay } from '../../access/CapabilityGate.tsx'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { useConfirm } from '../../kit/useConfirm.ts'
+import type { FinanceContact } from '../../trade/ContactPicker.tsx'
+import { contacts } from '../../trade/choices.ts'
+import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
+import { ContactEditorDialog } from './ContactEditorDialog.tsx'
+import type { ContactKind } from './ContactsPage.tsx'
+import { CreditStatusBadge } from './CreditStatusBadge.tsx'
+import { contactCommands } from './contactCommands.ts'
+
+/** Each kind of paper, and the section that shows it. */
+const papers: Record<string, { label: string; place: string }> = {
+  invoice: { label: 'Invoice', place: 'invoices' },
+  estimate: { label: 'Estimate', place: 'estimates' },
+  sales_order: { label: 'Order', place: 'sales-orders' },
+  credit_note: { label: 'Credit note', place: 'credit-notes' },
+  retainer: { label: 'Retainer', place: 'retainers' },
+  bill: { label: 'Bill', place: 'bills' },
+  purchase_order: { label: 'Purchase order', place: 'purchase-orders' },
+}
+
+const papersOf = (contactId: string) =>
+  tableQuery({
+    key: ['fiscora-contact-papers', contactId],
+    tables: [
+      'ledgra_invoices',
+      'ledgra_estimates',
+      'ledgra_sales_orders',
+      'ledgra_credit_notes',
+      'ledgra_retainers',
+      'ledgra_bills',
+      'ledgra_purchase_orders',
+    ],
+    read: () => callDatabase('ledgra_contact_papers', { p_contact_id: contactId }),
+  })
+type ContactPaper = Awaited<ReturnType<typeof callDatabase<'ledgra_contact_papers'>>>[number]
+
+interface ContactCardProps {
+  kind: ContactKind
+  contact: FinanceContact
+  onClose: () => void
+}
+
+/** Who someone is, what is open between us, and every paper that went back and forth. */
+export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
+  const { companyId } = useCompanyContext()
+  const { money, day } = useFinanceFormats()
+  const { open } = useFrame()
+  const confirm = useConfirm()
+  const canEdit = useMay('edit')
+  const { rows: others } = contacts.useList(companyId)
+  const query = useQuery(papersOf(contact.id))
+  const [isEditing, setIsEditing] = useState(false)
+  const today = new Date().toISOString().slice(0, 10)
+  const commands = contactCommands(contact, {
+    canEdit,
+    others,
+    confirm,
+    onEdit: () => setIsEditing(true),
+  })
+  const isOpen = ({ status }: ContactPaper) => !['draft', 'void', 'cancelled'].includes(status)
+  const openInvoices = (query.data ?? []).filter(
+    (paper) => paper.kind === 'invoice' && isOpen(paper) && paper.open > 0,
+  )
+  const late = openInvoices.filter(({ due }) => due < today)
+  const credits = (query.data ?? []).filter(
+    (paper) => ['credit_note', 'retainer'].includes(paper.kind) && isOpen(paper) && paper.open < 0,
+  )
+
+  const count = (found: readonly ContactPaper[]) => (query.data ? found.length : '—')
+
+  const columns = useMemo<Column<ContactPaper>[]>(
+    () => [
+      {
+        id: 'number',
+        header: 'Number',
+        width: 130,
+        sort: ({ number }) => number,
+        cell: ({ number }) => number,
+      },
+      {
+        id: 'kind',
+        header: 'Paper',
+        sort: (paper) => papers[paper.kind]?.label ?? paper.kind,
+        cell: (paper) => papers[paper.kind]?.label,
+      },
+      {
+        id: 'date',
+        header: 'Date',
+        width: 120,
+        sort: ({ date }) => date,
+        cell: ({ date }) => day(date),
+      },
+      {
+        id: 'status',
+        header: 'Status',
+        width: 140,
+        sort: ({ status }) => status,
+        cell: (paper) => (
+          <DocumentStatus
+            status={
+              paper.kind === 'invoice'
+                ? shownInvoiceStatus({ status: paper.status, due_date: paper.due }, today)
+                : paper.status
+            }
+          />
+        ),
+      },
+      {
+        id: 'total',
+        header: 'Total',
+        width: 130,
+        align: 'right',
+        sort: ({ total }) => total,
+        cell: ({ total, currency }) => money(total, currency),
+      },
+      {
+        id: 'open',
+        header: 'Open',
+        width: 130,
+        align: 'right',
+        sort: (paper) => paper.open,
+        cell: (paper) => (paper.open ? money(paper.open, paper.currency) : ''),
+      },
+    ],
+    [money, day, today],
+  )
+  const facts: [string, string | null | undefined][] = [
+    ['E-mail', contact.email],
+    ['Phone', contact.phone],
+    ['Address', formatCompanyAddress(contact.billing_address)],
+    ['Tax ID', contact.tax_id],
+    ['Days to pay', contact.payment_terms?.toString()],
+    ['Remarks', contact.remarks],
+  ]
+  const owedTo = kind === 'vendor' ? -contact.outstanding_balance : contact.outstanding_balance
+
+  return (
+    <>
+      <div className="flex shrink-0 items-center gap-2">
+        <IconButton icon={ArrowLeft} label="Back to the list" onClick={onClose} />
+        <h2 className="truncate font-semibold text-lg">{contact.name}</h2>
+        {!contact.is_active && <Badge>Archived</Badge>}
+        {kind === 'customer' && <CreditStatusBadge contactId={contact.id} />}
+        <div className="ml-auto flex gap-2">
+          {canEdit &&
+            commands.map((command) => (
+              <CommandButton key={command.id} command={command} size="sm" variant="ghost" />
+            ))}
+        </div>
+      </div>
+      <FigureRow>
+        <Figure label={kind === 'vendor' ? 'You owe them' : 'They owe you'} value={money(owedTo)} />
+        <Figure label="Open invoices" value={count(openInvoices)} />
+        <Figure label="Overdue" value={count(late)} />
+        <Figure label="Credits to use" value={count(credits)} />
+      </FigureRow>
+      <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-3 [&_dt]:text-muted-foreground [&_dt]:text-xs">
+        {facts.map(
+          ([label, text]) =>
+            text && (
+              <div key={label}>
+                <dt>{label}</dt>
+                <dd className="whitespace-pre-line">{text}</dd>
+              </div>
+            ),
+        )}
+      </dl>
+      <DataTable
+        label="Papers"
+        columns={columns}
+        rows={query.data}
+        query={query}
+        rowId={(paper) => paper.id}
+        fill
+        onOpen={(paper) => open(`${papers[paper.kind]?.place}/${paper.id}`)}
+        empty={
+          <EmptyState
+            icon={FileText}
+            title="No papers yet"
+            description="Estimates, orders, invoices and whatever else you exchange will be listed here."
+          />
+        }
+      />
+      {isEditing && (
+        <ContactEditorDialog kind={kind} contact={contact} onClose={() => setIsEditing(false)} />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,63 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { toNumber } from '#lib/number.ts'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { applyCredit, type Credit, openInvoicesOf } from './credits.ts'
+
+interface CreditDialogProps {
+  credit: Credit
+  onClose: () => void
+}
+
+/** Uses a credit on one of its customer's open invoices. */
+export function ApplyCreditDialog({ credit, onClose }: CreditDialogProps) {
+  const { companyId } = useCompanyContext()
+  const { money } = useFinanceFormats()
+  const { data = [] } = useQuery(openInvoicesOf(companyId, credit.contact_id))
+  // A credit is worth what it says in its own currency alone.
+  const invoices = data.filter(({ currency }) => currency === credit.currency)
+  const [chosen, setChosen] = useState<string>()
+  const [typed, setTyped] = useState<string>()
+  const invoice = invoices.find(({ id }) => id === chosen) ?? invoices[0]
+  const due = invoice?.amount_due ?? 0
+  const amount = typed ?? Math.min(credit.amount_remaining, due).toFixed(2)
+  const value = toNumber(amount)
+  const mistake =
+    value > credit.amount_remaining + 0.01
+      ? 'Amount exceeds available credit.'
+      : invoice && value > due + 0.01
+        ? 'Amount exceeds selected invoice balance.'
+        : undefined
+  return (
+    <FormDialog
+      title="Apply credit to invoice"
+      description={`Available: ${money(credit.amount_remaining, credit.currency)}`}
+      submitLabel="Apply"
+      size="sm"
+      canSubmit={Boolean(invoice) && value > 0 && !mistake}
+      onSubmit={async () => void (await applyCredit(credit, invoice!.id, value))}
+      onClose={onClose}
+    >
+      <Field label="Invoice">
+        <Select
+          value={invoice?.id ?? ''}
+          disabled={invoices.length === 0}
+          placeholder="No open invoices for this customer"
+          options={invoices.map(({ id, invoice_number, amount_due, currency }) => ({
+            value: id,
+            label: `${invoice_number} — ${money(amount_due ?? 0, currency)} due`,
+          }))}
+          onValueChange={setChosen}
+        />
+      </Field>
+      <Field label="Amount to apply" error={mistake}>
+        <NumericInput value={amount} step="0.01" prefix={credit.currency} onChange={setTyped} />
+      </Field>
+    </FormDialog>
+  )
+}

@@ -1,0 +1,101 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Input, Textarea } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { toNumber } from '#lib/number.ts'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { ContactPicker } from '../../trade/ContactPicker.tsx'
+import { saveDocument } from '../../trade/documents.ts'
+import { openInvoicesOf } from './credits.ts'
+
+/** A credit of one amount, open at once. One for returned goods is drafted by their return. */
+export function NewCreditNoteDialog({ onClose }: { onClose: () => void }) {
+  const { companyId } = useCompanyContext()
+  const formats = useFinanceFormats()
+  const [contactId, setContactId] = useState<string | null>(null)
+  const [invoiceId, setInvoiceId] = useState('')
+  const [number, setNumber] = useState('')
+  const [total, setTotal] = useState('')
+  const [reason, setReason] = useState('')
+  const { data: invoices = [] } = useQuery(openInvoicesOf(companyId, contactId))
+  const invoice = invoices.find(({ id }) => id === invoiceId)
+  const currency = invoice?.currency ?? formats.currency
+  const amount = toNumber(total)
+  const isTooMuch = invoice !== undefined && amount - (invoice.amount_due ?? 0) > 0.01
+
+  const create = async () => {
+    if (!contactId) return { contact: 'Customer is required' }
+    if (!(amount > 0)) return { total: 'Total must be greater than zero' }
+    await saveDocument(
+      companyId!,
+      'credit_note',
+      {
+        contact_id: contactId,
+        invoice_id: invoiceId || null,
+        ...(number.trim() && { credit_number: number.trim() }),
+        total: amount,
+        currency,
+        reason: reason.trim() || null,
+      },
+      undefined,
+      { status: 'open', success: 'Credit note created' },
+    )
+  }
+  return (
+    <FormDialog
+      title="New credit note"
+      submitLabel="Create"
+      size="sm"
+      canSubmit={!isTooMuch}
+      onSubmit={create}
+      onClose={onClose}
+    >
+      <Field label="Customer" name="contact">
+        <ContactPicker
+          kind="customer"
+          value={contactId}
+          onValueChange={(contact) => {
+            setContactId(contact?.id ?? null)
+            setInvoiceId('')
+          }}
+        />
+      </Field>
+      {invoices.length > 0 && (
+        <Field label="Related invoice" optional>
+          <Select
+            value={invoiceId}
+            options={[
+              { value: '', label: 'None' },
+              ...invoices.map(({ id, invoice_number, amount_due, currency: own }) => ({
+                value: id,
+                label: `${invoice_number} — ${formats.money(amount_due ?? 0, own)} due`,
+              })),
+            ]}
+            onValueChange={setInvoiceId}
+          />
+        </Field>
+      )}
+      <Field
+        label="Total"
+        name="total"
+        error={isTooMuch ? 'Credit cannot exceed the selected invoice balance.' : undefined}
+      >
+        <NumericInput value={total} step="0.01" prefix={currency} onChange={setTotal} />
+      </Field>
+      <Field label="Reason" optional>
+        <Textarea
+          value={reason}
+          placeholder="Damaged goods, price adjustment…"
+          onChange={({ target }) => setReason(target.value)}
+        />
+      </Field>
+      <Field label="Credit number" optional help="The next one in line unless you enter another.">
+        <Input value={number} onValueChange={setNumber} />
+      </Field>
+    </FormDialog>
+  )
+}

@@ -1,0 +1,67 @@
+import { useState } from 'react'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { toNumber } from '#lib/number.ts'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { bankAccounts } from '../../trade/choices.ts'
+import { type Credit, refundCredit } from './credits.ts'
+
+interface RefundCreditDialogProps {
+  credit: Credit
+  onClose: () => void
+}
+
+/** Pays a credit back from a bank account. */
+export function RefundCreditDialog({ credit, onClose }: RefundCreditDialogProps) {
+  const { companyId } = useCompanyContext()
+  const { money } = useFinanceFormats()
+  const { rows } = bankAccounts.useList(companyId)
+  const banks = rows.filter(({ is_active }) => is_active)
+  const [chosen, setChosen] = useState<string>()
+  const [amount, setAmount] = useState(credit.amount_remaining.toFixed(2))
+  const [reference, setReference] = useState('')
+  const bank = chosen ?? banks[0]?.id
+  const value = toNumber(amount)
+  const isTooMuch = value > credit.amount_remaining + 0.01
+  const refund = async () => {
+    await refundCredit(credit, {
+      bank_account_id: bank!,
+      amount: value,
+      ...(reference.trim() && { reference: reference.trim() }),
+    })
+  }
+  return (
+    <FormDialog
+      title="Refund credit to bank"
+      description={`Available: ${money(credit.amount_remaining, credit.currency)}`}
+      submitLabel="Refund"
+      size="sm"
+      canSubmit={Boolean(bank) && value > 0 && !isTooMuch}
+      onSubmit={refund}
+      onClose={onClose}
+    >
+      <Field label="Bank account">
+        <Select
+          value={bank ?? ''}
+          disabled={banks.length === 0}
+          placeholder="No bank accounts"
+          options={banks.map(({ id, account_name }) => ({ value: id, label: account_name }))}
+          onValueChange={setChosen}
+        />
+      </Field>
+      <Field
+        label="Refund amount"
+        error={isTooMuch ? 'Amount exceeds available credit.' : undefined}
+      >
+        <NumericInput value={amount} step="0.01" prefix={credit.currency} onChange={setAmount} />
+      </Field>
+      <Field label="Reference" optional>
+        <Input value={reference} placeholder="Check #, ACH ref…" onValueChange={setReference} />
+      </Field>
+    </FormDialog>
+  )
+}

@@ -1,0 +1,92 @@
+import { useState } from 'react'
+import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { toNumber } from '#lib/number.ts'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { ContactPicker } from '../../trade/ContactPicker.tsx'
+import { bankAccounts } from '../../trade/choices.ts'
+import { createRetainer } from './retainers.ts'
+
+const clearing = 'clearing'
+
+export function RetainerForm({ onClose }: { onClose: () => void }) {
+  const { companyId } = useCompanyContext()
+  const formats = useFinanceFormats()
+  const { rows } = bankAccounts.useList(companyId)
+  const banks = rows.filter(({ is_active }) => is_active)
+  const [contactId, setContactId] = useState<string | null>(null)
+  const [amount, setAmount] = useState('')
+  const [currency, setCurrency] = useState(formats.currency)
+  const [number, setNumber] = useState('')
+  const [description, setDescription] = useState('')
+  const [account, setAccount] = useState<string>()
+  const chosen = account ?? banks[0]?.id ?? clearing
+  const create = async () => {
+    if (!contactId) return { contact: 'Customer is required' }
+    if (!(toNumber(amount) > 0)) return { amount: 'Amount must be greater than zero.' }
+    await createRetainer(
+      companyId!,
+      {
+        contact_id: contactId,
+        amount: toNumber(amount),
+        currency,
+        description: description.trim(),
+        ...(number.trim() && { retainer_number: number.trim() }),
+      },
+      chosen === clearing ? undefined : chosen,
+    )
+  }
+  return (
+    <FormDialog
+      title="New retainer"
+      description="An advance for work to come. You use it on invoices later."
+      submitLabel="Create retainer"
+      onSubmit={create}
+      onClose={onClose}
+    >
+      <Field label="Customer" name="contact" className="col-span-2">
+        <ContactPicker
+          kind="customer"
+          value={contactId}
+          onValueChange={(contact) => setContactId(contact?.id ?? null)}
+        />
+      </Field>
+      <Field label="Amount" name="amount">
+        <NumericInput
+          aria-label="Retainer amount"
+          value={amount}
+          step="0.01"
+          onChange={setAmount}
+        />
+      </Field>
+      <Field label="Currency">
+        <CurrencyPicker value={currency} onChange={setCurrency} />
+      </Field>
+      <Field label="Description" optional className="col-span-2">
+        <Input
+          value={description}
+          placeholder="What is this advance for?"
+          onValueChange={setDescription}
+        />
+      </Field>
+      <Field label="Account">
+        <Select
+          options={[
+            ...banks.map(({ id, account_name }) => ({ value: id, label: account_name })),
+            { value: clearing, label: 'Clearing, until the bank shows it' },
+          ]}
+          value={chosen}
+          onValueChange={setAccount}
+        />
+      </Field>
+      <Field label="Retainer number" optional help="The next one in line unless you enter another.">
+        <Input value={number} onValueChange={setNumber} />
+      </Field>
+    </FormDialog>
+  )
+}

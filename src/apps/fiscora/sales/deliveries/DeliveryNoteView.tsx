@@ -1,0 +1,201 @@
+import { ArrowLeft } from 'lucide-react'
+import { useState } from 'react'
+import { Link } from 'react-router'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { Field } from '#core/ui/Field.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { numberText, toNumber } from '#lib/number.ts'
+import { useMay } from '../../access/CapabilityGate.tsx'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { useLeaveGuard } from '../../kit/leaving.ts'
+import { useConfirm } from '../../kit/useConfirm.ts'
+import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { warehouses } from '../../trade/choices.ts'
+import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
+import { usePaper } from '../../trade/papers/usePaper.tsx'
+import { deliveryNoteCommands } from './deliveryNoteCommands.ts'
+import { type DeliveryLine, type DeliveryNote, saveDeliveryNote } from './deliveryNotes.ts'
+
+interface DeliveryNoteViewProps {
+  note: DeliveryNote
+  lines: DeliveryLine[]
+}
+
+const textLink = 'text-primary hover:underline'
+
+/** What leaves the house. As long as it is a draft, each quantity can be less than what was ordered. */
+export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
+  const { companyId } = useCompanyContext()
+  const { day } = useFinanceFormats()
+  const { open } = useFrame()
+  const confirm = useConfirm()
+  const canEdit = useMay('sales.edit')
+  const canPost = useMay('sales.post')
+  const { rows: stores } = warehouses.useList(companyId)
+  const { paperCommand, paperDialog } = usePaper('delivery_note')
+  const isDraft = note.status === 'draft' && canEdit
+  const [quantities, setQuantities] = useState<Record<string, string>>({})
+  const [typed, setTyped] = useState<Partial<DeliveryNote>>({})
+  const isDirty = Object.keys(quantities).length + Object.keys(typed).length > 0
+  useLeaveGuard('delivery-note', isDirty)
+
+  const save = async () => {
+    if (!isDirty) return
+    await saveDeliveryNote(
+      note.company_id,
+      { id: note.id, ...typed },
+      // What is left out of this delivery stays open on the order.
+      lines
+        .map(({ created_at: _, ...line }: DeliveryLine & { created_at?: string }) => ({
+          ...line,
+          quantity: toNumber(quantities[line.id] ?? line.quantity),
+        }))
+        .filter(({ quantity }) => quantity > 0),
+    )
+    setQuantities({})
+    setTyped({})
+  }
+  const keep: Command = {
+    id: 'delivery.save',
+    label: 'Save',
+    shortcut: '⌘S',
+    available: isDraft && isDirty,
+    run: save,
+  }
+  useCommands([keep])
+  const steps = deliveryNoteCommands(note, { canEdit, canPost, confirm, open, before: save })
+  const commands = [paperCommand(note.id, note.note_number), ...steps]
+  const value = (key: 'carrier' | 'tracking_number') => (typed[key] ?? note[key] ?? '') as string
+  const facts: [string, React.ReactNode][] = [
+    ['Customer', note.contact?.name],
+    [
+      'Order',
+      note.order && (
+        <Link className={textLink} to={`/fiscora/sales-orders/${note.sales_order_id}`}>
+          {note.order.order_number}
+        </Link>
+      ),
+    ],
+    [
+      'Invoice',
+      note.invoice && (
+        <Link className={textLink} to={`/fiscora/invoices/${note.invoice_id}`}>
+          {note.invoice.invoice_number}
+        </Link>
+      ),
+    ],
+    ['Shipped', note.ship_date && day(note.ship_date)],
+    ['Delivered', note.delivered_date && day(note.delivered_date)],
+    ['Carrier', !isDraft && note.carrier],
+    ['Tracking number', !isDraft && note.tracking_number],
+    [
+      'Ledger',
+      note.journal_entry_id && (
+        <Link className={textLink} to={entryAddress(note.journal_entry_id)}>
+          Journal entry
+        </Link>
+      ),
+    ],
+  ]
+
+  return (
+    <div className="flex flex-col gap-4">
+      <div className="flex shrink-0 flex-wrap items-center gap-2">
+        <IconButton
+          icon={ArrowLeft}
+          label="Back to the list"
+          onClick={() => open('delivery-notes')}
+        />
+        <h2 className="shrink-0 font-semibold text-lg">{note.note_number}</h2>
+        <DocumentStatus status={note.status} />
+        <div className="ml-auto flex flex-wrap justify-end gap-2">
+          {isDraft && <CommandButton command={keep} size="sm" />}
+          {commands.map((command, index) => (
+            <CommandButton
+              key={command.id}
+              command={command}
+              size="sm"
+              variant={steps.length > 0 && index === commands.length - 1 ? 'default' : 'ghost'}
+            />
+          ))}
+        </div>
+      </div>
+      <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-3 [&_dt]:text-muted-foreground [&_dt]:text-xs">
+        {facts.map(
+          ([label, fact]) =>
+            fact && (
+              <div key={label}>
+                <dt>{label}</dt>
+                <dd>{fact}</dd>
+              </div>
+            ),
+        )}
+      </dl>
+      {isDraft && (
+        <div className="grid shrink-0 grid-cols-3 gap-3">
+          <Field label="Leaves from">
+            <Select
+              value={typed.warehouse_id ?? note.warehouse_id ?? ''}
+              options={[
+                { value: '', label: 'Usual warehouse' },
+                ...stores
+                  .filter(({ is_active }) => is_active)
+                  .map(({ id, name }) => ({ value: id, label: name })),
+              ]}
+              onValueChange={(id) => setTyped((now) => ({ ...now, warehouse_id: id || null }))}
+            />
+          </Field>
+          <Field label="Carrier" optional>
+            <Input
+              value={value('carrier')}
+              onValueChange={(carrier) => setTyped((now) => ({ ...now, carrier }))}
+            />
+          </Field>
+          <Field label="Tracking number" optional>
+            <Input
+              value={value('tracking_number')}
+              onValueChange={(text) => setTyped((now) => ({ ...now, tracking_number: text }))}
+            />
+          </Field>
+        </div>
+      )}
+      <div className="shrink-0 rounded-lg border bg-card">
+        <table className="w-full [&_td]:px-3 [&_td]:py-1.5 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
+          <thead>
+            <tr className="border-b text-left">
+              <th>Description</th>
+              <th className="w-32 text-right">Quantity</th>
+            </tr>
+          </thead>
+          <tbody className="divide-y">
+            {lines.map((line) => (
+              <tr key={line.id} className="h-11">
+                <td>{line.description}</td>
+                <td className="text-right tabular-nums">
+                  {isDraft ? (
+                    <NumericInput
+                      aria-label={`Quantity of ${line.description}`}
+                      value={quantities[line.id] ?? numberText(line.quantity)}
+                      step="1"
+                      onChange={(text) => setQuantities((now) => ({ ...now, [line.id]: text }))}
+                    />
+                  ) : (
+                    line.quantity
+                  )}
+                </td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </div>
+      {note.notes && <p className="whitespace-pre-line">{note.notes}</p>}
+      {paperDialog}
+    </div>
+  )
+}

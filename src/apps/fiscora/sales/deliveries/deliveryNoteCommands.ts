@@ -1,0 +1,99 @@
+import { Ban, CheckCheck, FileText, PackageCheck, Truck } from 'lucide-react'
+import type { Command } from '#core/ui/commands.ts'
+import type { Icon } from '#core/ui/icon.ts'
+import type { useConfirm } from '../../kit/useConfirm.ts'
+import { makeNextDocument } from '../../trade/documents.ts'
+import { type DeliveryNote, moveDeliveryNote } from './deliveryNotes.ts'
+
+/** What is asked before each step. */
+export function deliveryNoteConfirmText(kind: string, number: string) {
+  const texts: Record<string, { title: string; description: string; confirmLabel: string }> = {
+    packed: {
+      title: 'Pack Delivery Note?',
+      description: `This marks delivery note ${number} as packed and ready to ship.`,
+      confirmLabel: 'Pack delivery note',
+    },
+    ship: {
+      title: 'Ship Delivery Note?',
+      description: `This ships delivery note ${number} and may post fulfillment and stock movements.`,
+      confirmLabel: 'Ship delivery note',
+    },
+    delivered: {
+      title: 'Mark Delivery Note Delivered?',
+      description: `This marks delivery note ${number} as delivered using today's date.`,
+      confirmLabel: 'Mark delivered',
+    },
+    cancelled: {
+      title: 'Cancel Delivery Note?',
+      description: `This cancels delivery note ${number}. Cancelled delivery notes cannot be invoiced.`,
+      confirmLabel: 'Cancel delivery note',
+    },
+    invoice: {
+      title: 'Create Invoice From Delivery Note?',
+      description: `This creates a draft invoice from delivery note ${number} and links it back to the delivery note.`,
+      confirmLabel: 'Create invoice',
+    },
+  }
+  return (
+    texts[kind] ?? {
+      title: 'Confirm Delivery Note Action?',
+      description: `This updates delivery note ${number}.`,
+      confirmLabel: 'Confirm',
+    }
+  )
+}
+
+interface Options {
+  canEdit: boolean
+  canPost: boolean
+  confirm: ReturnType<typeof useConfirm>
+  /** Opens any place of the app. */
+  open: (place: string) => void
+  /** Keeps what was typed, before the note goes on. */
+  before?: () => Promise<unknown>
+}
+
+/** The steps that a note can take where it stands, the likeliest last. */
+export function deliveryNoteCommands(
+  { id, note_number: number, status, invoice_id }: DeliveryNote,
+  { canEdit, canPost, confirm, open, before }: Options,
+): Command[] {
+  const step = (kind: string, label: string, icon: Icon, run: () => unknown): Command => ({
+    id: `delivery.${kind}.${id}`,
+    label,
+    icon,
+    run: async () => {
+      if (!(await confirm(deliveryNoteConfirmText(kind, number)))) return
+      await before?.()
+      await run()
+    },
+  })
+  const all: (Command | false)[] = [
+    canEdit &&
+      status === 'draft' &&
+      step('cancelled', 'Cancel', Ban, () =>
+        moveDeliveryNote(id, 'cancelled', `Cancelled ${number}`),
+      ),
+    canEdit &&
+      status === 'draft' &&
+      step('packed', 'Pack', PackageCheck, () =>
+        moveDeliveryNote(id, 'packed', `Packed ${number}`),
+      ),
+    canPost &&
+      status === 'packed' &&
+      step('ship', 'Ship', Truck, () => moveDeliveryNote(id, 'shipped', `Shipped ${number}`)),
+    canEdit &&
+      status === 'shipped' &&
+      step('delivered', 'Mark delivered', CheckCheck, () =>
+        moveDeliveryNote(id, 'delivered', `Delivered ${number}`),
+      ),
+    canEdit &&
+      ['shipped', 'delivered'].includes(status) &&
+      !invoice_id &&
+      step('invoice', 'Create invoice', FileText, async () => {
+        const invoice = await makeNextDocument('delivery_note', id, 'invoice')
+        open(`invoices/${invoice.id}`)
+      }),
+  ]
+  return all.filter((command) => command !== false)
+}

@@ -1,0 +1,118 @@
+import type { Row } from '#core/data/client.ts'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import type { Json } from '#lib/database.generated.ts'
+import { changeDocuments } from '../../trade/documents.ts'
+
+type NoteRow = Row<'ledgra_delivery_notes'>
+export type DeliveryLine = Row<'ledgra_delivery_note_lines'>
+
+export interface DeliveryNote extends NoteRow {
+  contact: { name: string } | null
+  order: { order_number: string } | null
+  invoice: { invoice_number: string } | null
+}
+
+const columns =
+  '*, contact:ledgra_contacts (name), order:ledgra_sales_orders (order_number), invoice:ledgra_invoices (invoice_number)'
+const tables = [
+  'ledgra_delivery_notes',
+  'ledgra_contacts',
+  'ledgra_sales_orders',
+  'ledgra_invoices',
+] as const
+
+/** The latest notes of a company, or those of one order. */
+export const deliveryNotesOf = (companyId: string | null, orderId?: string) =>
+  tableQuery({
+    key: ['fiscora-delivery-notes', companyId, orderId ?? null],
+    tables: [...tables],
+    enabled: companyId !== null,
+    read: async (signal) => {
+      let query = supabase
+        .from('ledgra_delivery_notes')
+        .select(columns)
+        .eq('company_id', companyId!)
+      if (orderId) query = query.eq('sales_order_id', orderId)
+      return dataOf(
+        await query
+          .order('created_at', { ascending: false })
+          .order('id')
+          .limit(500)
+          .abortSignal(signal),
+      ) as DeliveryNote[]
+    },
+  })
+
+export const deliveryNoteOf = (id: string) =>
+  tableQuery({
+    key: ['fiscora-delivery-notes', 'one', id],
+    tables: [...tables, 'ledgra_delivery_note_lines'],
+    read: async (signal) => {
+      const [head, lines] = await Promise.all([
+        supabase
+          .from('ledgra_delivery_notes')
+          .select(columns)
+          .eq('id', id)
+          .abortSignal(signal)
+          .maybeSingle(),
+        supabase
+          .from('ledgra_delivery_note_lines')
+          .select()
+          .eq('delivery_note_id', id)
+          .order('position')
+          .abortSignal(signal),
+      ])
+      const note = dataOf(head) as DeliveryNote | null
+      return note && { note, lines: dataOf(lines) ?? [] }
+    },
+  })
+
+const noteRow = (answer: unknown) => answer as NoteRow
+
+/** A note for everything of an order that is still to be delivered. */
+export const makeDeliveryNote = (orderId: string) =>
+  changeDocuments(
+    async () =>
+      noteRow(
+        await callDatabase('ledgra_make_next', {
+          p_kind: 'sales_order',
+          p_id: orderId,
+          p_to: 'delivery_note',
+        }),
+      ),
+    'Delivery note created',
+  )
+
+export const moveDeliveryNote = (id: string, status: string, success: string) =>
+  changeDocuments(
+    async () =>
+      noteRow(
+        await callDatabase('ledgra_move_document', {
+          p_kind: 'delivery_note',
+          p_id: id,
+          p_status: status,
+        }),
+      ),
+    success,
+  )
+
+export const saveDeliveryNote = (
+  companyId: string,
+  note: Partial<NoteRow>,
+  lines: readonly Partial<DeliveryLine>[],
+) =>
+  changeDocuments(
+    async () =>
+      noteRow(
+        await callDatabase('ledgra_save_document', {
+          p_company_id: companyId,
+          p_kind: 'delivery_note',
+          p_document: note as Json,
+          p_lines: lines as unknown as Json,
+        }),
+      ),
+    'Delivery note saved',
+  )

@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest'
+import { openTestCompany } from '../../../../tests/ground/financeCompany.ts'
+
+it('keeps the thousandths of a dinar, and books a document at the rate of its own day', async () => {
+  const company = await openTestCompany('KWD')
+  const { owner, companyId, save } = company
+  const rates = [
+    ['2026-03-01', 4],
+    ['2026-04-01', 2],
+  ] as const
+  for (const [rate_date, rate] of rates) {
+    const row = { company_id: companyId, base_currency: 'KWD', quote_currency: 'EUR' }
+    const { error } = await owner.client.from('ledgra_fx_rates').insert({ ...row, rate_date, rate })
+    expect(error).toBeNull()
+  }
+  const contact_id = await company.add('ledgra_contacts', { name: 'Al Salam' })
+  const days = { contact_id, issue_date: '2026-03-10', due_date: '2026-04-10' }
+  const lines = [{ description: 'Advice', quantity: 3, unit_price: 0.333 }]
+  expect(await save('invoice', days, lines, 'sent')).toMatchObject({ total: 0.999 })
+  const abroad = [{ description: 'Advice', unit_price: 100, quantity: 1 }]
+  const invoice = await save('invoice', { ...days, currency: 'EUR' }, abroad, 'sent')
+  expect(invoice).toMatchObject({ exchange_rate: 4 })
+  const sums = await company.sql<{ owed: string }>(
+    `select sum(l.base_debit)::text as owed from ledgra_journal_lines l
+     join ledgra_journal_entries e on e.id = l.journal_entry_id where e.company_id = $1`,
+    [companyId],
+  )
+  expect(Number(sums[0]!.owed)).toBe(25.999)
+  await company.backend.close()
+})

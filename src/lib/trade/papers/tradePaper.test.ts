@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest'
+import { buildTradePaper, readPaperSource } from './buildTradePaper.ts'
+import { drawTradePaper } from './drawTradePaper.ts'
+
+const line = { description: 'Lamp', quantity: 2, unit_price: 50, tax_amount: 15, amount: 100 }
+const sourceOf = (changes: object = {}) =>
+  readPaperSource({
+    company: {
+      name: 'Al Mina',
+      tax_id: '310122393500003',
+      address: { street: 'Quay 4', city: 'Jeddah', zip: '21411', line2: ' ' },
+      settings: { locale: { date_format: 'MMM d, yyyy' } },
+    },
+    contact: { name: 'Cedar', customer_language: 'ar-SA' },
+    document: {
+      invoice_number: 'INV-1001',
+      status: 'sent',
+      issue_date: '2027-01-05',
+      due_date: '2027-02-04',
+      currency: 'SAR',
+      subtotal: 100,
+      tax_total: 15,
+      total: 115,
+      amount_paid: 15,
+      amount_due: 100,
+    },
+    lines: [line],
+    ...changes,
+  })
+
+it("writes an invoice in its reader's language, with what the tax authority asks for", () => {
+  const { company } = sourceOf()
+  const settings = { ...(company.settings as object), einvoicing: { regime: 'sa_zatca' } }
+  const paper = buildTradePaper('invoice', sourceOf({ company: { ...company, settings } }))
+  expect(paper).toMatchObject({
+    language: 'ar',
+    title: 'فاتورة ضريبية',
+    secondTitle: 'Tax Invoice',
+    company: { lines: ['Quay 4', 'Jeddah, 21411', 'الرقم الضريبي: 310122393500003'] },
+    code: { caption: 'امسح للتحقق' },
+  })
+  // Figures run from left to right in Arabic, too, and English months don't stand there.
+  expect(paper.facts).toContainEqual(['التاريخ', '\u200e05/01/2027'])
+  expect(paper.sums.at(-1)).toEqual({
+    label: 'المبلغ المستحق',
+    value: '\u200eSAR\u00a0100.00',
+    isMain: true,
+  })
+  const english = buildTradePaper('invoice', sourceOf({ contact: { name: 'Cedar' } }))
+  expect([english.title, english.secondTitle, english.code]).toEqual([
+    'Invoice',
+    undefined,
+    undefined,
+  ])
+})
+
+it('takes as many pages as there are lines, each paper of a batch on its own', async () => {
+  const lines = Array.from({ length: 60 }, () => line)
+  const [long, short] = [
+    buildTradePaper('invoice', sourceOf({ lines })),
+    buildTradePaper('invoice', sourceOf()),
+  ]
+  const [all, one] = [await drawTradePaper(long, short), await drawTradePaper(long)]
+  expect(one.pages).toBeGreaterThan(1)
+  expect([all.pages - one.pages, all.unwritten]).toEqual([1, []])
+})

@@ -1,0 +1,54 @@
+import { z } from 'zod'
+import { databaseRefusal } from '../_shared/databaseRefusal.ts'
+import { mailInvoice } from '../_shared/finance/mailInvoice.ts'
+import { paperSourceOf } from '../_shared/finance/tradePaper.ts'
+import type { FunctionHandler } from '../_shared/host.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { Refusal } from '../_shared/reply.ts'
+import { caller } from '../_shared/rights/caller.ts'
+
+const body = z.object({
+  invoice_id: z.uuid(),
+  recipient_email: z.email().max(254),
+  custom_message: z.string().trim().max(10_000).optional(),
+  attachment: z
+    .object({
+      filename: z.string().regex(/^[^/\\]{1,150}\.pdf$/i, 'The file must be a PDF'),
+      // "%PDF-", and at most 8 MB.
+      content_base64: z.string().startsWith('JVBERi0').max(11_200_000),
+    })
+    .optional(),
+})
+
+/**
+ * Mails an invoice to one address. A draft is posted with it: one that can't be is refused before anything is
+ * sent, and it becomes "sent" only once it has been.
+ */
+const sendInvoice: FunctionHandler = async (request, host) => {
+  const { db, user } = await caller(request, host)
+  const asked = await readBody(request, body)
+  const { invoice_id: id, attachment } = asked
+  const tried = await db.rpc('ledgra_try_sending', { p_id: id })
+  if (tried.error) throw databaseRefusal(tried.error)
+  const source = await paperSourceOf(host, 'invoice', id)
+  if (!source) throw new Refusal(404, 'not_found', 'Invoice not found')
+  const sent = await mailInvoice(host, source, {
+    to: asked.recipient_email,
+    message: asked.custom_message,
+    senderId: user.id,
+    ...(attachment && {
+      file: { filename: attachment.filename, content: attachment.content_base64 },
+    }),
+  })
+  if (!sent) throw new Refusal(503, 'mail_not_set_up', 'Mail is not set up on this system.')
+  if (source.document.status === 'draft') {
+    const moved = await db.rpc('ledgra_move_document', {
+      p_kind: 'invoice',
+      p_id: id,
+      p_status: 'sent',
+    })
+    if (moved.error) throw databaseRefusal(moved.error)
+  }
+  return Response.json({ sent: true, attachment_filename: attachment?.filename })
+}
+export default sendInvoice

@@ -1,0 +1,45 @@
+import { type AddressInfo, createServer } from 'node:net'
+
+/** A mail server that takes every letter, and has them as they came. */
+export async function openMailServer() {
+  const letters: { to: string; text: string }[] = []
+  const server = createServer((socket) => {
+    const say = (line: string) => socket.write(`${line}\r\n`)
+    let received = ''
+    let to = ''
+    let isLetter = false
+    say('220 here')
+    socket.on('error', () => {})
+    socket.on('data', (part) => {
+      received += part.toString('latin1')
+      for (;;) {
+        const end = received.indexOf(isLetter ? '\r\n.\r\n' : '\r\n')
+        if (end < 0) return
+        const text = received.slice(0, end)
+        received = received.slice(end + (isLetter ? 5 : 2))
+        if (isLetter) {
+          letters.push({ to, text })
+          isLetter = false
+          say('250 taken')
+        } else if (/^DATA/i.test(text)) {
+          isLetter = true
+          say('354 go on')
+        } else if (/^QUIT/i.test(text)) {
+          say('221 bye')
+          socket.end()
+        } else {
+          to = /^RCPT TO:<(.*?)>/i.exec(text)?.[1] ?? to
+          say('250 fine')
+        }
+      }
+    })
+  })
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
+  return {
+    settings: { SMTP_HOST: '127.0.0.1', SMTP_PORT: String((server.address() as AddressInfo).port) },
+    /** What an address got, as it was sent. */
+    lettersTo: (address: string) =>
+      letters.filter(({ to }) => to === address).map(({ text }) => text),
+    close: () => new Promise((done) => server.close(done)),
+  }
+}
