@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { PropertyRecord } from '#lib/databases/sheetChange.ts'
 import { openTestBackend, type TestBackend } from '../../../../tests/ground/backend.ts'
 import { rewrittenFormulas } from './sheetActions.ts'
+import { readViewConfig } from './useSheetViews.ts'
 
 let backend: TestBackend
 let people: Awaited<ReturnType<TestBackend['people']>>
@@ -84,4 +85,16 @@ it('keeps the meaning of formulas when rows, columns and names change', () => {
   expect(after('B3 * 2', { of: 'columns', kind: 'move', from: 1, to: 0 })).toBe('A3 * 2')
   expect(after('{Price} * 2', { kind: 'rename', from: 'Price', to: 'Cost' })).toBe('{Cost} * 2')
   expect(after('{Price} * 2', { of: 'rows', kind: 'insert', index: 0 })).toBeUndefined()
+})
+
+it('reads of a saved view what can be read', () => {
+  const filter = { id: '1', propertyId: 'p', operator: 'is', value: 1 }
+  const stored = {
+    filters: [null, filter, {}],
+    sort: 'up',
+    viewType: 5,
+    gallery: { size: 'large' },
+  }
+  expect(readViewConfig(stored)).toEqual({ filters: [filter], gallery: { size: 'large' } })
+  expect(readViewConfig({ filters: 5 })).toEqual({ filters: [] })
 })
