@@ -55,16 +55,18 @@ export function JournalPostingRow({ posting, onPost, onReverse }: JournalPosting
       <span className="w-32 text-right tabular-nums">
         {formatCurrencyValue(toNumber(posting.amount), currency, { locale: settings.locale })}
       </span>
-      {status !== 'posted' && (
-        <Button size="sm" variant="outline" disabled={!onPost} onClick={onPost}>
-          Post to Fiscora
-        </Button>
-      )}
-      {status === 'posted' && isExpense && onReverse && (
-        <Button size="sm" variant="outline" onClick={onReverse}>
-          Reverse
-        </Button>
-      )}
+      <span className="flex w-30 justify-end">
+        {status !== 'posted' && (
+          <Button size="sm" variant="outline" disabled={!onPost} onClick={onPost}>
+            Post to Fiscora
+          </Button>
+        )}
+        {status === 'posted' && isExpense && onReverse && (
+          <Button size="sm" variant="outline" onClick={onReverse}>
+            Reverse
+          </Button>
+        )}
+      </span>
     </article>
   )
 }
