@@ -7,6 +7,8 @@ import { openTestBackend, type TestBackend, type TestUser } from '../../tests/gr
 const readableByVisitors = ['app_settings']
 /** Functions that visitors may call: what a page without sign-in needs. */
 const callableByVisitors = ['read_workspace_invitation', 'sharewick_public_profile']
+/** Where whoever reads may have their say. */
+const openToViewers = ['scrivana_comments']
 /** What else an investor sees of a company's tables: who owns it, and nothing of anyone's grants. */
 const readableByInvestors = [
   'sharewick_companies',
@@ -140,7 +142,8 @@ it('shows a guest no more of a workspace than its name', async () => {
 })
 
 it('lets a viewer change nothing', async () => {
-  expect(await faults(members.viewer!, changes), protect).toEqual([])
+  const isMeant = (name: string) => openToViewers.includes(name)
+  expect(await faults(members.viewer!, changes, isMeant), protect).toEqual([])
 })
 
 it("holds editors to their level in a company's tables", async () => {

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises'
-import { expect, it } from 'vitest'
+import { createClient } from '@supabase/supabase-js'
+import { expect, inject, it } from 'vitest'
 import { pdfText } from '#functions/_shared/ai/pdfText.ts'
-import { clientOf, openBrowser, type Traveller } from '../ground/journey.ts'
+import { clientOf, linkMailedTo, openBrowser, type Traveller } from '../ground/journey.ts'
 
 const { url, signUp } = openBrowser()
 
@@ -107,4 +108,45 @@ it('never writes over a document that could not be loaded', async () => {
   await expect
     .poll(() => page.getByRole('textbox', { name: 'Document text' }).textContent())
     .toBe('Kept')
+})
+
+it('asks a colleague who may only read for approval, and hears what they say', async () => {
+  const [ann, ben] = [await signUp('Cleo Writer'), await signUp('Dan Reader')]
+  const db = await clientOf(ann)
+  await expect.poll(async () => (await db.from('workspaces').select('id')).data?.length).toBe(1)
+  const { data: workspace } = await db.from('workspaces').select('id').single()
+  const { serviceKey } = inject('site')
+  const service = createClient(url, serviceKey)
+  const { data: reader } = await service
+    .from('profiles')
+    .select('user_id')
+    .eq('email', ben.email)
+    .single()
+  const member = { workspace_id: workspace!.id, user_id: reader!.user_id, role: 'viewer' }
+  expect((await service.from('workspace_members').insert(member)).error).toBeNull()
+
+  await openSuite(ann, '/scrivana')
+  await ann.page.getByRole('button', { name: 'New Document' }).first().click()
+  await ann.page.getByRole('textbox', { name: 'Document text' }).click()
+  await ann.page.keyboard.type('We deliver on time.')
+  await ann.page.getByRole('button', { name: 'Approvals' }).click()
+  await ann.page.getByRole('combobox', { name: 'Approver' }).click()
+  await ann.page.getByRole('option', { name: /Dan Reader/ }).click()
+  await ann.page.getByRole('button', { name: 'Request Approval' }).click()
+
+  // The letter leads into the workspace of the document, where Dan may read and has a say.
+  const link = await linkMailedTo(ben.email, /scrivana/)
+  await openSuite(ben, new URL(link).pathname)
+  const { page } = ben
+  const request = page.getByRole('region', { name: 'Your approval' })
+  await request.waitFor()
+  await page.getByText('You can read this document.').waitFor()
+  await page.getByRole('button', { name: 'Comments' }).click()
+  await page.getByRole('textbox', { name: 'Write a comment...' }).fill('By when? @Cleo Writer ')
+  await page.getByRole('button', { name: 'Comment', exact: true }).click()
+  await page.getByRole('article', { name: 'Comment of Dan Reader' }).waitFor()
+  await linkMailedTo(ann.email, /scrivana/)
+  await page.getByRole('button', { name: 'Approvals' }).click()
+  await request.getByRole('button', { name: 'Approve' }).click()
+  await ann.page.getByRole('combobox', { name: 'Status' }).getByText('Approved').waitFor()
 })

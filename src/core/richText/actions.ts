@@ -31,6 +31,7 @@ import {
 } from 'lucide-react'
 import { isChosen } from './blockChoice.ts'
 import type { TextAction } from './kit.ts'
+import { ownLine } from './ownLine.ts'
 import './panels.ts'
 
 export const undo: TextAction = {
@@ -157,14 +158,14 @@ export const horizontalRule: TextAction = {
   icon: Minus,
   words: 'rule line separator',
   makes: 'horizontalRule',
-  run: (editor) => editor.chain().focus().setHorizontalRule().run(),
+  run: (editor) => editor.chain().focus().command(ownLine).setHorizontalRule().run(),
 }
 export const table: TextAction = {
   label: 'Table',
   icon: Table,
   words: 'grid columns rows',
   makes: 'table',
-  run: (editor) => editor.chain().focus().insertTable({ rows: 3, cols: 3 }).run(),
+  run: (editor) => editor.chain().focus().command(ownLine).insertTable({ rows: 3, cols: 3 }).run(),
   isActive: (editor) => editor.isActive('table'),
 }
 export const picture: TextAction = {

@@ -101,7 +101,14 @@ function insertNode(editor: Editor, position: number, node: Awaited<ReturnType<A
   const { state, schema } = editor
   const type = schema.nodes[node.type]
   // Beside the line, so that an empty one isn't replaced together with what else waits in it.
-  const beside = type && insertPoint(state.doc, position, type)
+  const $position = state.doc.resolve(position)
+  const beside =
+    type &&
+    (insertPoint(state.doc, position, type) ??
+      // In the midst of a sentence, which stays whole.
+      (type.isBlock && $position.parent.isTextblock
+        ? insertPoint(state.doc, $position.end(), type)
+        : undefined))
   if (!type || typeof beside !== 'number') {
     editor.chain().insertContentAt(position, node, { updateSelection: false }).run()
     return

@@ -8,7 +8,7 @@ it.each([
     'emphasis',
     'A **bold** and *quiet* word, ~~gone~~, `a * b * c` and [a link](https://example.com).',
   ],
-  ['lists in lists', '1. First\n2. Second\n  - inner\n  - more\n3. Third'],
+  ['lists in lists', '1. First\n2. Second\n   - inner\n   - more\n3. Third'],
   ['to-dos', '- [ ] Open\n- [x] Done'],
   ['a table', '| Item | Price |\n| --- | --- |\n| A \\| B | **5** |'],
   ['blocks', '# Title\n\nText\n\n> Quoted\n\n---\n\n```ts\nlet a = 1\n```'],

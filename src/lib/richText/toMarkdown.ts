@@ -80,7 +80,9 @@ function itemOf(list: RichNode, item: RichNode, at: number, words: MarkdownWords
         ? `- [${item.attrs?.checked === true ? 'x' : ' '}]`
         : '-'
   const [head = '', ...below] = blocksOf(item.content ?? [], words)
-  return [`${sign} ${head}`, ...below.map((text) => everyLine(text, '  '))].join('\n')
+  // What stands below a number begins where its words do, or other programs end the list there.
+  const indent = ' '.repeat(list.type === 'orderedList' ? sign.length + 1 : 2)
+  return [`${sign} ${head}`, ...below.map((text) => everyLine(text, indent))].join('\n')
 }
 
 function tableOf(rows: readonly RichNode[], words: MarkdownWords): string {

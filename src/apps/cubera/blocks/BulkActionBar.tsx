@@ -29,7 +29,7 @@ export function BulkActionBar({
     <div
       role="toolbar"
       aria-label="Selected blocks"
-      className="sticky bottom-4 z-10 mx-auto flex w-fit animate-appear items-center gap-1 rounded-lg border bg-popover p-1.5 shadow-popover"
+      className="sticky bottom-0 z-10 mx-auto mt-auto flex w-fit animate-appear items-center gap-1 rounded-lg border bg-popover p-1.5 shadow-popover"
     >
       <span aria-live="polite" className="whitespace-nowrap px-2 tabular-nums">
         <strong>{selectedCount}</strong> selected

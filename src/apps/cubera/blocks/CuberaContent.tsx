@@ -106,13 +106,13 @@ export default function CuberaContent() {
         </SortableList>
       </nav>
       <div className="min-w-0 flex-1 overflow-y-auto p-4">
-        <div className="mx-auto flex max-w-4xl flex-col gap-4">
-          <div className="flex flex-wrap items-center gap-2">
+        <div className="mx-auto flex min-h-full max-w-4xl flex-col gap-4">
+          <div className="flex items-center gap-2">
             <SearchField
               value={query}
               onValueChange={setQuery}
               label="Search blocks"
-              className="w-40 lg:w-64"
+              className="w-64 min-w-0 shrink"
             />
             <span className="flex-1" />
             <DropdownMenu

@@ -50,6 +50,7 @@ export function SectionEmojiPicker({
   return (
     <Popover
       isSticky
+      initialFocus={false}
       open={open}
       onOpenChange={setOpen}
       trigger={trigger}

@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, useState } from 'react'
+import { ownLine } from '#core/richText/ownLine.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { PageIcon } from '../pages/PageIcon.tsx'
@@ -37,12 +38,10 @@ export function PagePicker({ editor, pages }: PagePickerProps) {
     const node = { type: asked, attrs: { pageId: page.id } }
     // After the dialog has given the focus back.
     setTimeout(() => {
-      const space = asked === 'pageMention' ? [{ type: 'text', text: ' ' }] : []
-      editor
-        .chain()
-        .focus()
-        .insertContent([node, ...space])
-        .run()
+      const writing = editor.chain().focus()
+      if (asked === 'pageMention') writing.insertContent([node, { type: 'text', text: ' ' }])
+      else writing.command(ownLine).insertContent(node)
+      writing.run()
     })
   }
   return (

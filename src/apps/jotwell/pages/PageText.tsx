@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { mediaStore } from '#core/richText/blocks/media/uploads.ts'
 import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
 import { useEditorShortcuts } from '#core/richText/keys/useEditorShortcuts.ts'
+import { ownLine } from '#core/richText/ownLine.ts'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
 import { createDatabase } from '../databases/createDatabase.ts'
 import { notesKit } from '../editor/notesKit.ts'
@@ -63,7 +64,11 @@ export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor 
       const database = await createDatabase(page.id)
       if (!database || editor.isDestroyed) return
       const node = { type: 'inlineDatabase', attrs: { databaseId: database.id } }
-      editor.commands.insertContent([node, { type: 'paragraph' }])
+      editor
+        .chain()
+        .command(ownLine)
+        .insertContent([node, { type: 'paragraph' }])
+        .run()
     }
     editor.on('addDatabase', add)
     return () => {

@@ -1,30 +1,12 @@
 import { Languages } from 'lucide-react'
-import { Flag } from '#core/ui/Flag.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { isRtlLanguage, proseloLanguages } from '#lib/writing/proselo.ts'
-
-const flags: Record<string, string> = {
-  ar: '🇸🇦',
-  en: '🇬🇧',
-  es: '🇪🇸',
-  fr: '🇫🇷',
-  de: '🇩🇪',
-  he: '🇮🇱',
-  fa: '🇮🇷',
-  ur: '🇵🇰',
-  zh: '🇨🇳',
-  ja: '🇯🇵',
-  ru: '🇷🇺',
-  pt: '🇵🇹',
-  it: '🇮🇹',
-  tr: '🇹🇷',
-  ko: '🇰🇷',
-}
+import { hasFlag, LanguageFlag } from './LanguageFlag.tsx'
 
 const options = proseloLanguages.map(({ code, name, nativeName }) => ({
   value: code,
   label: name,
-  icon: flags[code] ? <Flag>{flags[code]}</Flag> : <Languages aria-hidden />,
+  icon: hasFlag(code) ? <LanguageFlag language={code} /> : <Languages aria-hidden />,
   detail: <span dir={isRtlLanguage(code) ? 'rtl' : 'ltr'}>{nativeName}</span>,
 }))
 

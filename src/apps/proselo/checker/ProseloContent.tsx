@@ -78,25 +78,29 @@ export default function ProseloContent() {
         />
         <section
           aria-label="Results"
-          className="w-88 shrink-0 overflow-y-auto max-md:w-full max-md:flex-1 max-lg:w-76"
+          // Reaches into the space around it, or the glow of the score would be cut off.
+          className="-mx-4 -mt-4 w-96 shrink-0 overflow-y-auto px-4 pt-4 max-md:m-0 max-md:w-full max-md:flex-1 max-md:p-0 max-lg:w-84"
         >
           {check.error && !check.isAnalyzing && (
             <AiNotice error={check.error} onRetry={check.analyze} className="mb-4">
               Without one, only English can be checked.
             </AiNotice>
           )}
-          <ResultsPanel
-            isAnalyzing={check.isAnalyzing}
-            analysis={analysis}
-            issues={issues}
-            summary={checked && !checked.isRecalled && <CheckedBy {...checked} />}
-            selectedIssueId={selectedIssueId}
-            onSelectIssue={check.selectIssue}
-            onApplyFix={check.fix}
-            onIgnoreIssue={check.ignore}
-            onFixAll={check.fixAll}
-            textDirection={textDirection}
-          />
+          {/* A check that failed says nothing of how good the text is. */}
+          {(!check.error || check.isAnalyzing || analysis) && (
+            <ResultsPanel
+              isAnalyzing={check.isAnalyzing}
+              analysis={analysis}
+              issues={issues}
+              summary={checked && !checked.isRecalled && <CheckedBy {...checked} />}
+              selectedIssueId={selectedIssueId}
+              onSelectIssue={check.selectIssue}
+              onApplyFix={check.fix}
+              onIgnoreIssue={check.ignore}
+              onFixAll={check.fixAll}
+              textDirection={textDirection}
+            />
+          )}
         </section>
       </div>
       <div className="flex flex-wrap gap-x-5 gap-y-1">

@@ -12,6 +12,7 @@ import { DocumentOverlays, SideOverlays } from '../frame/DocumentOverlays.tsx'
 import { DocumentSidebar } from '../frame/DocumentSidebar.tsx'
 import { type OpenDocument, OpenDocumentProvider } from '../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
+import { useAskedApproval } from '../panels/approvals/useAskedApproval.ts'
 import { useDocumentRecipients } from '../panels/signing/useDocumentRecipients.ts'
 import { useDocumentBranding } from '../records/branding.ts'
 import type { DocumentStatus } from '../records/documentStatuses.ts'
@@ -47,6 +48,7 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
   const title = useTitle(document.title ?? untitled, (next) =>
     updateDocuments([document], { title: next }, { failure: false }),
   )
+  useAskedApproval(document.id, userId)
   const { branding } = useDocumentBranding(userId)
   const { recipients } = useDocumentRecipients(document.id)
   const stats = useTextStats(editor)

@@ -4,6 +4,7 @@ import { useFrame } from '#core/frame/useFrame.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
+import { useWorkspaceOf } from '#core/workspaces/useWorkspaceOf.ts'
 import { oneDocument } from '../records/documents.ts'
 import { documentText } from '../records/documentText.ts'
 import { DocumentEditor } from './DocumentEditor.tsx'
@@ -22,8 +23,9 @@ function LoadedDocument({ id }: { id: string }) {
   const { user } = useAuth()
   const document = useQuery(oneDocument(id))
   const text = useQuery({ ...documentText(id), enabled: Boolean(document.data) })
+  const isHere = useWorkspaceOf(document.data?.workspace_id)
   if (document.data === null) return <MissingDocument onLeave={() => open('documents')} />
-  if (document.data && text.data && user) {
+  if (document.data && text.data && user && isHere) {
     return <DocumentEditor document={document.data} text={text.data} userId={user.id} />
   }
   const error = document.error ?? text.error

@@ -2,6 +2,7 @@ import { SeparatorHorizontal } from 'lucide-react'
 import { blockItems } from '#core/richText/blocks/blockItems.ts'
 import { withBlocks } from '#core/richText/blocks/blockNodes.ts'
 import type { TextAction, TextKit } from '#core/richText/kit.ts'
+import { ownLine } from '#core/richText/ownLine.ts'
 import { storedNodes } from '#core/richText/storedNodes.ts'
 import { writingNodes } from '#core/richText/writingNodes.ts'
 import { Conditional } from './conditional.ts'
@@ -16,6 +17,7 @@ export const pageBreak: TextAction = {
     editor
       .chain()
       .focus()
+      .command(ownLine)
       .insertContent([{ type: 'pageBreak' }, { type: 'paragraph' }])
       .run(),
 }

@@ -12,7 +12,8 @@ const largest = 10 * 1024 * 1024
 interface WordImportDialogProps {
   open: boolean
   onOpenChange: (open: boolean) => void
-  onImport: (title: string, content: RichDocument) => Promise<void>
+  /** Gives nothing when the document could not be stored. */
+  onImport: (title: string, content: RichDocument) => Promise<unknown>
 }
 
 /** Makes a new document of a Word file. */
@@ -26,7 +27,7 @@ export function WordImportDialog({ open, onOpenChange, onImport }: WordImportDia
     setBusy(true)
     try {
       const { content, warnings } = await convert(file)
-      await onImport(file.name.replace(/\.docx$/i, ''), content)
+      if (!(await onImport(file.name.replace(/\.docx$/i, ''), content))) return
       if (warnings.length > 0) {
         toast.info(`Imported with ${warnings.length} warning(s)`, {
           description: warnings.join(' '),

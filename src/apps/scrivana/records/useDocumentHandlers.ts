@@ -13,7 +13,7 @@ export interface DocumentTemplate {
   content: RichDocument
 }
 
-/** The ways to a new document. Each makes it and opens it. */
+/** The ways to a new document. Each makes it and opens it; a failure is told, and gives nothing. */
 export function useDocumentHandlers() {
   const { currentWorkspace } = useWorkspace()
   const { open } = useFrame()
@@ -42,12 +42,14 @@ export function useDocumentHandlers() {
         const made = await make({ title, content })
         const details = { method: 'ai_generated' }
         if (made) logDocumentActivity({ documentId: made.id, action: 'created', details })
+        return made
       },
       handleImported: async (title: string, read: RichDocument) => {
         const content = workspaceId ? await storePictures(read, workspaceId) : read
         const made = await make({ title, content })
         const details = { method: 'imported' }
         if (made) logDocumentActivity({ documentId: made.id, action: 'created', details })
+        return made
       },
     }
   }, [workspaceId, currentWorkspace?.role, open])

@@ -10,15 +10,16 @@ import { fileNamePart } from '#lib/text.ts'
 import { useOpenDocument } from '../frame/openDocument.ts'
 import { titleOf } from '../records/documents.ts'
 import { documentToMarkdown } from '../text/documentToMarkdown.ts'
+import { loadPictures } from '../text/loadPictures.ts'
 
 /** Hands the document on as a file that looks like its page. */
 export function ExportMenu() {
-  const { document, content, variables, paper } = useOpenDocument()
+  const { document, content, values, paper } = useOpenDocument()
   const [busy, run] = useBusy()
-  const save = (format: 'pdf' | 'docx') =>
+  const save = (write: () => Promise<unknown>) =>
     run(async () => {
       try {
-        await savePaper(await paper(), format)
+        await write()
       } catch (error) {
         console.error('Failed to export document:', error)
         toast.error('Failed to export document', {
@@ -26,8 +27,9 @@ export function ExportMenu() {
         })
       }
     })
-  const saveMarkdown = () => {
-    const text = documentToMarkdown(fillIn(content(), variables))
+  const saveMarkdown = async () => {
+    const filled = fillIn(content(), values)
+    const text = documentToMarkdown(filled, await loadPictures(filled, null))
     const name = fileNamePart(titleOf(document)) || 'document'
     saveTextFile(`${name}.md`, text, 'text/markdown;charset=utf-8')
   }
@@ -39,13 +41,19 @@ export function ExportMenu() {
         </Button>
       }
     >
-      <MenuItem icon={FileText} onClick={() => void save('pdf')}>
+      <MenuItem
+        icon={FileText}
+        onClick={() => void save(async () => savePaper(await paper(), 'pdf'))}
+      >
         PDF
       </MenuItem>
-      <MenuItem icon={FileType} onClick={() => void save('docx')}>
+      <MenuItem
+        icon={FileType}
+        onClick={() => void save(async () => savePaper(await paper(), 'docx'))}
+      >
         Word (.docx)
       </MenuItem>
-      <MenuItem icon={FileCode} onClick={saveMarkdown}>
+      <MenuItem icon={FileCode} onClick={() => void save(saveMarkdown)}>
         Markdown
       </MenuItem>
       <MenuSeparator />

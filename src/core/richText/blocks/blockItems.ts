@@ -1,4 +1,4 @@
-import type { Editor, JSONContent } from '@tiptap/core'
+import type { Command, Editor, JSONContent } from '@tiptap/core'
 import {
   AudioLines,
   Bookmark,
@@ -14,13 +14,17 @@ import {
   Workflow,
 } from 'lucide-react'
 import type { TextAction } from '../kit.ts'
+import { ownLine } from '../ownLine.ts'
 import { openEmojiPicker } from './EmojiPickerPopup.tsx'
 
-/** Puts a block where the caret stands. There is always a line below it to write on. */
+/** Puts a block on a line of its own at the caret. There is always one below it to write on. */
 export function insertBlock(editor: Editor, node: JSONContent): void {
-  const { $to } = editor.state.selection
-  const isLast = $to.depth > 0 && $to.indexAfter($to.depth - 1) === $to.node(-1).childCount
-  editor.commands.insertContent(isLast ? [node, { type: 'paragraph' }] : node)
+  const insert: Command = ({ tr, commands }) => {
+    const { $to } = tr.selection
+    const isLast = $to.depth > 0 && $to.indexAfter($to.depth - 1) === $to.node(-1).childCount
+    return commands.insertContent(isLast ? [node, { type: 'paragraph' }] : node)
+  }
+  editor.chain().command(ownLine).command(insert).run()
 }
 
 const block = (type: string, label: string, icon: LucideIcon, words: string): TextAction => ({

@@ -3,9 +3,11 @@ import { cleanup } from '@testing-library/react'
 import { Editor } from '@tiptap/core'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import type { RichNode } from '#lib/richText/document.ts'
+import { table } from '../actions.ts'
 import { extensionsOf } from '../extensions.ts'
 import { insertPictures } from '../pictures.ts'
 import { storedNodes } from '../storedNodes.ts'
+import { insertBlock } from './blockItems.ts'
 import { withBlocks } from './blockNodes.ts'
 import { writeAttributes } from './media/writeAttributes.ts'
 import { sanitizePreviewHtml } from './previews/sanitizePreviewHtml.ts'
@@ -69,6 +71,27 @@ it('leads from a toggle’s title into it, out below it, and dissolves it', () =
   editor.commands.setTextSelection(3)
   press(editor, 'Backspace')
   expect(blocksOf(editor)).toEqual(['paragraph(Packing)', 'paragraph(Socks)', 'paragraph(Below)'])
+})
+
+it('puts a block beside the line where the caret stands, and cuts no word in two', () => {
+  const video = { type: 'video' }
+  const cases: [number, string[]][] = [
+    [1, ['video()', 'paragraph(Delivery)', 'paragraph(Next)']],
+    [5, ['paragraph(Delivery)', 'video()', 'paragraph(Next)']],
+    [9, ['paragraph(Delivery)', 'video()', 'paragraph(Next)']],
+    [13, ['paragraph(Delivery)', 'paragraph(Next)', 'video()', 'paragraph()']],
+  ]
+  for (const [caret, after] of cases) {
+    const editor = open(p('Delivery'), p('Next'))
+    editor.commands.setTextSelection(caret)
+    insertBlock(editor, video)
+    expect(blocksOf(editor)).toEqual(after)
+  }
+  const editor = open(p('Delivery'))
+  editor.commands.setTextSelection(5)
+  table.run(editor)
+  expect(blocksOf(editor)[0]).toBe('paragraph(Delivery)')
+  expect(blocksOf(editor)[1]).toMatch(/^table/)
 })
 
 it.each([

@@ -3,7 +3,7 @@ import { useScrivanaOverlayContext } from '../../frame/overlayContext.ts'
 import { DocumentCommentsPanel } from './DocumentCommentsPanel.tsx'
 
 export default function CommentsPanel() {
-  const { document, editor, canEdit } = useOpenDocument()
+  const { document, editor } = useOpenDocument()
   const { togglePanel } = useScrivanaOverlayContext()
   return (
     <DocumentCommentsPanel
@@ -11,7 +11,6 @@ export default function CommentsPanel() {
       open
       documentId={document.id}
       editor={editor}
-      canComment={canEdit}
       onClose={() => togglePanel('comments')}
     />
   )

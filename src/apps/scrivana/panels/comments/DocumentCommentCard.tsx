@@ -15,7 +15,7 @@ interface DocumentCommentCardProps {
   /** The comment whose reply box is open. */
   replyingTo: string | undefined
   replyText: string
-  /** Of the reader, if they may take part. */
+  /** Of the reader, whose own words can be deleted. */
   userId: string | undefined
   onSetReplyingTo: (id: string | undefined) => void
   onReplyTextChange: (text: string) => void
@@ -61,32 +61,30 @@ export function DocumentCommentCard({
         )}
         <Said comment={comment} nameOf={nameOf} />
       </div>
-      {userId && (
-        <div className="-mb-1 mt-1 -ml-1.5 flex">
+      <div className="-mb-1 mt-1 -ml-1.5 flex">
+        <IconButton
+          icon={Reply}
+          size="icon-sm"
+          label="Reply"
+          aria-expanded={isOpen}
+          onClick={() => onSetReplyingTo(isOpen ? undefined : id)}
+        />
+        <IconButton
+          icon={isResolved ? RotateCcw : Check}
+          size="icon-sm"
+          label={isResolved ? 'Reopen' : 'Resolve'}
+          onClick={() => onResolve(id, !isResolved)}
+        />
+        {comment.authorId === userId && (
           <IconButton
-            icon={Reply}
+            icon={Trash2}
             size="icon-sm"
-            label="Reply"
-            aria-expanded={isOpen}
-            onClick={() => onSetReplyingTo(isOpen ? undefined : id)}
+            label="Delete"
+            className="ml-auto"
+            onClick={() => onDelete(id)}
           />
-          <IconButton
-            icon={isResolved ? RotateCcw : Check}
-            size="icon-sm"
-            label={isResolved ? 'Reopen' : 'Resolve'}
-            onClick={() => onResolve(id, !isResolved)}
-          />
-          {comment.authorId === userId && (
-            <IconButton
-              icon={Trash2}
-              size="icon-sm"
-              label="Delete"
-              className="ml-auto"
-              onClick={() => onDelete(id)}
-            />
-          )}
-        </div>
-      )}
+        )}
+      </div>
       {replies.length > 0 && (
         <div className="mt-2 flex flex-col gap-2.5 border-l pl-2.5">
           {replies.map((reply) => (

@@ -17,7 +17,6 @@ interface DocumentCommentsPanelProps {
   onClose: () => void
   /** Within another panel that has the title and the way to close it. */
   embedded?: boolean
-  canComment: boolean
 }
 
 /** What colleagues say about the document, and about which words of it. */
@@ -30,7 +29,6 @@ function OpenPanel({
   editor,
   onClose,
   embedded,
-  canComment,
 }: Omit<DocumentCommentsPanelProps, 'open'>) {
   const { user } = useAuth()
   const { comments, query, addComment, reply, resolve, deleteComment } =
@@ -51,19 +49,17 @@ function OpenPanel({
       {embedded && unresolvedCount > 0 && (
         <p className="text-muted-foreground text-xs">{unresolvedCount} unresolved</p>
       )}
-      {canComment && (
-        <DocumentCommentComposer
-          editor={editor}
-          newComment={newComment}
-          onNewCommentChange={setNewComment}
-          onAddComment={async () => {
-            if (await addComment(newComment, editor)) setNewComment('')
-          }}
-          showResolved={showResolved}
-          onToggleShowResolved={() => setShowResolved(!showResolved)}
-          resolvedCount={resolvedCount}
-        />
-      )}
+      <DocumentCommentComposer
+        editor={editor}
+        newComment={newComment}
+        onNewCommentChange={setNewComment}
+        onAddComment={async () => {
+          if (await addComment(newComment, editor)) setNewComment('')
+        }}
+        showResolved={showResolved}
+        onToggleShowResolved={() => setShowResolved(!showResolved)}
+        resolvedCount={resolvedCount}
+      />
       <QueryView query={query} failure="The comments could not be loaded.">
         {() =>
           visible.length === 0 ? (
@@ -77,7 +73,7 @@ function OpenPanel({
               <DocumentCommentCard
                 key={comment.id}
                 comment={comment}
-                userId={canComment ? user?.id : undefined}
+                userId={user?.id}
                 replyingTo={replyingTo}
                 replyText={replyText}
                 onSetReplyingTo={setReplyingTo}

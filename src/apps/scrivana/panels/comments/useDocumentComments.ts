@@ -1,6 +1,9 @@
 import type { Editor } from '@tiptap/core'
 import { useMemo } from 'react'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { callFunction } from '#core/data/functions.ts'
+import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { type Comment, defineComments } from '#core/talk/comments.ts'
 import { splitMentions } from '#core/talk/mentions.ts'
@@ -58,6 +61,21 @@ function tellNamed(id: string, text: string, colleagues: readonly Colleague[], o
   }
 }
 
+/** They go with the comment that they answer; what others said there stays. */
+const removeOwnReplies = (id: string, userId: string) =>
+  write({
+    run: async () =>
+      dataOf(
+        await supabase
+          .from('scrivana_comments')
+          .delete()
+          .match({ parent_id: id, author_id: userId })
+          .select('id'),
+      ),
+    changes: ['scrivana_comments'],
+    failure: 'Failed to delete comment',
+  })
+
 /** Whether it was saved. A failure was told; what was typed then stays. */
 const isSaved = (saving: Promise<unknown>) =>
   saving.then(
@@ -100,6 +118,7 @@ export function useDocumentComments(documentId: string | undefined) {
       return isSaved(list.addComment(text.trim(), commentId).then(tell(text)))
     },
     resolve: (id: string, resolved: boolean) => isSaved(list.resolveComment(id, resolved)),
-    deleteComment: (id: string) => isSaved(list.deleteComment(id)),
+    deleteComment: (id: string) =>
+      isSaved(removeOwnReplies(id, user?.id ?? '').then(() => list.deleteComment(id))),
   }
 }

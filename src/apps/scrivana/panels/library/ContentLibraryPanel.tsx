@@ -4,6 +4,7 @@ import { BookmarkPlus, LibraryBig, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import type { Json } from '#core/data/client.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
+import { ownLine } from '#core/richText/ownLine.ts'
 import { cn } from '#core/ui/cn.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
@@ -43,6 +44,7 @@ export default function ContentLibraryPanel({ onClose }: OverlayProps) {
     editor
       ?.chain()
       .focus()
+      .command(ownLine)
       .insertContent(content.content ?? [])
       .run()
   return (

@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { Plus, Trash2 } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { ownLine } from '#core/richText/ownLine.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
@@ -74,8 +75,14 @@ export default function PricingEditor({ open, onClose }: OverlayProps) {
     const html = buildPricingTableHtml(items, currency, taxRate)
     // The check of what a text can hold takes the browser's own <tbody> for something unknown.
     const options = { errorOnInvalidContent: false }
-    const { from, to } = place ?? editor.state.selection
-    editor.chain().focus().insertContentAt({ from, to }, html, options).run()
+    const writing = editor.chain().focus()
+    if (!place) writing.command(ownLine)
+    writing
+      .command(({ tr, commands }) => {
+        const { from, to } = place ?? tr.selection
+        return commands.insertContentAt({ from, to }, html, options)
+      })
+      .run()
     onClose()
   }
   const symbol = currencySymbolFor(currency)

@@ -37,9 +37,11 @@ export function AiWritingResult({
   }, [displayContent, isLoading])
   return (
     <section aria-label="Result" className="flex flex-col gap-2.5 rounded-lg border bg-card p-3">
-      <h3 role="status" className="flex items-center gap-2 font-medium">
-        {isLoading && <Spinner />}
-        {isLoading ? `Generating${activeAction ? `: ${activeAction}` : ''}...` : 'Result'}
+      <h3 className="font-medium">
+        <span role="status" className="flex items-center gap-2">
+          {isLoading && <Spinner />}
+          {isLoading ? `Generating${activeAction ? `: ${activeAction}` : ''}...` : 'Result'}
+        </span>
       </h3>
       {displayContent && (
         <div ref={area} className="max-h-80 overflow-y-auto text-sm">

@@ -16,7 +16,8 @@ import { generateDocument } from './generateDocument.ts'
 interface GenerateDocumentDialogProps {
   open: boolean
   onClose: () => void
-  onGenerated: (title: string, content: RichDocument) => unknown
+  /** Gives nothing when the document could not be stored. */
+  onGenerated: (title: string, content: RichDocument) => Promise<unknown>
 }
 
 export function GenerateDocumentDialog({
@@ -41,7 +42,7 @@ export function GenerateDocumentDialog({
         toast.error('Please sign in to use AI generation')
         return
       }
-      await onGenerated(made.title, made.content)
+      if (!(await onGenerated(made.title, made.content))) return
       toast.success('Document generated successfully!')
       setDescription('')
       setType('auto')
