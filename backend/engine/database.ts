@@ -82,10 +82,10 @@ async function create(): Promise<PGlite> {
 }
 
 async function open({ folder, snapshot, settledBefore, isCopy }: DatabaseOptions): Promise<PGlite> {
-  const contents = snapshot ? await readFile(snapshot) : undefined
-  if (!folder) return contents ? start(new SnapshotFs(contents)) : create()
+  if (!folder) return snapshot ? start(new SnapshotFs(await readFile(snapshot))) : create()
+  // Data that exists is opened without the snapshot, which an update may have taken away meanwhile.
   if (!existsSync(join(folder, 'PG_VERSION'))) {
-    unpackFiles(contents ?? (await createdContents()), folder)
+    unpackFiles(snapshot ? await readFile(snapshot) : await createdContents(), folder)
   }
   // Left by a process that was killed. Empty or wrong, it would keep PostgreSQL from starting, and the
   // folder has a lock of its own.

@@ -7,7 +7,7 @@ import { Form, type FormErrors, hasErrors } from './Form.tsx'
 interface FormDialogProps {
   title: string
   description?: ReactNode
-  size?: 'sm' | 'md' | 'lg'
+  size?: 'sm' | 'md' | 'lg' | 'xl'
   /** The verb of the button that saves; the title where there is none. */
   submitLabel?: string
   /** False while there is nothing to save. */

@@ -23,6 +23,8 @@ import {
 import { DragGhost, useDrag } from './useDrag.tsx'
 
 interface CalendarViewProps {
+  /** The day that is shown first, in place of today. */
+  begin?: Day
   label: string
   /** Pass the same list until one of them changes. */
   items: readonly CalendarItem[]
@@ -68,7 +70,7 @@ const steps: Record<string, number> = {
 export function CalendarView(props: CalendarViewProps) {
   const { label, items, onOpen, onMenu, onMove, onResize, renderAdd, renderPreview, hours } = props
   const today = dayOf(new Date())
-  const [current, setCurrent] = useState(today)
+  const [current, setCurrent] = useState(props.begin ?? today)
   const [mode, setMode] = useState<Mode>('month')
   const [adding, setAdding] = useState<{ day: Day; anchor: Element }>()
   const [overflow, setOverflow] = useState<{ day: Day; anchor: Element }>()

@@ -13,6 +13,7 @@ import { useWidth } from '#core/ui/useWidth.ts'
 import { addDays, type Day, dayOf } from '#lib/day.ts'
 import type { ClickKeys, MenuAnchor } from './Board.tsx'
 import type { Span, SpanPart } from './spans.ts'
+import { TimelineColumns } from './TimelineColumns.tsx'
 import { TimelineDateHeader } from './TimelineDateHeader.tsx'
 import { laneHeight, TimelineRow } from './TimelineRow.tsx'
 import { TimelineTip } from './TimelineTip.tsx'
@@ -49,6 +50,8 @@ export interface TimelineProps {
   canResize?: boolean
   /** From the closest to the widest; days, weeks and months where nothing is said. */
   zooms?: readonly Zoom[]
+  /** One named column for each day, week, month, quarter or year, in place of months over days. */
+  hasColumns?: boolean
   className?: string
 }
 
@@ -68,7 +71,7 @@ const footHeight = 20
  * or ⌘ and the arrows, with Shift as well at their end. Only lanes in view are drawn.
  */
 export function Timeline(props: TimelineProps) {
-  const { label, items, canResize = true, zooms = usualZooms, className } = props
+  const { label, items, canResize = true, zooms = usualZooms, hasColumns, className } = props
   const today = dayOf(new Date())
   const [current, setCurrent] = useState<Day>(() =>
     openingDay(
@@ -183,8 +186,13 @@ export function Timeline(props: TimelineProps) {
     return () => clearTimeout(timer)
   }, [])
   const header = useMemo(
-    () => <TimelineDateHeader scale={scale} zoom={zoom} today={today} />,
-    [scale, zoom, today],
+    () =>
+      hasColumns ? (
+        <TimelineColumns scale={scale} zoom={zoom} today={today} />
+      ) : (
+        <TimelineDateHeader scale={scale} zoom={zoom} today={today} />
+      ),
+    [scale, zoom, today, hasColumns],
   )
   return (
     <section

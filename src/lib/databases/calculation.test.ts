@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { isFormulaError } from '#lib/formula/values.ts'
 import { openCalculation } from './calculation.ts'
 import type { DatabaseProperty, DatabaseRow, LinkedTables } from './model.ts'
@@ -117,4 +117,23 @@ it('follows changes as if it had begun anew, and leaves other rows alone', () =>
   rows = rows.with(9, { id: rows[9]!.id, data: { ...rows[9]!.data, A: 100 } })
   const after = calculate({ properties, rows, vocabulary: 'sheet', now })
   expect(after.filter((row, index) => row !== before[index])).toEqual([after[9]])
+})
+
+it('gives up on a column that would hold the window for long, and works the others out', () => {
+  const properties = [
+    column('Price', 'number'),
+    formula('Slow', 'IFERROR(ROUND({Price}, 0), 0)'),
+    formula('Fast', '{Price} * 2'),
+  ]
+  const rows = Array.from({ length: 9 }, (_, Price) => ({ id: `${Price}`, data: { Price } }))
+  let time = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => {
+    time += 500
+    return time
+  })
+  const results = openCalculation()({ properties, rows, vocabulary: 'sheet' })
+  clock.mockRestore()
+  expect(cells(results, 'Slow')[0]).toBe(0)
+  expect(cells(results, 'Slow').at(-1)).toBe('The formula takes too long')
+  expect(cells(results, 'Fast').at(-1)).toBe(16)
 })

@@ -52,6 +52,13 @@ interface ComputedColumn {
   compute: (context: TableContext) => unknown
 }
 
+/**
+ * How long, in milliseconds, one column may take, and all of them together. Whoever opened the tab could
+ * otherwise do nothing any more, not even mend the formula.
+ */
+const columnTime = 4000
+const wholeTime = 12_000
+
 const always = (result: FormulaError | null) => () => result
 
 function formulaColumn(
@@ -192,7 +199,8 @@ class Calculation<Row extends DatabaseRow> {
       this.#cells.set(index, new Array(rows.length).fill(null))
       this.#context.columns[index] = new Array<FormulaValue>(rows.length).fill(null)
     }
-    for (const column of this.#columns) this.#compute(column, rows.keys(), this.#context)
+    const end = performance.now() + wholeTime
+    for (const column of this.#columns) this.#compute(column, rows.keys(), this.#context, end)
     this.#results = rows.map((row, index) => this.#withResults(row, index))
   }
 
@@ -224,11 +232,12 @@ class Calculation<Row extends DatabaseRow> {
     const context: TableContext = { ...this.#context, now }
     const dirty = this.#takeCells(changed)
     const touched = new Set(changed)
+    const end = performance.now() + wholeTime
     for (const column of this.#columns) {
       const isAll =
         (column.usesClock && hasNewTime) || column.areas.some((area) => isTouched(area, dirty))
       const some = new Set(column.sameRow.flatMap((index) => [...(dirty.get(index) ?? [])]))
-      const different = this.#compute(column, isAll ? rows.keys() : some, context)
+      const different = this.#compute(column, isAll ? rows.keys() : some, context, end)
       if (different.size) dirty.set(column.index, different)
       for (const row of different) touched.add(row)
     }
@@ -259,7 +268,13 @@ class Calculation<Row extends DatabaseRow> {
   }
 
   /** Computes some of a column's cells and gives the rows in which the result is another one. */
-  #compute(column: ComputedColumn, rows: Iterable<number>, context: TableContext): Set<number> {
+  #compute(
+    column: ComputedColumn,
+    rows: Iterable<number>,
+    context: TableContext,
+    end: number,
+  ): Set<number> {
+    context.endsAt = Math.min(end, performance.now() + columnTime)
     const cells = this.#cells.get(column.index)!
     const values = this.#context.columns[column.index]!
     const different = new Set<number>()

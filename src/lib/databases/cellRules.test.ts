@@ -4,6 +4,7 @@ import {
   evaluateConditionalFormat,
   newFormatRule,
   prepareConditionalFormats,
+  readFormatRule,
 } from './conditionalFormats.ts'
 import { findValidationErrors, validateCellValue } from './validation.ts'
 
@@ -119,3 +120,16 @@ it('finds what breaks the rules of a table', () => {
   expect([result.totalErrors, result.errorCellCount]).toEqual([5, 3])
   expect(result.errorMap.get('2:p')?.map(({ ruleId }) => ruleId)).toEqual(['u', 'm'])
 })
+
+it.each(['colorScale', 'dataBar', 'iconSet', 'highlight'] as const)(
+  'draws a %s whose stored settings are no such settings by the usual ones',
+  (type) => {
+    const stored = { id: '1', propertyId: 'p', priority: 0, enabled: true, type }
+    const draw = (config: unknown) =>
+      evaluateConditionalFormat(5, 'p', [readFormatRule({ ...stored, config })], rowsOf([5]))
+    const usual = draw({})
+    expect(usual).toBeDefined()
+    const broken = { minColor: 5, midColor: {}, fillColor: [], iconSet: 7, thresholds: [null] }
+    expect(draw({ ...broken, condition: 5, backgroundColor: null })).toEqual(usual)
+  },
+)

@@ -9,6 +9,7 @@ import {
   optionOf,
   selectOptions,
 } from './model.ts'
+import { ownWriting } from './ownWriting.ts'
 import { cellText, readCell } from './propertyTypes.ts'
 
 const quoted = (text: string) => (/["\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
@@ -97,6 +98,13 @@ export function withNames<Property extends DatabaseProperty>(
   return { ...property, options: { ...readObject(property.options), options } }
 }
 
+/** A number goes with all its digits and no grouping, as the reader's other programs take it. */
+function copiedText(property: DatabaseProperty, cell: unknown, linked: LinkedTables): string {
+  if (typeof cell !== 'number' || property.type !== 'number')
+    return cellText(property, cell, linked)
+  return `${ownWriting.plainNumber(cell)}${optionOf(property, 'format') === 'percent' ? '%' : ''}`
+}
+
 /** What copying a block of cells gives. */
 export const copyCells = (
   rows: readonly DatabaseRow[],
@@ -105,6 +113,6 @@ export const copyCells = (
 ) =>
   writeTabs(
     rows.map((row) =>
-      properties.map((property) => cellText(property, cellOf(row, property.id), linked)),
+      properties.map((property) => copiedText(property, cellOf(row, property.id), linked)),
     ),
   )

@@ -1,4 +1,5 @@
 import { clamp } from '#lib/number.ts'
+import { isObject, readObject } from '#lib/read.ts'
 import { cellWords, leadingNumber } from './cellReading.ts'
 import {
   type ColorScaleConfig,
@@ -64,6 +65,21 @@ export function newFormatRule(
       return { ...base, type, config: { condition: 'greaterThan', value1: 0, ...colors } }
     }
   }
+}
+
+/** A rule as it was stored. Whatever is no such setting counts as left out, or the tab would stay shut. */
+export function readFormatRule({
+  config,
+  ...rule
+}: RuleBase & { type: ConditionalFormatRule['type']; config: unknown }): ConditionalFormatRule {
+  const usual = readObject(newFormatRule(rule.propertyId, rule.type, rule.priority).config)
+  const given = Object.entries(readObject(config)).filter(([key, value]) => {
+    if (key === 'thresholds') return Array.isArray(value) && value.every(isObject)
+    if (/^value\d$/.test(key)) return true
+    return typeof value === (key.endsWith('Color') ? 'string' : typeof (usual[key] ?? value))
+  })
+  const read: object = { ...rule, config: { ...usual, ...Object.fromEntries(given) } }
+  return read as ConditionalFormatRule
 }
 
 /** What the rules need to know of a whole column. Each part is worked out once, when a rule asks. */

@@ -72,6 +72,7 @@ it.each([
   ['TEXT(NOW(), "h:mm am/pm")', '3:30 PM'],
   // Lookups. The texts decide, so that the number 5 finds the text 5.
   ['VLOOKUP(25, B1:C3, 1)', '20'],
+  ['VLOOKUP("Jam", A1:B3, 2)', '30'],
   ['VLOOKUP(25, B1:C3, 1, FALSE)', '#N/A Value not found'],
   ['VLOOKUP(5, F1:F3, 1)', '5'],
   ['VLOOKUP("Pen", A1:B3, 0)', '#REF! Column index 0 is out of range'],

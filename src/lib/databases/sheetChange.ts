@@ -209,6 +209,10 @@ interface Pack {
   rows: unknown[][]
 }
 
+/** Texts from other programs can hold what no database keeps: an empty character, half a letter. */
+const storable = (cell: unknown): unknown =>
+  typeof cell === 'string' ? cell.replaceAll('\0', '').toWellFormed() : (cell ?? null)
+
 /** Rows as they travel: each column is named once for all that have the same ones. */
 function packRows(
   rows: Iterable<{ id: string; position?: number; data: Cells }>,
@@ -223,7 +227,7 @@ function packRows(
       pack = { columns, rows: [] }
       packs.set(key, pack)
     }
-    pack.rows.push([id, position, ...columns.map((column) => data[column] ?? null)])
+    pack.rows.push([id, position, ...columns.map((column) => storable(data[column]))])
   }
   return [...packs.values()]
 }

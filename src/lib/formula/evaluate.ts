@@ -26,6 +26,8 @@ export interface FormulaContext {
   /** The row being computed, counted from 0. */
   currentRowIndex: number
   now: Date
+  /** When the caller waits no longer, as `performance.now()` counts. */
+  endsAt?: number
   getCellValue: (reference: CellReference) => FormulaValue
   getRangeValues: (range: RangeReference) => FormulaRange
   /** The current row's value in the column of that name. */
@@ -130,6 +132,9 @@ function call(name: string, nodes: readonly FormulaNode[]): Evaluator {
     return (context: FormulaContext) => [[evaluate(context) as FormulaValue]]
   })
   return (context) => {
+    if (context.endsAt !== undefined && performance.now() > context.endsAt) {
+      throw new Error('The formula takes too long')
+    }
     try {
       if (called.branch) return called.branch(args, context)
       const values: Operand[] = []

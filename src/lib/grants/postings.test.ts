@@ -1,27 +1,17 @@
 import { expect, it } from 'vitest'
-import { canReverse, postingLines, reversalOf, sbcPosting, unpostedExpense } from './postings.ts'
+import { canReverse, sbcPosting, unpostedExpense } from './postings.ts'
 
-const accounts = { expense: '6300', apic: '3200' }
 const posted = {
   ...sbcPosting({ year: 2026, month: 3 }, 250.005, 'USD')!,
   id: 'p1',
   status: 'posted',
 }
 
-it('posts an expense, and takes it back with the opposite entry, once', () => {
-  expect(postingLines(posted, accounts)).toEqual([
-    { accountId: '6300', debit: 250.01, credit: 0 },
-    { accountId: '3200', debit: 0, credit: 250.01 },
-  ])
-  const reversal = { ...reversalOf(posted, 'Wrong month'), id: 'p2' }
-  expect(postingLines(reversal, accounts)[0]).toEqual({
-    accountId: '3200',
-    debit: 250.01,
-    credit: 0,
-  })
+it('takes a posted expense back once', () => {
+  const reversal = { ...posted, id: 'p2', kind: 'sbc_reversal', payload: { reverses: 'p1' } }
   expect(canReverse(posted, [posted])).toBe(true)
   expect(canReverse(posted, [posted, reversal])).toBe(false)
-  expect(canReverse({ ...reversal, status: 'posted' }, [])).toBe(false)
+  expect(canReverse(reversal, [])).toBe(false)
 })
 
 it('offers only what a month still lacks', () => {

@@ -20,19 +20,6 @@ export type NewPosting = Omit<JournalPosting, 'id'>
 export const postingEntryText = (kind: string): string =>
   kind === 'sbc_reversal' ? 'Dr APIC · Cr SBC Expense' : 'Dr SBC Expense · Cr APIC'
 
-/** The two lines that a posting writes into the ledger. */
-export function postingLines(
-  posting: Pick<JournalPosting, 'kind' | 'amount'>,
-  accounts: { expense: string; apic: string },
-) {
-  const amount = roundTo(toNumber(posting.amount), 2)
-  const back = posting.kind === 'sbc_reversal'
-  return [
-    { accountId: back ? accounts.apic : accounts.expense, debit: amount, credit: 0 },
-    { accountId: back ? accounts.expense : accounts.apic, debit: 0, credit: amount },
-  ]
-}
-
 /** An amount for a month; a negative one takes expense back. Nothing to post gives nothing. */
 export function sbcPosting(
   period: { year: number; month: number },
@@ -62,17 +49,6 @@ export const canReverse = (posting: JournalPosting, postings: JournalPosting[]):
   posting.kind === 'sbc_expense' &&
   posting.status === 'posted' &&
   !postings.some((other) => reversedId(other) === posting.id)
-
-export const reversalOf = (posting: JournalPosting, reason: string): NewPosting => ({
-  kind: 'sbc_reversal',
-  scope: posting.scope,
-  period_year: posting.period_year,
-  period_month: posting.period_month,
-  amount: posting.amount,
-  currency: posting.currency,
-  status: 'pending',
-  payload: { reverses: posting.id, reason },
-})
 
 type Period = Pick<JournalPosting, 'period_year' | 'period_month'>
 

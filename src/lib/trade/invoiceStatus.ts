@@ -1,6 +1,6 @@
 import type { Day } from '../day.ts'
 
-const open = ['sent', 'viewed', 'partial']
+const open = ['sent', 'viewed', 'partial', 'awaiting_payment']
 
 /** "overdue" is only ever shown: it comes with the day, and no record changes for it. */
 export const shownInvoiceStatus = (

@@ -46,6 +46,7 @@ function readValue(value: unknown, property: DatabaseProperty): unknown {
   // A plain number needs no reading, and has no other spelling.
   if (property.type === 'number' && typeof value === 'number') return value
   const text = String(value)
+  if (text.includes('\0') || !text.isWellFormed()) throw bad
   const cell = readCell(property, text, iso)
   const isCut =
     typeof value === 'number' && typeof cell === 'number' && readNumber(value, 0) !== cell

@@ -47,6 +47,15 @@ export function rememberedCompany(userId: string | undefined): string | null {
   }
 }
 
+/** The company whose books open next. */
+export function rememberCompany(userId: string | undefined, companyId: string): void {
+  try {
+    localStorage.setItem(rememberedKey(userId), companyId)
+  } catch {
+    // Without storage the choice lasts as long as the page.
+  }
+}
+
 export function FinanceAppStateProvider({ children }: { children: ReactNode }) {
   const { user } = useAuth()
   const userId = user?.id
@@ -57,12 +66,7 @@ export function FinanceAppStateProvider({ children }: { children: ReactNode }) {
   const companyId = (known(chosen) ?? known(rememberedCompany(userId)) ?? companies[0])?.id ?? null
 
   useEffect(() => {
-    if (!companyId) return
-    try {
-      localStorage.setItem(rememberedKey(userId), companyId)
-    } catch {
-      // Without storage the choice lasts as long as the page.
-    }
+    if (companyId) rememberCompany(userId, companyId)
   }, [companyId, userId])
 
   const { place, open } = useAppPlace('/fiscora', undefined)

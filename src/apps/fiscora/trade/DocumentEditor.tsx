@@ -55,12 +55,17 @@ interface DocumentEditorProps<K extends DocumentKind> {
   moreValues?: Partial<DocumentRow<K>>
   showAccounts?: boolean
   validate: (document: Partial<DocumentRow<K>> & { lines: LineToSave[] }) => ValidationIssue[]
-  /** Beside "Save draft": saves the document and takes it to a status. */
-  finish?: { label: string; status: string; available?: boolean }
+  /** Beside "Save draft": saves the document and takes it to a status, or on from there by `after`. */
+  finish?: {
+    label: string
+    status?: string
+    after?: (saved: DocumentRow<K>) => Promise<DocumentRow<K>>
+    available?: boolean
+  }
   /** Further buttons for a draft. Those that show or send it get it saved as it is typed. */
   commands?: readonly (Command & { needsSaved?: boolean })[]
-  /** Gets the saved document, or nothing when it was left. */
-  onClose: (saved?: DocumentRow<K>) => void
+  /** Gets the saved document, and whether it was more than kept as a draft; nothing when it was left. */
+  onClose: (saved?: DocumentRow<K>, isFinished?: boolean) => void
 }
 
 /** A document with lines as it is typed. ⌘S keeps the draft, ⌘Enter finishes it. */
@@ -154,12 +159,13 @@ export function DocumentEditor<K extends DocumentKind>({
       return undefined
     }
   }
-  const save = async (status?: string) => {
-    const saved = await store(status)
+  const save = async (next?: typeof finish) => {
+    const saved = await store(next?.status)
     if (!saved) return
     // There is nothing to ask about any more.
     setDirty(guard, false)
-    onClose(saved)
+    setSaves((count) => count + 1)
+    onClose(next?.after ? await next.after(saved) : saved, next !== undefined)
   }
   const runSaved = async (command: Command) => {
     if (isDirty) {
@@ -179,7 +185,7 @@ export function DocumentEditor<K extends DocumentKind>({
     label: finish.label,
     shortcut: '⌘Enter',
     available: finish.available ?? true,
-    run: () => save(finish.status),
+    run: () => save(finish),
   }
   useCommands(complete ? [keep, complete] : [keep])
 

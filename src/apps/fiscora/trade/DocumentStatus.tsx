@@ -15,6 +15,7 @@ const tones: Record<string, Tone> = {
   accepted: 'success',
   paid: 'success',
   received: 'success',
+  posted: 'success',
   shipped: 'success',
   converted: 'success',
 }

@@ -6,6 +6,7 @@ import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
+import { sayClosed } from '../kit/friendlyErrorMessage.ts'
 import { invalidateFinanceSummaries } from '../kit/invalidateFinanceSummaries.ts'
 
 /** The documents with priced lines: where each is kept and what its columns are called. */
@@ -70,6 +71,12 @@ const followers: readonly TableName[] = [
   'ledgra_invoice_payments',
   'ledgra_bill_payments',
   'ledgra_credit_uses',
+  'ledgra_goods_receipts',
+  'ledgra_goods_receipt_lines',
+  'ledgra_vendor_credits',
+  'ledgra_payment_runs',
+  'ledgra_payment_run_lines',
+  'ledgra_approval_requests',
   'ledgra_delivery_notes',
   'ledgra_delivery_note_lines',
   'ledgra_retainers',
@@ -86,7 +93,11 @@ const everyDocument = Object.values(documentKinds).flatMap(({ table, lines }) =>
 
 /** Runs a change of documents and has everything read again that it may have moved. */
 export async function changeDocuments<T>(run: () => Promise<T>, success?: string): Promise<T> {
-  const result = await write({ run, changes: [...everyDocument, ...followers], success })
+  const result = await write({
+    run: () => run().catch(sayClosed),
+    changes: [...everyDocument, ...followers],
+    success,
+  })
   invalidateFinanceSummaries(queryClient)
   return result
 }

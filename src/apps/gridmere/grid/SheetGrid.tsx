@@ -13,7 +13,7 @@ import { PopoverAt } from '#core/ui/Popover.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { RowSelection } from '#core/views/useRowSelection.ts'
 import { type Cells, cellOf, isEmptyCell, optionOf, rowPlaces } from '#lib/databases/model.ts'
-import { readCell } from '#lib/databases/propertyTypes.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
 import type { RowRecord } from '#lib/databases/sheetChange.ts'
 import { isFormulaError } from '#lib/formula/values.ts'
 import { clamp } from '#lib/number.ts'
@@ -25,12 +25,14 @@ import { barText } from '../workbook/useSheetViewState.ts'
 import { CellContextMenu, type CellMenuAt } from './CellContextMenu.tsx'
 import { type Block, blockOf, type CellPlace, destinationOf } from './cellMoves.ts'
 import { cellTypeOf } from './cellTypes.ts'
-import { fillBlock, isComputed, plainText, repeatEdge } from './fillBlock.ts'
+import { fillBlock, isComputed, repeatEdge } from './fillBlock.ts'
 import { followPointer } from './followPointer.ts'
 import { type GridModel, type GridView, headerHeight, openGrid } from './gridView.ts'
 import { type Copied, copyBlock, planPaste } from './planPaste.ts'
 import { useCommentedCells } from './useCommentedCells.ts'
 import './grid.css'
+
+const { plainText } = ownWriting
 
 export const rowHeights = { comfortable: 36, compact: 28 }
 
@@ -172,6 +174,29 @@ export function SheetGrid({ selection }: SheetGridProps) {
   const selectedCount = block ? (block.bottom - block.top + 1) * (block.right - block.left + 1) : 0
   useEffect(() => setSelectedCount(selectedCount), [setSelectedCount, selectedCount])
 
+  // A cell can go while one stands in it: by an undo, a filter or someone else. The keys go on beside it.
+  const lastAt = useRef<CellPlace>(undefined)
+  if (active) lastAt.current = active
+  const isLost = places !== undefined && !active
+  const goBack = useRef(() => {})
+  goBack.current = () => {
+    const { rowId, propertyId } = places!.active
+    const column = properties.find(({ id }) => id === propertyId)
+    // What was being typed belongs to the cell that went out of sight, never to the one beside it.
+    if (typed !== undefined && column && rowId && allPlaces.has(rowId)) {
+      const next = ownWriting.read(column, typed.trim())
+      if (next !== undefined) void data.onUpdateCellValue(rowId, propertyId, next)
+    }
+    setTyped(undefined)
+    closePanel()
+    if (lastAt.current) go(lastAt.current)
+  }
+  useEffect(() => {
+    // A row that was just begun may take a moment to stand among the others.
+    const timer = isLost ? setTimeout(() => goBack.current(), 50) : undefined
+    return () => clearTimeout(timer)
+  }, [isLost])
+
   const focus = () => field.current?.focus({ preventScroll: true })
   const placeAt = ({ row: at, column }: CellPlace): Place => ({
     rowId: rows[clamp(at, 0, rows.length)]?.id,
@@ -243,7 +268,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     if (typed === undefined || !property) return row?.id
     setTyped(undefined)
     if (typed === plainText(property, value)) return row?.id
-    const next = readCell(property, typed.trim())
+    const next = ownWriting.read(property, typed.trim())
     if (next !== undefined) return put(next)
     toast.warning(`“${typed}” doesn’t fit the column ${property.name}`, {
       description: 'The cell keeps what stood there before.',
@@ -708,6 +733,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
         ref={field}
         rows={1}
         spellCheck={false}
+        dir="auto"
         aria-label={cellName}
         data-editing={typed !== undefined || undefined}
         value={typed ?? ''}

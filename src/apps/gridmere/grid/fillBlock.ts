@@ -1,14 +1,12 @@
 import { fillCells } from '#lib/databases/fillCells.ts'
 import { type Cells, cellOf } from '#lib/databases/model.ts'
-import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
 import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
 import type { Block } from './cellMoves.ts'
 
 export const isComputed = ({ type }: PropertyRecord) => type === 'formula' || type === 'rollup'
 
-/** What a cell's field begins with: a number without units or grouping. */
-export const plainText = (property: PropertyRecord, value: unknown) =>
-  typeof value === 'number' ? String(value) : cellText(property, value)
+const { read, plainText } = ownWriting
 
 const span = (from: number, to: number) =>
   Array.from({ length: Math.max(to - from + 1, 0) }, (_, n) => from + n)
@@ -48,7 +46,7 @@ export function fillBlock(
       const into = columns[side]!
       const isSame = into.type === from.type && typeof value !== 'object'
       const isChoice = ['select', 'multiselect', 'relation'].includes(into.type)
-      write(row, into, isSame && !isChoice ? value : readCell(into, plainText(from, value)))
+      write(row, into, isSame && !isChoice ? value : read(into, plainText(from, value)))
     }
   }
   return cells
@@ -75,7 +73,7 @@ export function repeatEdge(
       const from = isDown ? into : columns[first]!
       if (isComputed(into)) continue
       const value = cellOf(rows[isDown ? first : place]!, from.id) ?? null
-      const next = isDown ? value : readCell(into, plainText(from, value))
+      const next = isDown ? value : read(into, plainText(from, value))
       const row = rows[place]!
       if (next !== undefined) cells.set(row.id, { ...cells.get(row.id), [into.id]: next })
     }

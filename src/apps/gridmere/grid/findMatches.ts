@@ -1,5 +1,6 @@
 import { findInTexts } from '#core/patterns/findInTexts.ts'
 import { cellOf, isEmptyCell, type LinkedTables } from '#lib/databases/model.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
 
@@ -34,7 +35,9 @@ export function searchedText(
   linked: LinkedTables,
 ): string {
   if (isEmptyCell(value)) return ''
-  return typeof value === 'number' ? String(value) : cellText(property, value, linked)
+  return typeof value === 'number'
+    ? ownWriting.plainNumber(value)
+    : cellText(property, value, linked)
 }
 
 /** Nothing for an expression that isn't valid. */

@@ -14,6 +14,8 @@ function write(cell: HTMLElement, text: string, className = ''): void {
 
 const drawText = (cell: HTMLElement, { value, property, linked }: CellDrawing) => {
   const text = cellText(property, value, linked)
+  // Arabic and Hebrew begin at the right, and what doesn't fit is cut at their end.
+  cell.dir = 'auto'
   if (property.is_title && !text) write(cell, 'Untitled', 'is-faint')
   else write(cell, text, property.is_title ? 'is-title' : '')
 }

@@ -1,6 +1,6 @@
 import { copyCells, pasteCells, readTabs, withNames } from '#lib/databases/clipboard.ts'
 import { type Cells, cellOf, type LinkedTables, optionOf } from '#lib/databases/model.ts'
-import { readCell } from '#lib/databases/propertyTypes.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
 import type { PropertyPatch, PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
 import type { Block } from './cellMoves.ts'
 
@@ -62,7 +62,10 @@ export function planPaste(
       (_, column) => lines[row % height]![column % width] ?? '',
     ),
   )
-  const own = copied?.text === text ? copied : undefined
+  // Some systems hand line breaks back in their own way.
+  const isOwn = copied?.text.replaceAll('\r\n', '\n') === text.replaceAll('\r\n', '\n')
+  const own = isOwn ? copied : undefined
+  const read = ownWriting.readerFor(lines)
 
   const properties: Record<string, PropertyPatch> = {}
   const known = columns.map((column, index) => {
@@ -85,7 +88,7 @@ export function planPaste(
     (property, each, at) => {
       const source = own?.columns[at.column % width]
       const isExact = source && isAlike(source, property as PropertyRecord) && !isComputed(source)
-      return isExact ? own!.cells[at.row % height]![at.column % width] : readCell(property, each)
+      return isExact ? own!.cells[at.row % height]![at.column % width] : read(property, each)
     },
   )
   const right = Math.min(block.left + width * across, columns.length) - 1

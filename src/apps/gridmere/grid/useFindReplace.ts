@@ -1,6 +1,6 @@
 import { useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { type Cells, cellOf, type LinkedTables } from '#lib/databases/model.ts'
-import { readCell } from '#lib/databases/propertyTypes.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
 import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
 import {
   type FindMatch,
@@ -59,7 +59,7 @@ export function useFindReplace({ properties, rows, linked, writeCells }: FindInp
   const propertyOf = (match: FindMatch) => properties.find(({ id }) => id === match.colId)!
   /** What a cell becomes with another text; nothing where its column can't read that. */
   const valueFor = (match: FindMatch, text: string) =>
-    text === '' ? null : readCell(propertyOf(match), text)
+    text === '' ? null : ownWriting.read(propertyOf(match), text)
   const textAt = (match: FindMatch) => {
     const row = rows[match.rowIndex]
     return searchedText(propertyOf(match), row && cellOf(row, match.colId), linked)

@@ -11,7 +11,7 @@ import { type BoardColumn, groupRowsIntoColumns, uncategorized } from './groupRo
 import { InlineAddItem } from './InlineAddItem.tsx'
 import { type RowView, useRowView } from './useRowView.tsx'
 import { ColumnSetting, ColumnsSetting, ViewFrame } from './ViewFrame.tsx'
-import { cardColumns } from './viewConfig.ts'
+import { cardColumns, coverTypes } from './viewConfig.ts'
 
 const starterOptions = [
   { id: 'todo', name: 'To do', color: 'gray' },
@@ -26,7 +26,14 @@ export default function BoardView() {
   const { properties, settings, title, configure } = view
   const choices = properties.filter(({ type }) => type === 'select')
   const groupBy = settings.column('groupByPropertyId') ?? choices[0]
-  const shown = cardColumns(settings, 'subtitlePropertyIds', properties, [title, groupBy])
+  const tag = settings.column('tagPropertyId')
+  const cover = settings.column('coverPropertyId')
+  const shown = cardColumns(settings, 'subtitlePropertyIds', properties, [
+    title,
+    groupBy,
+    tag,
+    cover,
+  ])
   return (
     <ViewFrame
       view={view}
@@ -63,6 +70,24 @@ export default function BoardView() {
             value={title}
             onChange={(id) => configure({ titlePropertyId: id })}
           />
+          <ColumnSetting
+            label="Tag"
+            help="Its choices stand above the title."
+            properties={properties}
+            types={['select', 'multiselect']}
+            none="No tag"
+            value={tag}
+            onChange={(id) => configure({ tagPropertyId: id })}
+          />
+          <ColumnSetting
+            label="Cover"
+            help="A link to a picture, or a file that is one."
+            properties={properties}
+            types={coverTypes}
+            none="No cover"
+            value={cover}
+            onChange={(id) => configure({ coverPropertyId: id })}
+          />
           <ColumnsSetting
             label="On the cards"
             properties={properties.filter((each) => each !== title)}
@@ -91,6 +116,8 @@ interface CardsProps {
 function Cards({ view, groupBy, shown }: CardsProps) {
   const { data, view: tab, canEdit } = useSheet()
   const { rows, byId, linked, settings, title, selection, configure, open, ask } = view
+  const tag = settings.column('tagPropertyId')
+  const cover = settings.column('coverPropertyId')
   const order = settings.list('columnOrder')
   const orderKey = order.join()
   const showUngrouped = settings.flag('showUngrouped', true)
@@ -116,9 +143,11 @@ function Cards({ view, groupBy, shown }: CardsProps) {
         properties={shown}
         linked={linked}
         isSelected={isSelected(row.id)}
+        tag={tag}
+        cover={cover}
       />
     ),
-    [title, shownKey, data.properties, linked, isSelected],
+    [title, shownKey, tag, cover, data.properties, linked, isSelected],
   )
   const optionOfColumn = (columnId: string) => (columnId === uncategorized ? null : columnId)
 

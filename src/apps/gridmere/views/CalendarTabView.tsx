@@ -6,9 +6,10 @@ import { shadeOf } from '#core/ui/shades.ts'
 import { CalendarView } from '#core/views/CalendarView.tsx'
 import { changeDates, spanOf, timeOf } from '#core/views/rowDates.ts'
 import { formatDay, type SpanPart } from '#core/views/spans.ts'
+import { openingDay } from '#core/views/timelineScale.ts'
 import { cellOf, type DatabaseProperty, findOption, optionOf } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
-import type { Day } from '#lib/day.ts'
+import { type Day, dayOf } from '#lib/day.ts'
 import { useSheet } from '../workbook/useSheet.ts'
 import { CalendarDayView, type DayEvent } from './CalendarDayView.tsx'
 import { CardFace } from './CardFace.tsx'
@@ -138,6 +139,7 @@ function DatedRows({ view, start, end, color }: DatedRowsProps) {
   return (
     <CalendarView
       label="Calendar"
+      begin={openingDay(items, dayOf(new Date()))}
       items={items}
       onOpen={(id, keys) => open(id, keys)}
       onMenu={ask}

@@ -1,6 +1,7 @@
 import { Check, Star } from 'lucide-react'
 import { cn } from '#core/ui/cn.ts'
 import { shadeOf } from '#core/ui/shades.ts'
+import { formatNumberValue, numberFormat } from '#lib/databases/formatNumber.ts'
 import {
   cellOf,
   type DatabaseProperty,
@@ -11,6 +12,7 @@ import {
 } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { clamp } from '#lib/number.ts'
+import { CardCover } from './CardCover.tsx'
 
 export function Chip({ color, children }: { color: string; children: string }) {
   return (
@@ -31,10 +33,25 @@ interface CardFaceProps {
   isSelected: boolean
   /** Names stand beside the values, where a card has the room. */
   hasNames?: boolean
+  /** Choices that stand above the title. */
+  tag?: DatabaseProperty | undefined
+  /** The column with the picture across the top, and how that fills its frame. */
+  cover?: DatabaseProperty | undefined
+  coverFit?: string
 }
 
 /** A row on a card: its title, and below it whatever else is filled in. */
-export function CardFace({ row, title, properties, linked, isSelected, hasNames }: CardFaceProps) {
+export function CardFace({
+  row,
+  title,
+  properties,
+  linked,
+  isSelected,
+  hasNames,
+  tag,
+  cover,
+  coverFit = 'cover',
+}: CardFaceProps) {
   const name = title && cellText(title, cellOf(row, title.id), linked)
   const filled = properties.filter(
     ({ id, type }) => !isEmptyCell(cellOf(row, id)) && (type !== 'checkbox' || cellOf(row, id)),
@@ -42,31 +59,36 @@ export function CardFace({ row, title, properties, linked, isSelected, hasNames 
   return (
     <div
       data-selected={isSelected || undefined}
-      className={cn(
-        'flex flex-col gap-2 rounded-md p-2.5',
-        isSelected && 'bg-selected ring-2 ring-primary',
-      )}
+      className={cn('rounded-md', isSelected && 'bg-selected ring-2 ring-primary')}
     >
-      <div className="line-clamp-2 break-words font-medium">
-        {name || <span className="text-muted-foreground">Untitled</span>}
+      {cover && <CardCover cell={cellOf(row, cover.id)} fit={coverFit} />}
+      <div className="flex flex-col gap-2 p-2.5">
+        {tag && !isEmptyCell(cellOf(row, tag.id)) && (
+          <div title={tag.name}>
+            <CardValue property={tag} cell={cellOf(row, tag.id)} linked={linked} />
+          </div>
+        )}
+        <div className="line-clamp-2 break-words font-medium">
+          {name || <span className="text-muted-foreground">Untitled</span>}
+        </div>
+        {filled.length > 0 && (
+          <dl
+            className={cn(
+              'gap-x-2 gap-y-1 text-muted-foreground text-xs',
+              hasNames ? 'grid grid-cols-[5.5rem_minmax(0,1fr)]' : 'flex flex-wrap items-center',
+            )}
+          >
+            {filled.map((property) => (
+              <div key={property.id} className={hasNames ? 'contents' : 'min-w-0 max-w-full'}>
+                <dt className={hasNames ? 'truncate leading-5' : 'sr-only'}>{property.name}</dt>
+                <dd title={property.name} className="min-w-0 truncate text-foreground/80 leading-5">
+                  <CardValue property={property} cell={cellOf(row, property.id)} linked={linked} />
+                </dd>
+              </div>
+            ))}
+          </dl>
+        )}
       </div>
-      {filled.length > 0 && (
-        <dl
-          className={cn(
-            'gap-x-2 gap-y-1 text-muted-foreground text-xs',
-            hasNames ? 'grid grid-cols-[5.5rem_minmax(0,1fr)]' : 'flex flex-wrap items-center',
-          )}
-        >
-          {filled.map((property) => (
-            <div key={property.id} className={hasNames ? 'contents' : 'min-w-0 max-w-full'}>
-              <dt className={hasNames ? 'truncate leading-5' : 'sr-only'}>{property.name}</dt>
-              <dd title={property.name} className="min-w-0 truncate text-foreground/80 leading-5">
-                <CardValue property={property} cell={cellOf(row, property.id)} linked={linked} />
-              </dd>
-            </div>
-          ))}
-        </dl>
-      )}
     </div>
   )
 }
@@ -108,5 +130,7 @@ function CardValue({ property, cell, linked }: CardValueProps) {
       </span>
     )
   }
-  return cellText(property, cell, linked)
+  return type === 'number' && typeof cell === 'number'
+    ? formatNumberValue(cell, numberFormat(property.options))
+    : cellText(property, cell, linked)
 }

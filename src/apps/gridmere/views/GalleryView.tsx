@@ -10,7 +10,7 @@ import { useSheet } from '../workbook/useSheet.ts'
 import { CardFace } from './CardFace.tsx'
 import { useRowView } from './useRowView.tsx'
 import { ColumnSetting, ColumnsSetting, ViewFrame } from './ViewFrame.tsx'
-import { cardColumns } from './viewConfig.ts'
+import { cardColumns, coverTypes } from './viewConfig.ts'
 
 const leastWidth: Record<string, number> = { small: 180, medium: 260 }
 
@@ -19,7 +19,9 @@ export default function GalleryView() {
   const { data, view: tab, canEdit } = useSheet()
   const view = useRowView('gallery')
   const { rows, properties, linked, settings, title, selection, configure, open, ask } = view
-  const shown = cardColumns(settings, 'visiblePropertyIds', properties, [title]).filter(
+  const coverFit = settings.text('coverFit', 'none')
+  const cover = coverFit === 'none' ? undefined : settings.column('coverPropertyId')
+  const shown = cardColumns(settings, 'visiblePropertyIds', properties, [title, cover]).filter(
     (property) => property !== title,
   )
   const size = settings.text('cardSize', 'medium')
@@ -35,9 +37,11 @@ export default function GalleryView() {
         linked={linked}
         isSelected={isSelected(row.id)}
         hasNames={size !== 'small'}
+        cover={cover}
+        coverFit={coverFit}
       />
     ),
-    [title, shownKey, properties, linked, isSelected, size],
+    [title, shownKey, cover, coverFit, properties, linked, isSelected, size],
   )
   return (
     <ViewFrame
@@ -64,6 +68,33 @@ export default function GalleryView() {
               ]}
             />
           </Field>
+          <ColumnSetting
+            label="Cover"
+            help="A link to a picture, or a file that is one."
+            properties={properties}
+            types={coverTypes}
+            none="No cover"
+            value={cover}
+            onChange={(id) =>
+              configure({
+                coverPropertyId: id,
+                coverFit: id ? (coverFit === 'none' ? 'cover' : coverFit) : 'none',
+              })
+            }
+          />
+          {cover && (
+            <Field label="Pictures">
+              <SegmentedControl
+                label="Pictures"
+                value={coverFit}
+                onValueChange={(fit) => configure({ coverFit: fit })}
+                options={[
+                  { value: 'cover', label: 'Fill the frame' },
+                  { value: 'contain', label: 'Show whole' },
+                ]}
+              />
+            </Field>
+          )}
           <ColumnsSetting
             label="On the cards"
             properties={properties.filter((each) => each !== title)}
@@ -80,7 +111,7 @@ export default function GalleryView() {
         itemName={(row) => (title && cellText(title, cellOf(row, title.id))) || 'Untitled'}
         renderItem={renderItem}
         minWidth={leastWidth[size] ?? 260}
-        itemHeight={size === 'small' ? 84 : 44 + 24 * shown.length}
+        itemHeight={(size === 'small' ? 84 : 44 + 24 * shown.length) + (cover ? 112 : 0)}
         itemClass="rounded-md border bg-card hover:border-input"
         className="max-h-none min-h-0 flex-1 text-sm"
         onOpen={(row, keys) => open(row.id, keys)}

@@ -130,6 +130,7 @@ function Bars({ view, start, end, groupBy }: BarsProps) {
       className="flex-1"
       items={items}
       zooms={zooms}
+      hasColumns
       canResize={last !== undefined}
       onOpen={(id, keys) =>
         open(

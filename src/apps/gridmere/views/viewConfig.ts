@@ -30,6 +30,9 @@ export function readSettings(
   }
 }
 
+/** Columns that can hold a picture. */
+export const coverTypes = ['url', 'attachment']
+
 const isShown = (property: DatabaseProperty) => optionOf(property, 'hidden') !== true
 
 /** The column that names a row. */

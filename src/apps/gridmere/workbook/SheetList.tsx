@@ -133,6 +133,7 @@ export function SheetList() {
           <Field label="Name">
             <Input
               value={edited.name ?? ''}
+              onFocus={({ currentTarget }) => currentTarget.select()}
               onValueChange={(name) => setEdited({ ...edited, name })}
             />
           </Field>

@@ -61,10 +61,10 @@ export function SheetTab({
   const presence = useSheetPresence(databaseId, userId)
   const views = useSheetViews(databaseId)
   const { trackCell } = presence
-  const { properties, rows, linked, writeCells, onUpdateProperty } = data
+  const { properties, rows, linked, writeCells, commit } = data
   const view = useSheetViewState({ properties, rows, linked, trackCell })
   const findReplace = useFindReplace({ properties, rows: view.filteredRows, linked, writeCells })
-  const frozen = useFrozenColumns(properties, onUpdateProperty)
+  const frozen = useFrozenColumns(properties, commit)
   const panels = usePanelFlags()
   const grid = useRef<GridHandle>(null)
   const [detailRowId, openRowDetail] = useState<string>()

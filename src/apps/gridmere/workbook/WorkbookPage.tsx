@@ -1,8 +1,11 @@
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { write } from '#core/data/write.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
+import { changedWidgets } from './dashboardChanges.ts'
 import { SheetEmptyState } from './SheetEmptyState.tsx'
 import { SheetLoadingOverlay } from './SheetLoadingOverlay.tsx'
 import { SheetTab } from './SheetTab.tsx'
@@ -10,16 +13,17 @@ import { sheetParts } from './sheetParts.ts'
 import { TabBar } from './TabBar.tsx'
 import { useUndoHistory } from './useUndoHistory.ts'
 import { useWorkbooks } from './useWorkbooks.ts'
-import { useWorkbookTabs } from './useWorkbookTabs.ts'
+import { type OpenTab, useWorkbookTabs } from './useWorkbookTabs.ts'
 import { addTab, blankTab, dashboards, type Workbook, workbookTabs } from './workbooks.ts'
 
 /** The open workbook: its tabs, and the one in front. */
 export default function WorkbookPage() {
   const { detail } = useFrame()
-  const [sheetId = ''] = detail.split('/')
+  const [sheetId = '', ...tab] = detail.split('/')
   const { rows, query, canEdit } = useWorkbooks()
   const sheet = rows.find(({ id }) => id === sheetId)
-  if (sheet) return <OpenWorkbook key={sheet.id} sheet={sheet} canEdit={canEdit} />
+  if (sheet)
+    return <OpenWorkbook key={sheet.id} sheet={sheet} begun={tabAt(tab)} canEdit={canEdit} />
   if (query.error) {
     return <LoadFailure error={query.error} onRetry={query.refetch} className="m-auto" />
   }
@@ -34,7 +38,19 @@ export default function WorkbookPage() {
   )
 }
 
-function OpenWorkbook({ sheet, canEdit }: { sheet: Workbook; canEdit: boolean }) {
+/** The tab that an address names after its workbook. */
+function tabAt([first, second]: readonly string[]): OpenTab | undefined {
+  if (first === 'dashboard') return second ? { id: second, type: 'dashboard' } : undefined
+  return first ? { id: first, type: 'table' } : undefined
+}
+
+interface OpenWorkbookProps {
+  sheet: Workbook
+  begun: OpenTab | undefined
+  canEdit: boolean
+}
+
+function OpenWorkbook({ sheet, begun, canEdit }: OpenWorkbookProps) {
   const tabs = workbookTabs.useList(sheet.id)
   const boards = dashboards.useList(sheet.id)
   useLiveRows(
@@ -67,19 +83,53 @@ function OpenWorkbook({ sheet, canEdit }: { sheet: Workbook; canEdit: boolean })
         dashboards.add({ sheet_id: sheet.id, ...values } as never),
       updateDashboard: ({
         dashboardId,
+        before,
         ...changed
       }: {
         dashboardId: string
         name?: string
-        layout?: object
-      }) => dashboards.update({ id: dashboardId, ...changed } as never),
+        layout?: { widgets: readonly unknown[] }
+        before?: readonly unknown[]
+      }): Promise<unknown> =>
+        changed.layout && before
+          ? write({
+              run: () =>
+                callDatabase('change_dashboard_widgets', {
+                  p_dashboard_id: dashboardId,
+                  p_widgets: changedWidgets(before, changed.layout!.widgets) as never,
+                }),
+              changes: ['gridmere_dashboards'],
+              failure: false,
+            })
+          : dashboards.update({ id: dashboardId, ...changed } as never),
       deleteDashboard: (id: string) => dashboards.remove(id),
     }
   }, [sheet.id, clearHistory])
-  const controller = useWorkbookTabs({ sheetDatabases: tabs.rows, ...operations })
-  const { activeTab, activeTabId, activeTabType } = controller
+  const controller = useWorkbookTabs({ sheetDatabases: tabs.rows, ...operations }, begun)
+  const { activeTab, activeTabId, activeTabType, handleTabChange } = controller
   const board =
     activeTabType === 'dashboard' ? boards.rows.find(({ id }) => id === activeTabId) : undefined
+  // The address keeps the tab, for a reload and for another window.
+  const navigate = useNavigate()
+  const isBare = useFrame().detail === sheet.id
+  const tabId = activeTabType === 'dashboard' ? activeTabId : activeTab?.id
+  const place = activeTabType === 'dashboard' ? `dashboard/${tabId}` : tabId
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a link to the workbook alone names no tab.
+  useEffect(() => {
+    if (place) void navigate(`/gridmere/${sheet.id}/${place}`, { replace: true })
+  }, [navigate, sheet.id, place, isBare])
+  // Someone else may delete the dashboard in front. One that was just made isn't listed yet.
+  const known = useRef(begun?.id)
+  if (board) known.current = board.id
+  const isGone =
+    activeTabType === 'dashboard' &&
+    activeTabId === known.current &&
+    boards.query.data !== undefined &&
+    !board
+  const first = tabs.rows[0]?.id
+  useEffect(() => {
+    if (isGone && first) handleTabChange(first, 'table')
+  }, [isGone, first, handleTabChange])
 
   if (tabs.query.error && !tabs.query.data) {
     return <LoadFailure error={tabs.query.error} onRetry={tabs.query.refetch} className="m-auto" />
@@ -101,7 +151,9 @@ function OpenWorkbook({ sheet, canEdit }: { sheet: Workbook; canEdit: boolean })
           key={board.id}
           dashboard={board}
           canEdit={canEdit}
-          onUpdateLayout={(widgets) => controller.handleDashboardLayoutUpdate(widgets, board.id)}
+          onUpdateLayout={(widgets, before) =>
+            controller.handleDashboardLayoutUpdate(widgets, board.id, before)
+          }
           onOpenTable={(databaseId) => {
             const tab = tabs.rows.find(({ database_id }) => database_id === databaseId)
             if (tab) controller.handleTabChange(tab.id, 'table')

@@ -8,7 +8,7 @@ export function WorkbookTree() {
   const { rows } = useWorkbooks()
   const { detail } = useFrame()
   return (
-    <nav aria-label="Workbooks" className="flex flex-col gap-3 overflow-y-auto pt-3 pb-3">
+    <nav aria-label="Workbooks" className="flex flex-col gap-3 pt-3 pb-3 [contain:inline-size]">
       {bySection(rows).map(([section, books]) => (
         <div key={section}>
           <p className="px-2 pb-1 font-medium text-muted-foreground text-xs">{section}</p>

@@ -7,6 +7,7 @@ import {
   type RowRecord,
   type SheetChange,
 } from '#lib/databases/sheetChange.ts'
+import { withShownPlaces } from '#lib/databases/shownPlaces.ts'
 import { rewriteFormula, type TableChange } from '#lib/formula/rewrite.ts'
 import { readObject, readText } from '#lib/read.ts'
 import type { SheetTable } from './sheetTable.ts'
@@ -53,7 +54,8 @@ export function sheetActions(
   history: Pick<UndoHistory, 'pushAction' | 'forgetAction'>,
 ) {
   /** Stores a change, whole or not at all, and keeps the way back. */
-  function commit(change: SheetChange, type: ChangeKind, description: string): Promise<void> {
+  function commit(wanted: SheetChange, type: ChangeKind, description: string): Promise<void> {
+    const change = withShownPlaces(wanted, table.columns())
     const { inverse, stored } = table.commit(change)
     const step = history.pushAction({
       type,

@@ -42,7 +42,8 @@ export interface DashboardProps {
   dashboard: Dashboard
   canEdit: boolean
   /** Settles once it is stored. */
-  onUpdateLayout: (widgets: readonly unknown[]) => Promise<unknown>
+  /** Stores what changed since `before`, and answers with the layout as it stands then. */
+  onUpdateLayout: (widgets: readonly unknown[], before: readonly unknown[]) => Promise<unknown>
   /** Shows the tab of a table. */
   onOpenTable: (databaseId: string) => void
   onRename: (name: string) => void

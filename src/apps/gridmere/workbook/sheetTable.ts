@@ -31,6 +31,8 @@ type StoredRow = [
   created_by: string | null,
   created_at: string,
   updated_at: string,
+  /** True where an answer of long rows ends before all of them are told. */
+  isCut?: boolean,
 ]
 
 /** Whether a later try may succeed. An answer without a code isn't the database's. */
@@ -98,9 +100,22 @@ function openSheetTable(userId: string, databaseId: string) {
     }
   }
 
-  async function ask(args: object, signal?: AbortSignal): Promise<RowRecord[]> {
-    const call = supabase.rpc('read_table_rows', { p_database_id: databaseId, ...args } as never)
-    const found = dataOf(await (signal ? call.abortSignal(signal) : call)) as unknown as StoredRow[]
+  async function ask(
+    args: { p_count: number; p_ids?: string[] },
+    signal?: AbortSignal,
+  ): Promise<RowRecord[]> {
+    const found: StoredRow[] = []
+    do {
+      const last = found.at(-1)
+      const call = supabase.rpc('read_table_rows', {
+        p_database_id: databaseId,
+        ...args,
+        p_count: args.p_count - found.length,
+        ...(last && { p_after_position: last[1], p_after_id: last[0] }),
+      })
+      const answer = dataOf(await (signal ? call.abortSignal(signal) : call))
+      for (const row of answer as unknown as StoredRow[]) found.push(row)
+    } while (found.at(-1)?.[6])
     return found.map(([id, position, data, created_by, created_at, updated_at]) => ({
       id,
       database_id: databaseId,

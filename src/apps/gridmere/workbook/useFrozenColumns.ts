@@ -1,42 +1,42 @@
 import { useMemo } from 'react'
 import { optionOf } from '#lib/databases/model.ts'
 import type { PropertyRecord } from '#lib/databases/sheetChange.ts'
-import { readObject } from '#lib/read.ts'
+import type { SheetActions } from './sheetActions.ts'
 
 export const isFrozenColumn = (property: PropertyRecord): boolean =>
   optionOf(property, 'frozen') === true
 
-type Update = (propertyId: string, change: { options: unknown }) => Promise<void>
-
-/** The columns that stay in view at the left. */
-export function useFrozenColumns(properties: readonly PropertyRecord[], onUpdateProperty: Update) {
+/** The columns that stay in view at the left. However many change, it is one step to undo. */
+export function useFrozenColumns(
+  properties: readonly PropertyRecord[],
+  commit: SheetActions['commit'],
+) {
   return useMemo(() => {
-    const find = (id: string) => properties.find((property) => property.id === id)
-    const set = (property: PropertyRecord | undefined, isFrozen: boolean) => {
-      if (!property) return Promise.resolve()
-      const { frozen: _, ...others } = readObject(property.options)
-      const options = isFrozen ? { ...others, frozen: true } : others
-      return onUpdateProperty(property.id, { options })
+    const find = (id: string) => properties.filter((property) => property.id === id)
+    const set = (some: readonly PropertyRecord[], isFrozen: boolean): Promise<void> => {
+      const changed = some.filter((property) => isFrozenColumn(property) !== isFrozen)
+      if (changed.length === 0) return Promise.resolve()
+      const options = { frozen: isFrozen || null }
+      const what = changed.length === 1 ? `"${changed[0]!.name}"` : `${changed.length} columns`
+      return commit(
+        { properties: Object.fromEntries(changed.map(({ id }) => [id, { options }])) },
+        'columns',
+        `${isFrozen ? 'Freeze' : 'Unfreeze'} ${what}`,
+      )
     }
-    const setAll = (some: readonly PropertyRecord[], isFrozen: boolean) =>
-      Promise.all(some.map((property) => set(property, isFrozen)))
     return {
       frozenCount: properties.filter(isFrozenColumn).length,
-      isFrozen: (id: string) => properties.some((each) => each.id === id && isFrozenColumn(each)),
+      isFrozen: (id: string) => find(id).some(isFrozenColumn),
       freezeColumn: (id: string) => set(find(id), true),
       unfreezeColumn: (id: string) => set(find(id), false),
       freezeUpToColumn: (id: string) => {
         const last = properties.findIndex((property) => property.id === id)
-        const some = properties.slice(0, last + 1).filter((property) => !isFrozenColumn(property))
-        return setAll(some, true)
+        return set(properties.slice(0, last + 1), true)
       },
-      unfreezeAll: () => setAll(properties.filter(isFrozenColumn), false),
-      toggleFreeze: (id: string) => {
-        const property = find(id)
-        return set(property, property !== undefined && !isFrozenColumn(property))
-      },
+      unfreezeAll: () => set(properties, false),
+      toggleFreeze: (id: string) => set(find(id), !find(id).some(isFrozenColumn)),
     }
-  }, [properties, onUpdateProperty])
+  }, [properties, commit])
 }
 
 export type FrozenColumns = ReturnType<typeof useFrozenColumns>

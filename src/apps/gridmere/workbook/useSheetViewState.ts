@@ -1,7 +1,7 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
 import { applySheetFilters, type SheetFilter } from '#lib/databases/filters.ts'
 import { type LinkedTables, optionOf, rowPlaces } from '#lib/databases/model.ts'
-import { cellText } from '#lib/databases/propertyTypes.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
 import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
 import { sortRows, type ViewSort } from '#lib/databases/sorts.ts'
 import { cellReference } from '#lib/formula/reference.ts'
@@ -31,7 +31,7 @@ const noCells: ReadonlySet<string> = new Set()
 /** What the formula bar says of a cell: a computed column's formula, or the value with all its digits. */
 export function barText(property: PropertyRecord, value: unknown): string {
   const formula = property.type === 'formula' && readText(optionOf(property, 'formula'), '')
-  return formula || (typeof value === 'number' ? String(value) : cellText(property, value))
+  return formula || ownWriting.plainText(property, value)
 }
 
 /** How the open tab is looked at: what toolbar, grid and the other views share. */

@@ -8,7 +8,7 @@ import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import type { SheetFilter } from '#lib/databases/filters.ts'
 import type { ViewSort } from '#lib/databases/sorts.ts'
-import { readObject } from '#lib/read.ts'
+import { readList, readObject } from '#lib/read.ts'
 
 /** The settings that belong to one type of view; the views' own folders say what stands in them. */
 export interface ViewSpecificConfig {
@@ -30,6 +30,19 @@ export interface SavedView extends Omit<Row<'gridmere_views'>, 'config'> {
 
 const none: SavedView[] = []
 
+const namesColumn = (value: unknown) => typeof readObject(value).propertyId === 'string'
+
+/** A view's settings as they were stored. What can't be read is left out, or the tab would stay shut. */
+export function readViewConfig(stored: unknown): ViewConfig {
+  const { sort, filters, viewType, ...config } = readObject(stored)
+  return {
+    ...config,
+    ...(typeof viewType === 'string' && { viewType }),
+    ...(namesColumn(sort) && { sort: sort as ViewSort }),
+    filters: readList(filters).filter(namesColumn) as SheetFilter[],
+  }
+}
+
 export const savedViews = (databaseId: string | undefined) =>
   tableQuery<SavedView[]>({
     key: ['gridmere-views', databaseId ?? null],
@@ -44,7 +57,7 @@ export const savedViews = (databaseId: string | undefined) =>
         .order('created_at')
         .order('id')
         .abortSignal(signal)
-      return (dataOf(found) ?? []).map((view) => ({ ...view, config: readObject(view.config) }))
+      return (dataOf(found) ?? []).map((view) => ({ ...view, config: readViewConfig(view.config) }))
     },
   })
 

@@ -15,7 +15,9 @@ interface TabOperations {
   updateDashboard: (change: {
     dashboardId: string
     name?: string
-    layout?: object
+    layout?: { widgets: readonly unknown[] }
+    /** The widgets that the layout was made from: what others changed meanwhile stays. */
+    before?: readonly unknown[]
   }) => Promise<unknown>
   deleteDashboard: (dashboardId: string) => Promise<unknown>
 }
@@ -45,13 +47,15 @@ const layoutOf = (template: string) => ({
       : [],
 })
 
-/** Which tab of a workbook is open, and what the tab bar does. */
-export function useWorkbookTabs(operations: TabOperations) {
+export interface OpenTab {
+  id: string | null
+  type: TabKind
+}
+
+/** Which tab of a workbook is open, at first the one given, and what the tab bar does. */
+export function useWorkbookTabs(operations: TabOperations, begun?: OpenTab) {
   const { sheetDatabases } = operations
-  const [open, setOpen] = useState<{ id: string | null; type: TabKind }>({
-    id: null,
-    type: 'table',
-  })
+  const [open, setOpen] = useState<OpenTab>(begun ?? { id: null, type: 'table' })
   const first = sheetDatabases[0]?.id
   useEffect(() => {
     if (open.id === null && open.type === 'table' && first) setOpen({ id: first, type: 'table' })
@@ -94,12 +98,22 @@ export function useWorkbookTabs(operations: TabOperations) {
       },
       handleRenameDashboard: (dashboardId: string, name: string) =>
         latest.current.updateDashboard({ dashboardId, name }),
-      async handleDashboardLayoutUpdate(widgets: readonly unknown[], dashboardId?: string) {
-        if (!dashboardId) return
+      async handleDashboardLayoutUpdate(
+        widgets: readonly unknown[],
+        dashboardId?: string,
+        before?: readonly unknown[],
+      ): Promise<unknown> {
+        if (!dashboardId) return undefined
         try {
-          await latest.current.updateDashboard({ dashboardId, layout: { widgets } })
+          const layout = { widgets }
+          return await latest.current.updateDashboard({
+            dashboardId,
+            layout,
+            ...(before && { before }),
+          })
         } catch (error) {
           console.error('Failed to save dashboard layout:', error)
+          return undefined
         }
       },
     }

@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { PropertyRecord } from '#lib/databases/sheetChange.ts'
 import { openTestBackend, type TestBackend } from '../../../../tests/ground/backend.ts'
+import { changedWidgets } from './dashboardChanges.ts'
 import { rewrittenFormulas } from './sheetActions.ts'
+import { readViewConfig } from './useSheetViews.ts'
 
 let backend: TestBackend
 let people: Awaited<ReturnType<TestBackend['people']>>
@@ -84,4 +86,37 @@ it('keeps the meaning of formulas when rows, columns and names change', () => {
   expect(after('B3 * 2', { of: 'columns', kind: 'move', from: 1, to: 0 })).toBe('A3 * 2')
   expect(after('{Price} * 2', { kind: 'rename', from: 'Price', to: 'Cost' })).toBe('{Cost} * 2')
   expect(after('{Price} * 2', { of: 'rows', kind: 'insert', index: 0 })).toBeUndefined()
+})
+
+it('reads of a saved view what can be read', () => {
+  const filter = { id: '1', propertyId: 'p', operator: 'is', value: 1 }
+  const stored = {
+    filters: [null, filter, {}],
+    sort: 'up',
+    viewType: 5,
+    gallery: { size: 'large' },
+  }
+  expect(readViewConfig(stored)).toEqual({ filters: [filter], gallery: { size: 'large' } })
+  expect(readViewConfig({ filters: 5 })).toEqual({ filters: [] })
+})
+
+it('keeps what two people change on one dashboard at once', async () => {
+  const { owner, viewer } = people.people
+  const widget = (id: string, text: string) => ({ id, type: 'text', config: { text } })
+  const layout = { widgets: [widget('a', 'one'), widget('b', 'two'), widget('c', 'three')] }
+  const row = { sheet_id: sheetId, name: 'Board', layout }
+  const made = await owner.client.from('gridmere_dashboards').insert(row).select('id').single()
+  const change = ({ client }: typeof owner, before: unknown[], after: unknown[]) =>
+    client.rpc('change_dashboard_widgets', {
+      p_dashboard_id: made.data!.id,
+      p_widgets: changedWidgets(before, after) as never,
+    })
+  const [a, b, c] = layout.widgets
+  // Both began with the same three widgets.
+  await change(owner, layout.widgets, [widget('a', 'changed'), b!, c!])
+  const second = await change(owner, layout.widgets, [a!, c!, widget('d', 'new')])
+  expect(second.data).toEqual({
+    widgets: [widget('a', 'changed'), c, widget('d', 'new')],
+  })
+  expect((await change(viewer, [a!], [])).error).not.toBeNull()
 })

@@ -1,21 +1,28 @@
-import { CalendarRange, Send } from 'lucide-react'
+import { BookUp, CalendarRange, Send } from 'lucide-react'
 import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import type { ExpenseMonth } from '#lib/grants/expense.ts'
-import { sbcPosting, unpostedExpense } from '#lib/grants/postings.ts'
+import { postingsOf, sbcPosting, unpostedExpense } from '#lib/grants/postings.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { useColumns } from '../parts/useColumns.ts'
-import { queueSbcPostings, useJournalPostings } from './journalPostings.ts'
+import { useFinanceBooks } from './financeBooks.ts'
+import { postToBooks, queueSbcPostings, useJournalPostings } from './journalPostings.ts'
 
 interface ExpenseScheduleProps {
   months: ExpenseMonth[] | undefined
   query: QueryState<unknown>
+}
+
+const periodOf = ({ monthKey }: ExpenseMonth) => {
+  const [year = 0, month = 0] = monthKey.split('-').map(Number)
+  return { period_year: year, period_month: month }
 }
 
 /** The cost of every month, who it comes from, and what of it is on its way to finance. */
@@ -23,6 +30,7 @@ export function ExpenseSchedule({ months, query }: ExpenseScheduleProps) {
   const { company, companyId, canEdit, settings, format } = useEquity()
   const { count, money } = useColumns()
   const { postings, query: queue } = useJournalPostings(companyId)
+  const { mayPost } = useFinanceBooks(company)
   const [opened, setOpened] = useState<ExpenseMonth>()
   const thisMonth = todayIsoDate().slice(0, 7)
 
@@ -30,21 +38,46 @@ export function ExpenseSchedule({ months, query }: ExpenseScheduleProps) {
   const leftOf = (month: ExpenseMonth) =>
     queue.data && month.monthKey <= thisMonth ? unpostedExpense(month, postings) : 0
 
-  const queueMonths = async (months: readonly ExpenseMonth[]) => {
-    const next = months.flatMap((month) => {
-      const [year = 0, number = 0] = month.monthKey.split('-').map(Number)
-      const period = { year, month: number }
-      return sbcPosting(period, leftOf(month), settings.currency, { source: 'schedule' }) ?? []
-    })
-    await queueSbcPostings(company, next, postings)
+  /** What of a month is queued and not in the books yet. */
+  const waitingOf = (month: ExpenseMonth) =>
+    postingsOf(periodOf(month), postings).filter(({ status }) => status !== 'posted')
+
+  /** Queues what the months lack, and where there are books for it posts all that waits. */
+  const handOver = async (months: readonly ExpenseMonth[]) => {
+    const inOrder = months.toSorted((a, b) => a.monthKey.localeCompare(b.monthKey))
+    const next = inOrder.flatMap(
+      (month) =>
+        sbcPosting(
+          { year: periodOf(month).period_year, month: periodOf(month).period_month },
+          leftOf(month),
+          settings.currency,
+          { source: 'schedule' },
+        ) ?? [],
+    )
+    const queued =
+      next.length > 0 ? await queueSbcPostings(company, next, postings, { isSilent: mayPost }) : []
+    if (mayPost) await postToBooks([...inOrder.flatMap(waitingOf), ...queued])
   }
-  const queueCommand = (id: string, months: readonly ExpenseMonth[]): Command => ({
+  const handOverCommand = (id: string, months: readonly ExpenseMonth[]): Command => ({
     id,
-    label: 'Queue for finance',
-    icon: Send,
-    available: canEdit && months.some((month) => leftOf(month) !== 0),
-    run: () => queueMonths(months),
+    label: mayPost ? 'Post to Fiscora' : 'Queue for finance',
+    icon: mayPost ? BookUp : Send,
+    available:
+      canEdit &&
+      months.some((month) => leftOf(month) !== 0 || (mayPost && waitingOf(month).length > 0)),
+    run: () => handOver(months),
   })
+
+  const stateOf = (month: ExpenseMonth) => {
+    const left = leftOf(month)
+    const waiting = waitingOf(month)
+    if (left !== 0) {
+      return left === month.total ? 'Not posted' : `${format.formatCurrency(left)} to post`
+    }
+    if (waiting.some(({ status }) => status === 'failed')) return 'Refused'
+    if (waiting.length > 0) return 'Queued'
+    return month.total === 0 ? '' : 'Posted'
+  }
 
   const columns: Column<ExpenseMonth>[] = [
     {
@@ -66,12 +99,14 @@ export function ExpenseSchedule({ months, query }: ExpenseScheduleProps) {
       header: 'Finance',
       width: 190,
       cell: (month) => {
-        const left = leftOf(month)
         if (!queue.data || month.monthKey > thisMonth) return null
-        if (left === 0) return 'Queued'
+        const command = handOverCommand(`expense.post.${month.monthKey}`, [month])
         return (
-          <span className="text-muted-foreground">
-            {left === month.total ? 'Not queued' : `${format.formatCurrency(left)} to queue`}
+          <span className="flex items-center justify-between gap-2">
+            <span className={command.available ? 'text-muted-foreground' : undefined}>
+              {stateOf(month)}
+            </span>
+            {command.available && <CommandButton command={command} size="icon-sm" />}
           </span>
         )
       },
@@ -88,8 +123,8 @@ export function ExpenseSchedule({ months, query }: ExpenseScheduleProps) {
         fill
         rowId={({ monthKey }) => monthKey}
         onOpen={setOpened}
-        rowCommands={(month) => [queueCommand(`expense.queue.${month.monthKey}`, [month])]}
-        selectionCommands={(months) => [queueCommand('expense.queue', months)]}
+        rowCommands={(month) => [handOverCommand(`expense.post.${month.monthKey}`, [month])]}
+        selectionCommands={(months) => [handOverCommand('expense.post', months)]}
         empty={
           <EmptyState
             icon={CalendarRange}

@@ -1,13 +1,14 @@
 import { BookUp } from 'lucide-react'
 import { useState } from 'react'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { Notice } from '#core/ui/Notice.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { canReverse } from '#lib/grants/postings.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { FinanceLink } from './FinanceLink.tsx'
+import { useFinanceBooks } from './financeBooks.ts'
 import { JournalPostingRow } from './JournalPostingRow.tsx'
-import { type JournalPosting, useJournalPostings } from './journalPostings.ts'
+import { type JournalPosting, postToBooks, useJournalPostings } from './journalPostings.ts'
 import { ManualPostingForm } from './ManualPostingForm.tsx'
 import { ReversePostingDialog } from './ReversePostingDialog.tsx'
 
@@ -17,16 +18,13 @@ const shownAtMost = 200
 export default function FinancePostingsView() {
   const { company, companyId, canEdit, navigate } = useEquity()
   const { postings, query } = useJournalPostings(companyId)
+  const { mayPost } = useFinanceBooks(company)
+  const mayWrite = canEdit && mayPost
   const [reversing, setReversing] = useState<JournalPosting>()
 
   return (
     <>
-      {!company.ledgra_company_id && (
-        <Notice title="This company is not linked to Fiscora">
-          Postings wait here until it is. The journal lines for another ledger stand with the
-          expense of your grants.
-        </Notice>
-      )}
+      <FinanceLink />
       {canEdit && (
         <Section title="Queue a month" description="For an amount that was worked out elsewhere.">
           <ManualPostingForm known={postings} />
@@ -52,8 +50,9 @@ export default function FinancePostingsView() {
                 <li key={posting.id}>
                   <JournalPostingRow
                     posting={posting}
+                    onPost={mayWrite ? () => postToBooks([posting]) : undefined}
                     onReverse={
-                      canEdit && canReverse(posting, postings)
+                      mayWrite && canReverse(posting, postings)
                         ? () => setReversing(posting)
                         : undefined
                     }
@@ -65,11 +64,7 @@ export default function FinancePostingsView() {
         </QueryView>
       </Section>
       {reversing && (
-        <ReversePostingDialog
-          posting={reversing}
-          known={postings}
-          onClose={() => setReversing(undefined)}
-        />
+        <ReversePostingDialog posting={reversing} onClose={() => setReversing(undefined)} />
       )}
     </>
   )

@@ -5,20 +5,20 @@ import { postingEntryText } from '#lib/grants/postings.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { toNumber } from '#lib/number.ts'
 import { readFilled, readObject } from '#lib/read.ts'
+import { EntryLink } from '../../fiscora/public.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { type JournalPosting, postingStatuses } from './journalPostings.ts'
 
 interface JournalPostingRowProps {
   posting: JournalPosting
-  busy?: boolean
-  /** Without it the button stays disabled: there is no ledger to post to. */
+  /** Without it the button stays disabled: there are no books to post to, or not for this person. */
   onPost?: () => unknown
   /** Missing once it has been reversed. */
   onReverse?: () => unknown
 }
 
-export function JournalPostingRow({ posting, busy, onPost, onReverse }: JournalPostingRowProps) {
+export function JournalPostingRow({ posting, onPost, onReverse }: JournalPostingRowProps) {
   const { settings } = useEquity()
   const { kind, status, currency } = posting
   const isExpense = kind === 'sbc_expense'
@@ -47,19 +47,26 @@ export function JournalPostingRow({ posting, busy, onPost, onReverse }: JournalP
           )}
         </p>
       </div>
-      <span className="tabular-nums">
+      {posting.journal_entry_id && posting.ledgra_company_id && (
+        <EntryLink companyId={posting.ledgra_company_id} entryId={posting.journal_entry_id}>
+          Journal entry
+        </EntryLink>
+      )}
+      <span className="w-32 text-right tabular-nums">
         {formatCurrencyValue(toNumber(posting.amount), currency, { locale: settings.locale })}
       </span>
-      {status !== 'posted' && (
-        <Button size="sm" variant="outline" busy={busy} disabled={!onPost} onClick={onPost}>
-          Post to Fiscora
-        </Button>
-      )}
-      {status === 'posted' && isExpense && onReverse && (
-        <Button size="sm" variant="outline" disabled={busy} onClick={onReverse}>
-          Reverse
-        </Button>
-      )}
+      <span className="flex w-30 justify-end">
+        {status !== 'posted' && (
+          <Button size="sm" variant="outline" disabled={!onPost} onClick={onPost}>
+            Post to Fiscora
+          </Button>
+        )}
+        {status === 'posted' && isExpense && onReverse && (
+          <Button size="sm" variant="outline" onClick={onReverse}>
+            Reverse
+          </Button>
+        )}
+      </span>
     </article>
   )
 }

@@ -22,15 +22,48 @@ const firstPlaces = perRange((range) => {
 const isEmpty = (value: FormulaValue | undefined) =>
   value === undefined || value === null || value === ''
 
-const isNotGreater = (value: FormulaValue, wanted: FormulaValue) =>
-  typeof value === 'number' && typeof wanted === 'number'
-    ? value <= wanted
-    : compareTexts(value, wanted) <= 0
-
 const collator = new Intl.Collator()
-function compareTexts(a: FormulaValue, b: FormulaValue): number {
-  return collator.compare(toText(a), toText(b))
+
+/**
+ * Finds the last of many keys that isn't past a wanted one, in a list of any order, without looking through
+ * all of it each time: of the smallest keys from each place on, none is past a later one.
+ */
+function lastUpTo<Key>(
+  keys: readonly (readonly [place: number, key: Key])[],
+  compare: (a: Key, b: Key) => number,
+) {
+  const least = keys.map(([, key]) => key)
+  for (let i = least.length - 2; i >= 0; i -= 1) {
+    if (compare(least[i + 1]!, least[i]!) < 0) least[i] = least[i + 1]!
+  }
+  return (wanted: Key) => {
+    const count = countWhile(least.length, (index) => compare(least[index]!, wanted) <= 0)
+    return count ? keys[count - 1]![0] : -1
+  }
 }
+
+/** The last row whose first cell isn't past a value. Numbers are compared as such, all else as texts. */
+const nearPlaces = perRange((range) => {
+  const filled = [...range.entries()].flatMap(([place, [value]]) =>
+    isEmpty(value) ? [] : [[place, value!] as const],
+  )
+  const byText = (cells: typeof filled) =>
+    lastUpTo(
+      cells.map(([place, value]) => [place, toText(value)] as const),
+      collator.compare,
+    )
+  const isNumber = ([, value]: (typeof filled)[number]) => typeof value === 'number'
+  const numbers = filled.filter(isNumber) as [number, number][]
+  const [amongNumbers, amongOthers, amongAll] = [
+    lastUpTo(numbers, (a, b) => a - b),
+    byText(filled.filter((cell) => !isNumber(cell))),
+    byText(filled),
+  ]
+  return (wanted: FormulaValue) =>
+    typeof wanted === 'number'
+      ? Math.max(amongNumbers(wanted), amongOthers(toText(wanted)))
+      : amongAll(toText(wanted))
+})
 
 /** The given index as the message repeats it: a fraction reaches the place before it. */
 function valueAt(values: readonly FormulaValue[], index: number, which: 'Column' | 'Row') {
@@ -68,7 +101,7 @@ export const lookupFunctions = {
     // Values are the same where their texts are: the number 5 finds the text 5.
     let place = firstPlaces(range).get(toText(wanted)) ?? -1
     if (place < 0 && mayBeNear) {
-      place = range.findLastIndex((row) => !isEmpty(row[0]) && isNotGreater(row[0]!, wanted))
+      place = nearPlaces(range)(wanted)
     }
     return place < 0 ? fail('#N/A', 'Value not found') : valueAt(range[place]!, column, 'Column')
   }),

@@ -7,6 +7,7 @@ import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.t
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { journalTotals } from '#lib/ledger/journal.ts'
 import { sum } from '#lib/number.ts'
+import { ExpensePostingLink } from '../../../sharewick/public.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { EntryAttachments } from './EntryAttachments.tsx'
@@ -65,7 +66,15 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
           </div>
           <div>
             <dt>From</dt>
-            <dd>{sourceLabel(entry.source_type)}</dd>
+            <dd>
+              {entry.source_type === 'stock_compensation' && entry.source_id ? (
+                <ExpensePostingLink postingId={entry.source_id}>
+                  {sourceLabel(entry.source_type)}
+                </ExpensePostingLink>
+              ) : (
+                sourceLabel(entry.source_type)
+              )}
+            </dd>
           </div>
           {entry.reference && (
             <div>

@@ -44,7 +44,7 @@ export interface EntryFilter {
 export const listedEntries = 500
 
 /** What a posting changes, besides the records of whoever posts. */
-const changes = [
+export const postingChanges = [
   'ledgra_journal_entries',
   'ledgra_journal_lines',
   'ledgra_number_sequences',
@@ -190,7 +190,7 @@ async function change(
       if (!row) throw new BackendError('unknown', 'There was nothing to post.')
       return row
     },
-    changes,
+    changes: postingChanges,
     success,
     failure: false,
   })
@@ -247,6 +247,6 @@ export const deleteJournalEntry = (id: string) =>
       )
       if (!gone?.length) throw new Error('Entry not found')
     },
-    changes,
+    changes: postingChanges,
     success: 'Draft deleted',
   })

@@ -1,18 +1,17 @@
-import { useQuery } from '@tanstack/react-query'
 import { Copy, FilePlus2, FileText } from 'lucide-react'
 import { useMemo } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import type { Command } from '#core/ui/commands.ts'
 import type { Column } from '#core/ui/DataTable.tsx'
-import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { shownInvoiceStatus } from '#lib/trade/invoiceStatus.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { DocumentList } from '../../trade/DocumentList.tsx'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
-import { documentStats, type Listed } from '../../trade/documents.ts'
-import { duplicateInvoice, summarizeInvoices } from './invoices.ts'
+import type { Listed } from '../../trade/documents.ts'
+import { OwedFigures } from '../../trade/OwedFigures.tsx'
+import { duplicateInvoice } from './invoices.ts'
 
 type Invoice = Listed<'invoice'>
 
@@ -27,7 +26,6 @@ export function InvoiceList({ onOpen }: { onOpen: (id: string) => void }) {
   const { companyId } = useCompanyContext()
   const formats = useFinanceFormats()
   const canEdit = useMay('sales.edit')
-  const stats = summarizeInvoices(useQuery(documentStats('invoice', companyId)).data ?? [])
 
   const add: Command = {
     id: 'invoice.add',
@@ -106,23 +104,6 @@ export function InvoiceList({ onOpen }: { onOpen: (id: string) => void }) {
     ]
   }, [formats])
 
-  /** The company's own currency in front, the others below it. */
-  const owed = (label: string, amounts: Map<string, number>, count: number) => {
-    const others = [...amounts].filter(([currency]) => currency !== formats.currency)
-    const unit = count === 1 ? 'invoice' : 'invoices'
-    return (
-      <Figure
-        label={label}
-        value={formats.money(amounts.get(formats.currency) ?? 0)}
-        exact={[...amounts].map(([currency, amount]) => formats.money(amount, currency)).join(', ')}
-        detail={[
-          `${count} ${unit}`,
-          ...others.map(([currency, amount]) => formats.money(amount, currency)),
-        ].join(' · ')}
-      />
-    )
-  }
-
   return (
     <DocumentList
       kind="invoice"
@@ -143,12 +124,7 @@ export function InvoiceList({ onOpen }: { onOpen: (id: string) => void }) {
       ]}
       description="What you bill your customers, and what they still owe."
     >
-      <FigureRow>
-        {owed('Outstanding', stats.outstandingByCurrency, stats.unpaid)}
-        {owed('Overdue', stats.overdueByCurrency, stats.overdue)}
-        <Figure label="Drafts" value={stats.draft} detail="Not sent yet" />
-        <Figure label="Paid" value={stats.paid} detail="In full" />
-      </FigureRow>
+      <OwedFigures kind="invoice" />
     </DocumentList>
   )
 }

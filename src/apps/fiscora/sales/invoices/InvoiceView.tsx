@@ -1,22 +1,17 @@
 import { useQuery } from '@tanstack/react-query'
-import { Ban, Copy, HandCoins, Mail, Trash2 } from 'lucide-react'
+import { Ban, Copy, HandCoins, Mail } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import type { Command } from '#core/ui/commands.ts'
-import { IconButton } from '#core/ui/IconButton.tsx'
-import { capitalize } from '#lib/text.ts'
 import { shownInvoiceStatus } from '#lib/trade/invoiceStatus.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { DocumentPayments } from '../../trade/DocumentPayments.tsx'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { DocumentView } from '../../trade/DocumentView.tsx'
-import {
-  deleteDocumentPayment,
-  recordDocumentPayment,
-  type WholeDocument,
-} from '../../trade/documents.ts'
+import { recordDocumentPayment, type WholeDocument } from '../../trade/documents.ts'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
 import { RecordPaymentDialog } from '../../trade/RecordPaymentDialog.tsx'
 import { InvoiceDesignPicker } from './InvoiceDesignPicker.tsx'
@@ -42,7 +37,6 @@ export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceVi
   )
   const { id, invoice_number, currency, status } = document
   const due = document.amount_due ?? 0
-  const money = (amount: number) => formats.money(amount, currency)
 
   const commands: Command[] = [
     {
@@ -120,44 +114,12 @@ export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceVi
       commands={commands}
       onClose={() => onClose()}
     >
-      {payments.length > 0 && (
-        <section className="flex shrink-0 flex-col gap-2">
-          <h3 className="font-semibold">Payments</h3>
-          <ul className="divide-y rounded-lg border bg-card">
-            {payments.map((payment) => (
-              <li key={payment.id} className="flex h-10 items-center gap-4 px-3">
-                <span className="w-28">{formats.day(payment.payment_date)}</span>
-                <span className="min-w-0 flex-1 truncate text-muted-foreground">
-                  {[
-                    capitalize((payment.payment_method ?? '').replaceAll('_', ' ')),
-                    payment.reference,
-                    payment.account?.name,
-                  ]
-                    .filter(Boolean)
-                    .join(' · ')}
-                </span>
-                <span className="tabular-nums">{money(payment.amount)}</span>
-                {canPost && (
-                  <IconButton
-                    icon={Trash2}
-                    size="icon-sm"
-                    label={`Delete payment of ${money(payment.amount)}`}
-                    onClick={async () => {
-                      const agreed = await confirm({
-                        title: 'Delete this payment?',
-                        description:
-                          'Its entry is reversed, and the invoice owes the amount again.',
-                        confirmLabel: 'Delete payment',
-                      })
-                      if (agreed) await deleteDocumentPayment('invoice', payment.id)
-                    }}
-                  />
-                )}
-              </li>
-            ))}
-          </ul>
-        </section>
-      )}
+      <DocumentPayments
+        kind="invoice"
+        payments={payments}
+        currency={currency}
+        canDelete={canPost}
+      />
       {paperDialog}
       {isSending && <SendInvoiceDialog invoice={document} onClose={() => setIsSending(false)} />}
       {isPaying && (

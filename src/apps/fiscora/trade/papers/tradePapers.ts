@@ -22,6 +22,8 @@ const tables: TableName[] = [
   'ledgra_delivery_notes',
   'ledgra_credit_notes',
   'ledgra_retainers',
+  'ledgra_bills',
+  'ledgra_purchase_orders',
   'ledgra_customer_statements',
 ]
 

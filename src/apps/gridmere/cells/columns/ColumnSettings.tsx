@@ -48,7 +48,10 @@ export function NumberFormatSettings({ options, updateOption }: SettingsProps) {
           options={choices({ number: 'Number', currency: 'Currency', percent: 'Percent' })}
           onValueChange={(next) => {
             updateOption('format', next)
-            if (next === 'currency' && !options.decimalPlaces) updateOption('decimalPlaces', 2)
+            if (next !== 'currency') return
+            // Places that only followed what was typed give way to those of money.
+            if (!options.decimalPlaces || options.placesFollow) updateOption('decimalPlaces', 2)
+            updateOption('placesFollow', undefined)
           }}
         />
       </Field>
@@ -66,7 +69,11 @@ export function NumberFormatSettings({ options, updateOption }: SettingsProps) {
         <Select
           value={String(options.decimalPlaces ?? 0)}
           options={numbers(0, 4)}
-          onValueChange={(places) => updateOption('decimalPlaces', Number(places))}
+          onValueChange={(places) => {
+            updateOption('decimalPlaces', Number(places))
+            // From now on they are chosen, and typed values don't change them.
+            updateOption('placesFollow', undefined)
+          }}
         />
       </Field>
     </>

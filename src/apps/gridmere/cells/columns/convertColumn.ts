@@ -8,7 +8,8 @@ import {
   type SelectOption,
   selectOptions,
 } from '#lib/databases/model.ts'
-import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
+import { cellText } from '#lib/databases/propertyTypes.ts'
 import { isFormulaError } from '#lib/formula/values.ts'
 import { readObject } from '#lib/read.ts'
 import { newOption } from './selectOptions.ts'
@@ -39,7 +40,7 @@ export function convertColumn(
   // Results aren't stored, and what stood in the cells before comes back with the old type.
   if (type === before.type || isComputed(type)) return { options, cells, unread: 0 }
   const seen = (value: unknown) =>
-    typeof value === 'number' ? String(value) : cellText(before, value, linked)
+    typeof value === 'number' ? ownWriting.plainNumber(value) : cellText(before, value, linked)
   const filled = rows.filter((row) => {
     const value = cellOf(row, before.id)
     return !isEmptyCell(value) && !isFormulaError(value)
@@ -62,11 +63,12 @@ export function convertColumn(
   }
 
   const after = { ...before, type, options: settings }
+  const read = ownWriting.readerFor(filled.map((row) => [seen(cellOf(row, before.id))]))
   let unread = 0
   for (const row of filled) {
     const value = cellOf(row, before.id)
     const next =
-      isChoice(type) && isChoice(before.type) ? chosen(value, type) : readCell(after, seen(value))
+      isChoice(type) && isChoice(before.type) ? chosen(value, type) : read(after, seen(value))
     if (next === undefined) unread += 1
     else if (JSON.stringify(next) !== JSON.stringify(readObject(row.data)[before.id])) {
       cells.set(row.id, { [before.id]: next })

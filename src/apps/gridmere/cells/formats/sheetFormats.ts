@@ -6,7 +6,11 @@ import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
-import { type ConditionalFormatRule, newFormatRule } from '#lib/databases/conditionalFormats.ts'
+import {
+  type ConditionalFormatRule,
+  newFormatRule,
+  readFormatRule,
+} from '#lib/databases/conditionalFormats.ts'
 
 type Rules = readonly ConditionalFormatRule[]
 
@@ -27,9 +31,12 @@ export const sheetFormats = (databaseId: string | undefined) =>
         .order('priority')
         .order('id')
         .abortSignal(signal)
-      return (dataOf(found) ?? []).map(
-        ({ property_id, ...rule }) =>
-          ({ ...rule, propertyId: property_id }) as unknown as ConditionalFormatRule,
+      return (dataOf(found) ?? []).map(({ property_id, type, ...rule }) =>
+        readFormatRule({
+          ...rule,
+          type: type as ConditionalFormatRule['type'],
+          propertyId: property_id,
+        }),
       )
     },
   })

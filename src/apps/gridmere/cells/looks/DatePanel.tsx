@@ -2,7 +2,8 @@ import { useState } from 'react'
 import { Calendar } from '#core/ui/Calendar.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { optionOf } from '#lib/databases/model.ts'
-import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
+import { cellText } from '#lib/databases/propertyTypes.ts'
 import { readLocalDay } from '#lib/formula/values.ts'
 import type { CellPanelProps } from '../../grid/cellTypes.ts'
 
@@ -19,7 +20,7 @@ export function DatePanel({ property, value, typed, onChange, onMove }: CellPane
 
   const store = (): boolean => {
     if (text.trim() === cellText(property, value)) return true
-    const next = text.trim() === '' ? null : readCell(property, text)
+    const next = text.trim() === '' ? null : ownWriting.read(property, text)
     setWrong(next === undefined)
     if (next === undefined) return false
     onChange(next)

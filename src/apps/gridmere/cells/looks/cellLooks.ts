@@ -1,5 +1,7 @@
 import { shadeOf } from '#core/ui/shades.ts'
+import { formatNumberValue, numberFormat } from '#lib/databases/formatNumber.ts'
 import { findOption, optionOf } from '#lib/databases/model.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { isFormulaError } from '#lib/formula/values.ts'
 import { clamp } from '#lib/number.ts'
@@ -47,6 +49,8 @@ function linkTo(address: string, text: string): HTMLAnchorElement {
   return link
 }
 
+const grouped = new Intl.NumberFormat('en-US', { maximumFractionDigits: 10 })
+
 const longTitle = (text: string) => (text.length > 16 ? text : '')
 
 function drawAddress(cell: HTMLElement, { value, property }: CellDrawing): void {
@@ -73,8 +77,12 @@ function pictureAt(address: string): HTMLImageElement {
   return picture
 }
 
-/** What the number editor takes: a minus sign, digits and one decimal point. */
-export const isNumberBegun = (text: string): boolean => /^-?\d*\.?\d*$/.test(text)
+/**
+ * What the number editor takes: a minus sign, digits and one decimal mark. Where that is a comma, people
+ * type points as well, in 1.500 as in 12.5; what they mean is read in the end.
+ */
+const isNumberBegun = (text: string): boolean =>
+  (ownWriting.decimal === ',' ? /^-?[\d.]*,?\d*$/ : /^-?\d*\.?\d*$/).test(text)
 
 const optionPills = ({ value, property }: CellDrawing) =>
   (property.type === 'select' ? [value] : readList(value))
@@ -122,8 +130,10 @@ export const cellLooks: readonly CellType[] = [
     types: ['number'],
     accepts: isNumberBegun,
     draw(cell, { value, property }) {
-      const text = cellText(property, value)
-      fill(cell, typeof value === 'number' ? 'is-number' : '', longTitle(text), text)
+      if (typeof value !== 'number') return fill(cell, '', '', cellText(property, value))
+      const text = formatNumberValue(value, numberFormat(property.options))
+      const isWhole = Number(text.replace(/[^\d.-]/g, '')) === value
+      fill(cell, 'is-number', isWhole ? longTitle(text) : ownWriting.plainNumber(value), text)
     },
   },
   {
@@ -133,7 +143,10 @@ export const cellLooks: readonly CellType[] = [
         return fill(cell, 'is-error is-failed', `${value.code} ${value.message}`, value.code)
       }
       const text = cellText(property, value, linked)
-      fill(cell, typeof value === 'number' ? 'is-number' : '', longTitle(text), text)
+      if (typeof value !== 'number') return fill(cell, '', longTitle(text), text)
+      // Without a format of its own, a result is grouped like the figures that it comes from.
+      const isPlain = text === String(value) && Math.abs(value) < 1e15
+      fill(cell, 'is-number', longTitle(text), isPlain ? grouped.format(value) : text)
     },
     Panel: FormulaPanel,
   },

@@ -24,7 +24,12 @@ export default function CreateDashboardDialog({ onCreate, onClose }: CreateDashb
       onClose={onClose}
     >
       <Field label="Dashboard Name">
-        <Input placeholder="Enter dashboard name..." value={name} onValueChange={setName} />
+        <Input
+          placeholder="Enter dashboard name..."
+          value={name}
+          onValueChange={setName}
+          onFocus={({ currentTarget }) => currentTarget.select()}
+        />
       </Field>
       <div>
         <div className="mb-1.5 font-medium">Template</div>

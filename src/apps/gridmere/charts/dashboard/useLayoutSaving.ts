@@ -1,42 +1,54 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { type DashboardWidget, readWidgets } from './widgets.ts'
 
+type Widgets = readonly DashboardWidget[]
+
 /**
  * A dashboard's widgets while they are arranged. Each change shows at once; they are stored one after the
- * other, so that an older arrangement never overtakes a newer one.
+ * other, so that an older arrangement never overtakes a newer one. `save` gets the widgets and what they were
+ * made from, and answers with the layout as it stands then, with what others did meanwhile.
  */
 export function useLayoutSaving(
   layout: unknown,
-  save: (widgets: readonly DashboardWidget[]) => Promise<unknown>,
+  save: (widgets: Widgets, before: Widgets) => Promise<unknown>,
 ) {
-  const [widgets, setWidgets] = useState(() => readWidgets(layout))
-  const latest = useRef({ widgets, save })
+  const [widgets, setWidgets] = useState<Widgets>(() => readWidgets(layout))
+  const latest = useRef({ widgets, stored: widgets, save })
   latest.current.save = save
-  const waiting = useRef<readonly DashboardWidget[]>(undefined)
   const isSaving = useRef(false)
 
-  // What others change is taken over, unless something of one's own is still on its way.
-  useEffect(() => {
-    if (isSaving.current) return
-    latest.current.widgets = readWidgets(layout)
+  const takeOver = useCallback((next: unknown) => {
+    latest.current.widgets = readWidgets(next)
+    latest.current.stored = latest.current.widgets
     setWidgets(latest.current.widgets)
-  }, [layout])
+  }, [])
+  // What others change is taken over, unless something of one's own still has to be stored.
+  useEffect(() => {
+    const { widgets: shown, stored } = latest.current
+    if (!isSaving.current && shown === stored) takeOver(layout)
+  }, [layout, takeOver])
 
   const change = useCallback(
-    async (next: (held: readonly DashboardWidget[]) => DashboardWidget[]) => {
-      latest.current.widgets = next(latest.current.widgets)
-      setWidgets(latest.current.widgets)
-      waiting.current = latest.current.widgets
+    async (next: (held: Widgets) => DashboardWidget[]) => {
+      const held = latest.current
+      held.widgets = next(held.widgets)
+      setWidgets(held.widgets)
       if (isSaving.current) return
       isSaving.current = true
-      while (waiting.current) {
-        const stored = waiting.current
-        waiting.current = undefined
-        await latest.current.save(stored)
+      while (held.widgets !== held.stored) {
+        const sent = held.widgets
+        const answer = await held.save(sent, held.stored)
+        // What wasn't stored goes along with the next change.
+        if (!answer) {
+          if (held.widgets === sent) break
+          continue
+        }
+        held.stored = sent
+        if (held.widgets === sent) takeOver(answer)
       }
       isSaving.current = false
     },
-    [],
+    [takeOver],
   )
   return [widgets, change] as const
 }

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { toast } from '#core/ui/toast.tsx'
-import { readCell } from '#lib/databases/propertyTypes.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
 import { canBecomeFormula } from '../../cells/formula/checkFormula.ts'
 import { FormulaEditor } from '../../cells/formula/FormulaEditor.tsx'
 import { useSheet } from '../../workbook/useSheet.ts'
@@ -23,7 +23,7 @@ export function FormulaBar() {
     isTyping.current = false
     const { rowId, property } = view.activeCell ?? {}
     if (!property || typed === formulaValue) return setTyped(formulaValue)
-    const value = readCell(property, typed)
+    const value = ownWriting.read(property, typed)
     if (value === undefined) {
       toast.warning(`“${typed}” doesn’t fit the column ${property.name}`)
       return setTyped(formulaValue)

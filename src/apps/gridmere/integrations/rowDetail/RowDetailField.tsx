@@ -8,7 +8,8 @@ import { Textarea } from '#core/ui/Input.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { shadeOf } from '#core/ui/shades.ts'
 import { findOption, type LinkedTables } from '#lib/databases/model.ts'
-import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
+import { cellText } from '#lib/databases/propertyTypes.ts'
 import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
 import { readList } from '#lib/read.ts'
 import { cellTypeOf } from '../../grid/cellTypes.ts'
@@ -102,7 +103,10 @@ function Editor({
 }: RowDetailFieldProps) {
   const [typed, setTyped] = useState<string>()
   const [isOpen, setOpen] = useState(false)
-  const text = cellText(property, value, linked)
+  const text =
+    property.type === 'number'
+      ? ownWriting.plainText(property, value)
+      : cellText(property, value, linked)
   const { Panel } = cellTypeOf(property)
 
   if (!canEdit || isComputed(property)) {
@@ -164,7 +168,7 @@ function Editor({
       </Popover>
     )
   }
-  const read = typed === undefined ? value : readCell(property, typed)
+  const read = typed === undefined ? value : ownWriting.read(property, typed)
   const leave = () => {
     if (typed === undefined || read === undefined) return
     setTyped(undefined)

@@ -15,7 +15,7 @@ const budget = defineTab(
     ['Area', 'select', areas],
     ['Planned', 'currency'],
     ['Spent', 'currency'],
-    ['Left', 'formula', '{Planned} - {Spent}'],
+    ['Left', 'money formula', '{Planned} - {Spent}'],
     ['Share Spent (%)', 'formula', 'IF({Planned} = 0, 0, ROUND({Spent} / {Planned} * 100, 0))'],
     ['Approved', 'checkbox'],
     ['Notes', 'text'],

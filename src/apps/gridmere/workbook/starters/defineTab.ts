@@ -16,13 +16,16 @@ export type Columns = readonly (readonly [
 ])[]
 
 function columnOf([name, type, details]: Columns[number], index: number): ColumnDefinition {
+  const money = { format: 'currency', currency: 'USD' }
   const options =
     type === 'currency'
-      ? { format: 'currency', currency: 'USD' }
-      : typeof details === 'string'
-        ? { formula: details }
-        : details && { options: details }
-  const stored = type === 'currency' ? 'number' : type
+      ? money
+      : type === 'money formula'
+        ? { formula: details, formulaResultType: 'number', ...money }
+        : typeof details === 'string'
+          ? { formula: details }
+          : details && { options: details }
+  const stored = { currency: 'number', 'money formula': 'formula' }[type] ?? type
   return { name, type: stored, is_title: index === 0, options: options ?? {} }
 }
 

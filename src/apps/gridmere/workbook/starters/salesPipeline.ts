@@ -17,7 +17,7 @@ const deals = defineTab(
     ['Stage', 'select', stages],
     ['Value', 'currency'],
     ['Chance', 'progress'],
-    ['Expected', 'formula', 'ROUND({Value} * {Chance} / 100, 0)'],
+    ['Expected', 'money formula', '{Value} * {Chance} / 100'],
     ['Close Date', 'date'],
     ['Owner', 'text'],
     ['Contact', 'email'],

@@ -1,13 +1,11 @@
 import type { DatabaseProperty } from '#lib/databases/model.ts'
-import { cellText } from '#lib/databases/propertyTypes.ts'
-import { ownWriting } from '../ownWriting.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
 import { maxRatingOf } from './Stars.tsx'
 
 export const isComputed = ({ type }: DatabaseProperty) => type === 'formula' || type === 'rollup'
 
 /** What a field begins with: the plain value, without units or grouping. */
-export const plainText = (property: DatabaseProperty, value: unknown) =>
-  typeof value === 'number' ? ownWriting.plainNumber(value) : cellText(property, value)
+export const { plainText } = ownWriting
 
 /** Whether a key pressed on a closed cell begins a new value there. */
 export function startsValue({ type }: DatabaseProperty, key: string): boolean {

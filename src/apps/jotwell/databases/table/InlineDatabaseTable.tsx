@@ -21,12 +21,12 @@ import { copyCells, pasteCells, readTabs, withNames } from '#lib/databases/clipb
 import { sameCell } from '#lib/databases/mergeCell.ts'
 import type { Cells } from '#lib/databases/model.ts'
 import { cellOf, optionOf, rowTitle } from '#lib/databases/model.ts'
+import { ownWriting } from '#lib/databases/ownWriting.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { clamp, sum } from '#lib/number.ts'
 import { CellPanel, opensPanel } from '../cells/CellPanel.tsx'
 import { fieldOf, isComputed, plainText, ratingByKey, startsValue } from '../cells/editing.ts'
 import { previewStars, starAt } from '../cells/Stars.tsx'
-import { ownWriting } from '../ownWriting.ts'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
 import type { InlineDatabase } from '../useInlineDatabase.ts'
 import { useOnLeave } from '../useOnLeave.ts'
@@ -297,7 +297,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
       rows,
       columns,
       { row: block.top, column: block.left },
-      ownWriting.read,
+      ownWriting.readerFor(texts),
     )
     change(pasted.changes)
     const last = pasted.added.length ? addRows(pasted.added).at(-1) : undefined

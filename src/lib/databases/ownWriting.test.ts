@@ -21,3 +21,13 @@ it.each([
   if (typeof value === 'number')
     expect(writing.read(column(type), writing.plainNumber(value))).toBe(value)
 })
+
+it('lets texts that were written together settle what one alone leaves open', () => {
+  const { read, readerFor } = writingOf('en-US')
+  const together = readerFor([['05/04/2027'], ['13/04/2027']])
+  expect(together(column('date'), '05/04/2027')).toBe('2027-04-05')
+  expect(read(column('date'), '05/04/2027')).toBe('2027-05-04')
+  // A date is changed as its column shows it, whatever the reader's own habit.
+  const british = { ...column('date'), options: { dateFormat: 'dd/MM/yyyy' } }
+  expect(read(british, '05/04/2027')).toBe('2027-04-05')
+})

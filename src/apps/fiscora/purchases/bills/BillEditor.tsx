@@ -1,0 +1,127 @@
+import { useQuery } from '@tanstack/react-query'
+import { Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { Combobox } from '#core/ui/Combobox.tsx'
+import type { Command } from '#core/ui/commands.ts'
+import { Field } from '#core/ui/Field.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { addDays } from '#lib/day.ts'
+import { plural } from '#lib/text.ts'
+import { validateBill } from '#lib/trade/validateDocument.ts'
+import { useMay } from '../../access/CapabilityGate.tsx'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { financeToast } from '../../kit/financeToast.ts'
+import { useConfirm } from '../../kit/useConfirm.ts'
+import { contacts } from '../../trade/choices.ts'
+import { DocumentEditor } from '../../trade/DocumentEditor.tsx'
+import type { ShowDocument } from '../../trade/DocumentPage.tsx'
+import { deleteDraft, type WholeDocument } from '../../trade/documents.ts'
+import { ApprovalPanel } from '../approvals/ApprovalPanel.tsx'
+import { useApprovalGate } from '../approvals/useApprovalGate.ts'
+import { MatchPanel } from '../matching/MatchPanel.tsx'
+import { billableOrders, outstandingLines } from './bills.ts'
+
+interface BillEditorProps {
+  stored?: WholeDocument<'bill'>
+  onClose: ShowDocument
+}
+
+export function BillEditor({ stored, onClose }: BillEditorProps) {
+  const { companyId } = useCompanyContext()
+  const canPost = useMay('purchases.post')
+  const confirm = useConfirm()
+  const orders = useQuery(billableOrders(companyId)).data ?? []
+  const people = contacts.useList(companyId).rows
+  const bill = stored?.document
+  const [number, setNumber] = useState(bill?.bill_number ?? '')
+  const [orderId, setOrderId] = useState(bill?.purchase_order_id ?? null)
+  /** What an order has put into the editor, which begins anew with it. */
+  const [filled, setFilled] = useState<WholeDocument<'bill'>>()
+  const { finish, override } = useApprovalGate(
+    { kind: 'bill', status: 'awaiting_payment', label: 'Post bill', available: canPost },
+    bill,
+  )
+
+  const fillFromOrder = async (id: string) => {
+    try {
+      const order = orders.find((each) => each.id === id)
+      const lines = await outstandingLines(id, bill?.id)
+      if (!order || lines.length === 0) {
+        financeToast.info(
+          'No outstanding lines on this PO — everything has already been received and billed.',
+        )
+        return
+      }
+      const today = new Date().toISOString().slice(0, 10)
+      const terms = people.find((each) => each.id === order.contact_id)?.payment_terms ?? 30
+      setOrderId(id)
+      setFilled({
+        document: {
+          ...(bill ?? { issue_date: today, due_date: addDays(today, terms) }),
+          contact_id: order.contact_id,
+          currency: order.currency.toUpperCase(),
+          exchange_rate: order.exchange_rate,
+        } as WholeDocument<'bill'>['document'],
+        lines,
+      })
+      financeToast.success(`Prefilled ${plural(lines.length, 'line')} from PO`)
+    } catch (cause) {
+      financeToast.error(cause, 'Could not prefill from PO')
+    }
+  }
+  const remove: Command = {
+    id: 'bill.delete',
+    label: 'Delete',
+    icon: Trash2,
+    run: async () => {
+      const title = `Delete ${bill!.bill_number}?`
+      if (!(await confirm({ title, confirmLabel: 'Delete' }))) return
+      await deleteDraft('bill', bill!.id, 'Bill deleted')
+      onClose()
+    },
+  }
+  return (
+    <DocumentEditor
+      key={filled?.lines[0]?.id}
+      kind="bill"
+      side="purchases"
+      title={bill?.bill_number ?? 'New bill'}
+      stored={filled ?? stored}
+      second={{ column: 'due_date', label: 'Due date', days: 30 }}
+      more={
+        <>
+          <Field label="Purchase order" optional>
+            <Combobox
+              value={orderId}
+              placeholder="Fill in from an order"
+              emptyText="No order was sent yet."
+              options={orders.map(({ id, po_number, contact }) => ({
+                value: id,
+                text: po_number,
+                keywords: contact?.name,
+                detail: contact?.name,
+              }))}
+              onValueChange={(id) => void fillFromOrder(id)}
+            />
+          </Field>
+          <Field label="Bill number" optional>
+            <Input value={number} placeholder="Next number" onValueChange={setNumber} />
+          </Field>
+          {bill && <ApprovalPanel documentId={bill.id} number={bill.bill_number} />}
+          {bill?.purchase_order_id && (
+            <MatchPanel billId={bill.id} purchaseOrderId={bill.purchase_order_id} isShort />
+          )}
+        </>
+      }
+      moreValues={{
+        purchase_order_id: orderId,
+        ...(number.trim() && { bill_number: number.trim() }),
+      }}
+      showAccounts
+      validate={validateBill}
+      finish={finish}
+      commands={bill ? [remove, ...override] : []}
+      onClose={(saved, isFinished) => onClose(isFinished ? saved?.id : undefined)}
+    />
+  )
+}

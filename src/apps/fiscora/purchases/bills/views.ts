@@ -1,0 +1,3 @@
+import type { FinanceSection } from '../../frame/FinanceSection.ts'
+
+export default [{ key: 'bills', load: () => import('./BillsPage.tsx') }] satisfies FinanceSection[]

@@ -1,0 +1,60 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { toNumber } from '#lib/number.ts'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { openBillsOf, type VendorCredit } from './vendorCredits.ts'
+
+interface ApplyVendorCreditDialogProps {
+  credit: VendorCredit
+  onApply: (billId: string, amount: number) => Promise<unknown>
+  onClose: () => void
+}
+
+export function ApplyVendorCreditDialog({
+  credit,
+  onApply,
+  onClose,
+}: ApplyVendorCreditDialogProps) {
+  const { companyId } = useCompanyContext()
+  const { money } = useFinanceFormats()
+  const { data = [] } = useQuery(openBillsOf(companyId, credit.contact_id))
+  // A credit is worth what it says in its own currency alone.
+  const bills = data.filter(({ currency }) => currency === credit.currency)
+  const [chosen, setChosen] = useState<string>()
+  const [typed, setTyped] = useState<string>()
+  const bill = bills.find(({ id }) => id === chosen) ?? bills[0]
+  const remaining = credit.amount_remaining ?? 0
+  const amount = typed ?? Math.min(remaining, bill?.amount_due ?? 0).toFixed(2)
+  return (
+    <FormDialog
+      title="Apply Credit to Bill"
+      description={`Available: ${money(remaining, credit.currency)}`}
+      submitLabel="Apply"
+      size="sm"
+      canSubmit={bill !== undefined && amount !== ''}
+      onSubmit={async () => void (await onApply(bill!.id, toNumber(amount)))}
+      onClose={onClose}
+    >
+      <Field label="Bill">
+        <Select
+          value={bill?.id ?? null}
+          disabled={bills.length === 0}
+          placeholder="No open bills of this supplier"
+          options={bills.map(({ id, bill_number, amount_due, currency }) => ({
+            value: id,
+            label: `${bill_number} — ${money(amount_due ?? 0, currency)} due`,
+          }))}
+          onValueChange={setChosen}
+        />
+      </Field>
+      <Field label="Amount to Apply">
+        <NumericInput value={amount} step="0.01" prefix={credit.currency} onChange={setTyped} />
+      </Field>
+    </FormDialog>
+  )
+}

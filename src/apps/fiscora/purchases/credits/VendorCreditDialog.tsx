@@ -1,0 +1,74 @@
+import { useQuery } from '@tanstack/react-query'
+import { Undo2 } from 'lucide-react'
+import { Link } from 'react-router'
+import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { takeBackUse, usesOfVendorCredit, type VendorCredit } from './vendorCredits.ts'
+
+interface VendorCreditDialogProps {
+  credit: VendorCredit
+  canPost: boolean
+  onClose: () => void
+}
+
+/** A credit, and on which bills it was used. */
+export function VendorCreditDialog({ credit, canPost, onClose }: VendorCreditDialogProps) {
+  const formats = useFinanceFormats()
+  const uses = useQuery(usesOfVendorCredit(credit.id)).data ?? []
+  const money = (amount: number | null) => formats.money(amount ?? 0, credit.currency)
+  const facts = [
+    ['Supplier', credit.contact_name ?? '—'],
+    ['Issued', formats.day(credit.issue_date)],
+    ['Amount', money(credit.amount)],
+    ['Remaining', money(credit.amount_remaining)],
+  ]
+  return (
+    <Dialog open onOpenChange={onClose} title={credit.credit_number}>
+      <DialogBody className="grid gap-4 pb-5">
+        <dl className="grid grid-cols-2 gap-3 [&_dt]:text-muted-foreground [&_dt]:text-xs">
+          {facts.map(([label, value]) => (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>{value}</dd>
+            </div>
+          ))}
+        </dl>
+        {credit.reason && <p className="whitespace-pre-line">{credit.reason}</p>}
+        {credit.journal_entry_id && (
+          <Link
+            to={entryAddress(credit.journal_entry_id)}
+            className="w-fit text-primary hover:underline"
+          >
+            Journal entry
+          </Link>
+        )}
+        {uses.length > 0 && (
+          <ul className="divide-y rounded-lg border">
+            {uses.map(({ id, date, amount, bill }) => (
+              <li key={id} className="flex h-10 items-center gap-4 px-3">
+                <span className="w-28">{formats.day(date)}</span>
+                <Link
+                  to={`/fiscora/bills/${bill?.id}`}
+                  className="min-w-0 flex-1 truncate text-primary hover:underline"
+                >
+                  {bill?.bill_number}
+                </Link>
+                <span className="tabular-nums">{money(amount)}</span>
+                {canPost && (
+                  <IconButton
+                    icon={Undo2}
+                    size="icon-sm"
+                    label={`Take ${money(amount)} back from ${bill?.bill_number}`}
+                    onClick={() => takeBackUse(id)}
+                  />
+                )}
+              </li>
+            ))}
+          </ul>
+        )}
+      </DialogBody>
+    </Dialog>
+  )
+}

@@ -1,0 +1,113 @@
+import { ArrowLeft, Undo2 } from 'lucide-react'
+import { Link } from 'react-router'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { useMay } from '../../access/CapabilityGate.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { useConfirm } from '../../kit/useConfirm.ts'
+import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { type GoodsReceipt, takeBackReceipt } from './goodsReceipts.ts'
+import { ReceiptStatus } from './ReceiptStatus.tsx'
+
+interface GoodsReceiptDetailProps {
+  receipt: GoodsReceipt
+  onClose: () => void
+}
+
+const figures = 'text-right tabular-nums'
+
+export function GoodsReceiptDetail({ receipt, onClose }: GoodsReceiptDetailProps) {
+  const formats = useFinanceFormats()
+  const confirm = useConfirm()
+  const canPost = useMay('purchases.post')
+  const { id, grn_number, status, po_currency, journal_entry_id } = receipt
+  const money = (amount: number) => formats.money(amount, po_currency ?? undefined)
+  const link = (address: string, text: string | null) => (
+    <Link to={address} className="text-primary hover:underline">
+      {text}
+    </Link>
+  )
+  const facts = [
+    ['Supplier', receipt.vendor_name],
+    ['Purchase order', link(`/fiscora/purchase-orders/${receipt.po_id}`, receipt.po_number)],
+    ['Received', formats.day(receipt.receipt_date)],
+    ['Warehouse', receipt.warehouse_name],
+    ['Reference', receipt.reference],
+    ['Ledger', journal_entry_id && link(entryAddress(journal_entry_id), 'Journal entry')],
+    ['Notes', receipt.notes],
+  ] as const
+  return (
+    <div className="flex flex-col gap-4">
+      <div className="flex shrink-0 items-center gap-2">
+        <IconButton icon={ArrowLeft} label="Back to the list" onClick={onClose} />
+        <h2 className="truncate font-semibold text-lg">{grn_number}</h2>
+        <ReceiptStatus status={status} />
+        {canPost && status === 'posted' && (
+          <CommandButton
+            size="sm"
+            variant="ghost"
+            className="ml-auto"
+            command={{
+              id: 'goods-receipt.cancel',
+              label: 'Take back',
+              icon: Undo2,
+              run: async () => {
+                const agreed = await confirm({
+                  title: `Take back ${grn_number}?`,
+                  description: 'The goods leave stock again at the cost at which they came.',
+                  confirmLabel: 'Take back',
+                })
+                if (agreed) await takeBackReceipt(id)
+              },
+            }}
+          />
+        )}
+      </div>
+      <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-3 [&_dt]:text-muted-foreground [&_dt]:text-xs">
+        {facts.map(
+          ([label, value]) =>
+            value && (
+              <div key={label}>
+                <dt>{label}</dt>
+                <dd>{value}</dd>
+              </div>
+            ),
+        )}
+      </dl>
+      <div className="overflow-x-auto rounded-lg border bg-card">
+        <table className="w-full [&_td]:px-3 [&_td]:py-2 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
+          <thead>
+            <tr className="border-b text-left">
+              <th>Item</th>
+              <th>SKU</th>
+              <th className={figures}>Ordered</th>
+              <th className={figures}>Received</th>
+              <th className={figures}>Unit cost</th>
+              <th className={figures}>Value</th>
+            </tr>
+          </thead>
+          <tbody className="divide-y">
+            {receipt.lines.map((line) => (
+              <tr key={line.id}>
+                <td>{line.description || line.item_name}</td>
+                <td className="text-muted-foreground">{line.item_sku}</td>
+                <td className={figures}>{line.ordered_quantity}</td>
+                <td className={figures}>{line.received_quantity}</td>
+                <td className={figures}>{line.unit_cost !== null && money(line.unit_cost)}</td>
+                <td className={figures}>{money(line.received_quantity * (line.unit_cost ?? 0))}</td>
+              </tr>
+            ))}
+          </tbody>
+          <tfoot>
+            <tr className="border-t font-semibold">
+              <td colSpan={3}>Total</td>
+              <td className={figures}>{receipt.total_received_qty}</td>
+              <td />
+              <td className={figures}>{money(receipt.total_value)}</td>
+            </tr>
+          </tfoot>
+        </table>
+      </div>
+    </div>
+  )
+}

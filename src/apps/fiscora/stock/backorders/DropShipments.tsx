@@ -1,0 +1,167 @@
+import { useQuery } from '@tanstack/react-query'
+import { Ban, CheckCheck, PackageCheck, Ship, Truck } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import type { Row } from '#core/data/client.ts'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { refreshTables, tableQuery } from '#core/data/queries.ts'
+import { StatusBadge } from '#core/ui/Badge.tsx'
+import type { Command } from '#core/ui/commands.ts'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { capitalize } from '#lib/text.ts'
+import { useMay } from '../../access/CapabilityGate.tsx'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
+import { changeFulfilment } from '../packages/packages.ts'
+import { DropShipmentDialog } from './DropShipmentDialog.tsx'
+
+type DropShipment = Row<'ledgra_drop_shipments'> & {
+  vendor: { name: string } | null
+  order: { order_number: string } | null
+  purchase: { po_number: string; total: number; currency: string } | null
+}
+
+const dropShipmentsOf = (companyId: string | null) =>
+  tableQuery<DropShipment[]>({
+    key: ['fiscora', 'drop-shipments', companyId],
+    tables: ['ledgra_drop_shipments', 'ledgra_purchase_orders'],
+    enabled: companyId !== null,
+    read: async (signal) =>
+      dataOf(
+        await supabase
+          .from('ledgra_drop_shipments')
+          .select(
+            '*, vendor:ledgra_contacts (name), order:ledgra_sales_orders (order_number), purchase:ledgra_purchase_orders (po_number, total, currency)',
+          )
+          .eq('company_id', companyId!)
+          .order('created_at', { ascending: false })
+          .limit(500)
+          .abortSignal(signal),
+      ) as unknown as DropShipment[],
+  })
+
+const tones = {
+  requested: 'warning',
+  confirmed: 'primary',
+  shipped: 'primary',
+  delivered: 'success',
+  cancelled: 'neutral',
+} as const
+
+const advance = async (id: string, status: keyof typeof tones) => {
+  await changeFulfilment(
+    () => callDatabase('ledgra_advance_drop_shipment', { p_id: id, p_status: status }),
+    'Drop-shipment updated',
+  )
+  void refreshTables(['ledgra_drop_shipments'])
+}
+
+export default function DropShipments() {
+  const { companyId } = useCompanyContext()
+  const { day, money } = useFinanceFormats()
+  const canEdit = useMay('sales.edit')
+  const canOrder = useMay('purchases.edit') && canEdit
+  const query = useQuery(dropShipmentsOf(companyId))
+  const [isAdding, setIsAdding] = useState(false)
+  const columns = useMemo<Column<DropShipment>[]>(
+    () => [
+      {
+        id: 'supplier',
+        header: 'Supplier',
+        sort: (row) => row.vendor?.name,
+        cell: (row) => row.vendor?.name ?? '—',
+      },
+      {
+        id: 'date',
+        header: 'Requested',
+        width: 120,
+        sort: (row) => row.created_at,
+        cell: (row) => day(row.created_at.slice(0, 10)),
+      },
+      {
+        id: 'order',
+        header: 'Sales order',
+        width: 130,
+        cell: (row) => row.order?.order_number ?? '—',
+      },
+      {
+        id: 'purchase',
+        header: 'Purchase order',
+        width: 140,
+        cell: (row) => row.purchase?.po_number ?? '—',
+      },
+      {
+        id: 'cost',
+        header: 'Cost',
+        width: 120,
+        align: 'right',
+        sort: (row) => row.purchase?.total,
+        cell: ({ purchase }) => (purchase ? money(purchase.total, purchase.currency) : '—'),
+      },
+      {
+        id: 'status',
+        header: 'Status',
+        width: 120,
+        sort: (row) => row.status,
+        cell: ({ status }) => (
+          <StatusBadge tone={tones[status as keyof typeof tones]}>{capitalize(status)}</StatusBadge>
+        ),
+      },
+    ],
+    [day, money],
+  )
+  const commandsOf = ({ id, status }: DropShipment): Command[] => {
+    const isOpen = status === 'requested' || status === 'confirmed'
+    const step = (
+      to: keyof typeof tones,
+      label: string,
+      icon: typeof Truck,
+      available: boolean,
+    ) => ({
+      id: `dropship.${to}.${id}`,
+      label,
+      icon,
+      available,
+      run: () => advance(id, to),
+    })
+    return [
+      step('confirmed', 'Supplier confirmed', CheckCheck, status === 'requested'),
+      step('shipped', 'Mark as shipped', Truck, isOpen),
+      step('delivered', 'Mark as delivered', PackageCheck, status === 'shipped'),
+      step('cancelled', 'Cancel', Ban, isOpen),
+    ]
+  }
+  return (
+    <>
+      <InventoryListHeader
+        title="Drop-shipments"
+        subtitle="What suppliers send straight to your customers."
+        newLabel="New drop-shipment"
+        onNew={canOrder ? () => setIsAdding(true) : undefined}
+      />
+      {query.error && !query.data ? (
+        <InventoryLoadError message="Couldn't load drop-shipments." onRetry={query.refetch} />
+      ) : (
+        <DataTable
+          label="Drop-shipments"
+          fill
+          columns={columns}
+          rows={query.data}
+          rowId={({ id }) => id}
+          rowCommands={canEdit ? commandsOf : undefined}
+          empty={
+            <EmptyState
+              icon={Ship}
+              title="No drop-shipments yet"
+              description="Order lines of a sales order from a supplier, who sends them to the customer."
+            />
+          }
+        />
+      )}
+      {isAdding && <DropShipmentDialog onClose={() => setIsAdding(false)} />}
+    </>
+  )
+}

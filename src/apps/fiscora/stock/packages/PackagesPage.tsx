@@ -1,0 +1,154 @@
+import { Ban, PackageCheck, Package as PackageIcon, Truck } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { StatusBadge } from '#core/ui/Badge.tsx'
+import type { Command } from '#core/ui/commands.ts'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { tidy } from '#lib/number.ts'
+import { capitalize } from '#lib/text.ts'
+import { useMay } from '../../access/CapabilityGate.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
+import { PackDialog } from './PackDialog.tsx'
+import { advancePackage, type Package, usePackages } from './packages.ts'
+import { ShipDialog } from './ShipDialog.tsx'
+
+const tones = {
+  packed: 'warning',
+  shipped: 'primary',
+  delivered: 'success',
+  cancelled: 'neutral',
+} as const
+
+export default function PackagesPage() {
+  const { day } = useFinanceFormats()
+  const canEdit = useMay('sales.edit')
+  const canPost = useMay('sales.post')
+  const query = usePackages()
+  const [isPacking, setIsPacking] = useState(false)
+  const [shipped, setShipped] = useState<Package>()
+  const columns = useMemo<Column<Package>[]>(
+    () => [
+      {
+        id: 'number',
+        header: 'Number',
+        width: 120,
+        sort: (row) => row.package_number,
+        cell: (row) => row.package_number,
+      },
+      {
+        id: 'date',
+        header: 'Packed',
+        width: 120,
+        sort: (row) => row.package_date,
+        cell: (row) => day(row.package_date),
+      },
+      {
+        id: 'order',
+        header: 'Order',
+        width: 120,
+        sort: (row) => row.order?.order_number,
+        cell: (row) => row.order?.order_number ?? '—',
+      },
+      {
+        id: 'customer',
+        header: 'Customer',
+        sort: (row) => row.contact?.name,
+        cell: (row) => row.contact?.name ?? 'Walk-in Customer',
+      },
+      {
+        id: 'pieces',
+        header: 'Pieces',
+        width: 90,
+        align: 'right',
+        sort: (row) => row.items_count,
+        cell: (row) => tidy(row.items_count),
+      },
+      {
+        id: 'carrier',
+        header: 'Tracking',
+        width: 200,
+        cell: ({ shipments: [shipment] }) => {
+          if (!shipment) return '—'
+          const text = [shipment.carrier, shipment.tracking_number].filter(Boolean).join(' · ')
+          return shipment.tracking_url && /^https?:\/\//i.test(shipment.tracking_url) ? (
+            <a
+              href={shipment.tracking_url}
+              target="_blank"
+              rel="noreferrer"
+              className="text-primary hover:underline"
+            >
+              {text}
+            </a>
+          ) : (
+            text
+          )
+        },
+      },
+      {
+        id: 'status',
+        header: 'Status',
+        width: 120,
+        sort: (row) => row.status,
+        cell: ({ status }) => (
+          <StatusBadge tone={tones[status as keyof typeof tones]}>{capitalize(status)}</StatusBadge>
+        ),
+      },
+    ],
+    [day],
+  )
+  const commandsOf = (parcel: Package): Command[] => [
+    {
+      id: `package.ship.${parcel.id}`,
+      label: 'Ship',
+      icon: Truck,
+      available: canPost && parcel.status === 'packed',
+      run: () => setShipped(parcel),
+    },
+    {
+      id: `package.deliver.${parcel.id}`,
+      label: 'Mark as delivered',
+      icon: PackageCheck,
+      available: canEdit && parcel.status === 'shipped',
+      run: () => advancePackage(parcel.id, 'delivered'),
+    },
+    {
+      id: `package.cancel.${parcel.id}`,
+      label: 'Unpack',
+      icon: Ban,
+      available: canEdit && parcel.status === 'packed',
+      run: () => advancePackage(parcel.id, 'cancelled'),
+    },
+  ]
+  return (
+    <>
+      <InventoryListHeader
+        title="Packages"
+        subtitle="Pack what was ordered, and send it off with its tracking."
+        newLabel="New package"
+        onNew={canEdit ? () => setIsPacking(true) : undefined}
+      />
+      {query.error && !query.data ? (
+        <InventoryLoadError message="Couldn't load packages." onRetry={query.refetch} />
+      ) : (
+        <DataTable
+          label="Packages"
+          fill
+          columns={columns}
+          rows={query.data}
+          rowId={({ id }) => id}
+          rowCommands={canEdit ? commandsOf : undefined}
+          empty={
+            <EmptyState
+              icon={PackageIcon}
+              title="No packages yet"
+              description="Pack the lines of a sales order, all at once or in parts."
+            />
+          }
+        />
+      )}
+      {isPacking && <PackDialog onClose={() => setIsPacking(false)} />}
+      {shipped && <ShipDialog parcel={shipped} onClose={() => setShipped(undefined)} />}
+    </>
+  )
+}

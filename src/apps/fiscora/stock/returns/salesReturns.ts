@@ -1,0 +1,115 @@
+import { useQuery } from '@tanstack/react-query'
+import type { Row } from '#core/data/client.ts'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import type { Json } from '#lib/database.generated.ts'
+import { roundTo } from '#lib/number.ts'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { changeFulfilment } from '../packages/packages.ts'
+
+export type SalesReturn = Row<'ledgra_sales_returns'> & {
+  contact: { name: string } | null
+  invoice: { invoice_number: string } | null
+}
+
+export function useSalesReturns() {
+  const { companyId } = useCompanyContext()
+  return useQuery(
+    tableQuery<SalesReturn[]>({
+      key: ['fiscora', 'sales-returns', companyId],
+      tables: ['ledgra_sales_returns', 'ledgra_contacts'],
+      enabled: companyId !== null,
+      read: async (signal) =>
+        dataOf(
+          await supabase
+            .from('ledgra_sales_returns')
+            .select('*, contact:ledgra_contacts (name), invoice:ledgra_invoices (invoice_number)')
+            .eq('company_id', companyId!)
+            .order('created_at', { ascending: false })
+            .limit(500)
+            .abortSignal(signal),
+        ) as unknown as SalesReturn[],
+    }),
+  )
+}
+
+/** What customers were billed, from which they may send something back. */
+export function useReturnableInvoices() {
+  const { companyId } = useCompanyContext()
+  return useQuery(
+    tableQuery({
+      key: ['fiscora', 'returnable-invoices', companyId],
+      tables: ['ledgra_invoices', 'ledgra_contacts'],
+      enabled: companyId !== null,
+      read: async (signal) =>
+        dataOf(
+          await supabase
+            .from('ledgra_invoices')
+            .select(
+              'id, invoice_number, contact_id, currency, exchange_rate, contact:ledgra_contacts (name)',
+            )
+            .eq('company_id', companyId!)
+            .in('status', ['sent', 'viewed', 'partial', 'paid'])
+            .order('created_at', { ascending: false })
+            .limit(500)
+            .abortSignal(signal),
+        ) ?? [],
+    }),
+  )
+}
+
+export type ReturnableInvoice = NonNullable<
+  ReturnType<typeof useReturnableInvoices>['data']
+>[number]
+
+interface ReturnedLine {
+  line: Pick<
+    Row<'ledgra_invoice_lines'>,
+    'id' | 'item_id' | 'description' | 'quantity' | 'amount' | 'tax_amount'
+  >
+  quantity: number
+  restock: boolean
+  condition: string
+}
+
+/** Returned goods are worth what was paid for them, discounts taken off. */
+export const toReturnLine = ({ line, quantity, restock, condition }: ReturnedLine) => ({
+  original_invoice_line_id: line.id,
+  item_id: line.item_id,
+  description: line.description,
+  quantity,
+  unit_price: line.quantity ? roundTo(line.amount / line.quantity, 4) : 0,
+  tax_amount: line.quantity ? roundTo((quantity * line.tax_amount) / line.quantity, 4) : 0,
+  restock,
+  condition,
+})
+
+export const createSalesReturn = (
+  companyId: string,
+  header: Record<string, Json>,
+  lines: ReturnType<typeof toReturnLine>[],
+) =>
+  changeFulfilment(
+    () =>
+      callDatabase('ledgra_save_document', {
+        p_company_id: companyId,
+        p_kind: 'sales_return',
+        p_document: header,
+        p_lines: lines,
+      }),
+    'RMA created',
+  )
+
+export const advanceSalesReturn = (
+  { id, refund_method }: SalesReturn,
+  status: 'received' | 'refunded' | 'cancelled',
+) =>
+  changeFulfilment(
+    () =>
+      callDatabase('ledgra_move_document', { p_kind: 'sales_return', p_id: id, p_status: status }),
+    status === 'refunded' && refund_method === 'credit_note'
+      ? 'Refund posted (credit note drafted)'
+      : `Status → ${status}`,
+  )

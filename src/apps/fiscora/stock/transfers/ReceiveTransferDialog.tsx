@@ -1,0 +1,83 @@
+import { useState } from 'react'
+import { cn } from '#core/ui/cn.ts'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { tidy, toNumber } from '#lib/number.ts'
+import { useItems } from '../items/useItems.ts'
+import { receiveTransfer, type StockTransfer, useTransferLines } from './transfers.ts'
+
+interface ReceiveTransferDialogProps {
+  transfer: StockTransfer
+  onClose: () => void
+}
+
+export function ReceiveTransferDialog({ transfer, onClose }: ReceiveTransferDialogProps) {
+  const query = useTransferLines(transfer.id)
+  const { items } = useItems()
+  const [typed, setTyped] = useState<Record<string, string>>({})
+  const receive = async () => {
+    await receiveTransfer(
+      transfer.id,
+      (query.data ?? []).map(({ id, quantity }) => ({
+        line_id: id,
+        quantity_received: typed[id] ? toNumber(typed[id]) : quantity,
+      })),
+    )
+  }
+  return (
+    <FormDialog
+      title="Receive transfer"
+      description="Confirm received quantities. Any shortage stays in the in-transit account so it can be cleared with an inventory adjustment."
+      submitLabel="Confirm receipt"
+      canSubmit={Boolean(query.data?.length)}
+      size="lg"
+      onSubmit={receive}
+      onClose={onClose}
+    >
+      <div className="col-span-full">
+        <QueryView query={query} failure="The transfer could not be loaded.">
+          {(lines) => (
+            <table className="w-full [&_td]:h-11 [&_td]:px-2 [&_th]:h-9 [&_th]:px-2 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
+              <thead>
+                <tr className="border-b text-left">
+                  <th>Item</th>
+                  <th className="w-24 text-right">Issued</th>
+                  <th className="w-28 text-right">Unit cost</th>
+                  <th className="w-36 text-right">Receiving</th>
+                </tr>
+              </thead>
+              <tbody className="divide-y">
+                {lines.map(({ id, item_id, quantity, unit_cost }) => {
+                  const name = items.find((item) => item.id === item_id)?.name ?? item_id
+                  const value = typed[id] ?? String(quantity)
+                  return (
+                    <tr key={id}>
+                      <td className="truncate">{name}</td>
+                      <td className="text-right tabular-nums">{tidy(quantity)}</td>
+                      <td className="text-right tabular-nums">{unit_cost.toFixed(4)}</td>
+                      <td>
+                        <NumericInput
+                          aria-label={`Receive quantity for ${name}`}
+                          step="any"
+                          value={value}
+                          onChange={(text) => setTyped((before) => ({ ...before, [id]: text }))}
+                          className={cn(
+                            '[&_input]:text-right',
+                            value !== '' &&
+                              toNumber(value) < quantity &&
+                              'rounded-md bg-warning-tint',
+                          )}
+                        />
+                      </td>
+                    </tr>
+                  )
+                })}
+              </tbody>
+            </table>
+          )}
+        </QueryView>
+      </div>
+    </FormDialog>
+  )
+}

@@ -1,0 +1,42 @@
+import { useQuery } from '@tanstack/react-query'
+import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { plural } from '#lib/text.ts'
+import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../frame/formats.ts'
+import { documentStats } from './documents.ts'
+import { summarizeDocuments } from './summarizeDocuments.ts'
+
+/** What is still to be paid, above the list of invoices or bills. */
+export function OwedFigures({ kind }: { kind: 'invoice' | 'bill' }) {
+  const { companyId } = useCompanyContext()
+  const formats = useFinanceFormats()
+  const stats = summarizeDocuments(useQuery(documentStats(kind, companyId)).data ?? [])
+
+  /** The company's own currency in front, the others below it. */
+  const owed = (label: string, amounts: Map<string, number>, count: number) => {
+    const others = [...amounts].filter(([currency]) => currency !== formats.currency)
+    return (
+      <Figure
+        label={label}
+        value={formats.money(amounts.get(formats.currency) ?? 0)}
+        exact={[...amounts].map(([currency, amount]) => formats.money(amount, currency)).join(', ')}
+        detail={[
+          plural(count, kind),
+          ...others.map(([currency, amount]) => formats.money(amount, currency)),
+        ].join(' · ')}
+      />
+    )
+  }
+  return (
+    <FigureRow>
+      {owed('Outstanding', stats.outstandingByCurrency, stats.unpaid)}
+      {owed('Overdue', stats.overdueByCurrency, stats.overdue)}
+      <Figure
+        label="Drafts"
+        value={stats.draft}
+        detail={kind === 'invoice' ? 'Not sent yet' : 'Not posted yet'}
+      />
+      <Figure label="Paid" value={stats.paid} detail="In full" />
+    </FigureRow>
+  )
+}

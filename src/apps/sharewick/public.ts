@@ -1,0 +1,2 @@
+/** What other apps may ask of the equity app. */
+export { ExpensePostingLink } from './expense/ExpensePostingLink.tsx'

@@ -1,0 +1,63 @@
+import { readText } from '#lib/read.ts'
+import { type Conventions, settleConventions } from '#lib/tables/conventions.ts'
+import type { DayOrder } from '#lib/tables/dayText.ts'
+import { type DatabaseProperty, optionOf } from './model.ts'
+import { cellText, readCell } from './propertyTypes.ts'
+
+const conventionsOf = (locale?: string): Conventions => {
+  const signs = new Intl.NumberFormat(locale).formatToParts(1.5)
+  const parts = new Intl.DateTimeFormat(locale).formatToParts()
+  const isComma = signs.some(({ type, value }) => type === 'decimal' && value === ',')
+  const first = parts.find(({ type }) => type === 'day' || type === 'month')
+  return {
+    decimal: isComma ? ',' : '.',
+    dayOrder: first?.type === 'day' ? 'day-first' : 'month-first',
+  }
+}
+
+/** Whether a column's own dates begin with the day or the month; nothing where they can't be mistaken. */
+function shownOrder(property: DatabaseProperty): DayOrder | undefined {
+  const pattern = readText(optionOf(property, 'dateFormat'), '')
+  if (/^d{1,2}\W+M{1,2}\b/.test(pattern)) return 'day-first'
+  return /^M{1,2}\W+d/.test(pattern) ? 'month-first' : undefined
+}
+
+type Read = (property: DatabaseProperty, text: string) => unknown
+
+/** What can only be meant in the other way is read so, such as 12.5 beside a decimal comma. */
+function readerOf(how: Conventions, isProven = false): Read {
+  return (property, text) => {
+    const shown = isProven ? undefined : shownOrder(property)
+    const first = shown ? { ...how, dayOrder: shown } : how
+    const others: Conventions = {
+      decimal: first.decimal === ',' ? '.' : ',',
+      dayOrder: first.dayOrder === 'day-first' ? 'month-first' : 'day-first',
+    }
+    return readCell(property, text, first) ?? readCell(property, text, others)
+  }
+}
+
+/** Reads what people type and paste as they write it, and as their cells show it. */
+export function writingOf(locale?: string) {
+  const own = conventionsOf(locale)
+  /** A number as a field begins with it, without grouping. */
+  const plainNumber = (value: number) => String(value).replace('.', own.decimal)
+  return {
+    decimal: own.decimal,
+    read: readerOf(own),
+    /**
+     * Reads texts that were written together. One that can be meant in a single way settles the others:
+     * beside 13/04/2027, 05/04/2027 is in April as well.
+     */
+    readerFor(lines: Iterable<readonly string[]>): Read {
+      const { evidence, ...settled } = settleConventions(lines, own)
+      return readerOf(settled, evidence.dayOrder.proof !== undefined)
+    },
+    plainNumber,
+    /** What a cell's field begins with: a number without units or grouping. */
+    plainText: (property: DatabaseProperty, value: unknown) =>
+      typeof value === 'number' ? plainNumber(value) : cellText(property, value),
+  }
+}
+
+export const ownWriting = writingOf()
