@@ -83,3 +83,6 @@ export function currencyDigits(code: string): number {
 
 /** The digits in which a ledger keeps amounts: cents, whole yen, and the thousandths of a dinar. */
 export const bookedDigits = (code: string): number => Math.min(3, currencyDigits(code))
+
+/** What rounding may leave over between a payment and what is due: a cent, or a thousandth of a dinar. */
+export const smallestAmount = (code: string): number => 10 ** -Math.max(2, bookedDigits(code))

@@ -46,6 +46,8 @@ interface AppFrameProps {
     groups: readonly SettingsGroup[]
     panels: readonly SettingsPanel[]
     search?: (query: string) => readonly { key: string }[]
+    /** In the empty search field. */
+    placeholder?: string
   }
   /** Answers for the rights that views and panels name; undefined while that isn't known. */
   may?: (right: string) => boolean | undefined
@@ -159,6 +161,7 @@ export function AppFrame({
           groups={settings?.groups ?? []}
           panels={panels}
           search={settings?.search}
+          placeholder={settings?.placeholder}
           panel={detail}
           onPanelChange={(panel) => open(`settings/${panel}`)}
         />

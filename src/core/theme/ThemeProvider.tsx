@@ -8,7 +8,6 @@ import {
 } from 'react'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { useRequired } from '#core/ui/useRequired.ts'
-import { readOneOf } from '#lib/read.ts'
 
 const storageKey = 'sharewickapp-theme'
 const themes = ['light', 'dark', 'system'] as const
@@ -17,6 +16,8 @@ export type Theme = (typeof themes)[number]
 
 interface ThemeState {
   theme: Theme
+  /** The user has chosen a theme on this device. */
+  isChosen: boolean
   /** What "system" comes to at the moment. */
   resolvedTheme: 'light' | 'dark'
   setTheme: (theme: Theme) => void
@@ -26,11 +27,11 @@ interface ThemeState {
 
 const ThemeContext = createContext<ThemeState | undefined>(undefined)
 
-function readStoredTheme(): Theme {
+function readStoredTheme(): Theme | undefined {
   try {
-    return readOneOf(localStorage.getItem(storageKey), themes, 'light')
+    return themes.find((theme) => theme === localStorage.getItem(storageKey))
   } catch {
-    return 'light'
+    return undefined
   }
 }
 
@@ -48,7 +49,8 @@ function withoutTransitions(change: () => void) {
 export function ThemeProvider({ children }: { children: ReactNode }) {
   const [own, setOwn] = useState(readStoredTheme)
   const [lent, lendTheme] = useState<Theme>()
-  const theme = lent ?? own
+  const theme = lent ?? own ?? 'light'
+  const isChosen = own !== undefined
   const dark = useMediaQuery('(prefers-color-scheme: dark)')
   const resolvedTheme = theme === 'system' ? (dark ? 'dark' : 'light') : theme
 
@@ -72,8 +74,8 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   }, [])
 
   const state = useMemo(
-    () => ({ theme, resolvedTheme, setTheme, lendTheme }),
-    [theme, resolvedTheme, setTheme],
+    () => ({ theme, isChosen, resolvedTheme, setTheme, lendTheme }),
+    [theme, isChosen, resolvedTheme, setTheme],
   )
   return <ThemeContext value={state}>{children}</ThemeContext>
 }

@@ -108,7 +108,7 @@ export default function ChartCardInner({
           strokeOpacity={0.4}
         />
         <XAxis dataKey={xKey} tick={tick} tickLine={false} axisLine={{ stroke: 'var(--border)' }} />
-        <YAxis width={48} tick={tick} tickLine={false} axisLine={false} tickFormatter={write} />
+        <YAxis width="auto" tick={tick} tickLine={false} axisLine={false} tickFormatter={write} />
         <Tooltip
           {...tooltipLook}
           formatter={write}

@@ -83,7 +83,7 @@ function IssueRow({
         <button
           type="button"
           onClick={() => onSelectIssue(id)}
-          className="min-w-0 flex-1 rounded-md px-2 py-1 text-left"
+          className="min-w-0 flex-1 rounded-md px-2 py-1 text-start"
         >
           {hasType && (
             <Badge tone={tone} className="mb-1">

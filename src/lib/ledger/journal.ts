@@ -1,3 +1,4 @@
+import { bookedDigits } from '../currency.ts'
 import { roundTo, shiftPoint } from '../number.ts'
 import type { LedgerAccount } from './accounts.ts'
 import type { ValidationIssue } from './issue.ts'
@@ -24,13 +25,18 @@ export function journalTotals(lines: readonly JournalAmounts[]) {
   }
 }
 
-/** What keeps lines from being saved, for the form that they are typed in. */
+/**
+ * What keeps lines from being saved, for the form that they are typed in. With their currency, amounts that
+ * the books could only keep rounded are found too.
+ */
 export function validateJournalEntry(
   lines: readonly ({ account_id?: string | null } & JournalAmounts)[],
+  currency?: string,
 ): ValidationIssue[] {
   if (lines.length === 0) {
     return [{ code: 'empty', message: 'Add at least two lines to the entry.' }]
   }
+  const digits = currency ? bookedDigits(currency) : 3
   const issues: ValidationIssue[] = []
   if (lines.length < 2) {
     issues.push({
@@ -48,6 +54,14 @@ export function validateJournalEntry(
     }
     if (dr > 0 && cr > 0) add('two_sided_line', 'a line is either a debit or a credit, not both.')
     if (dr === 0 && cr === 0) add('zero_line', 'enter a debit or credit amount.')
+    if (currency && [dr, cr].some((amount) => roundTo(amount, digits) !== amount)) {
+      add(
+        'too_fine',
+        digits === 0
+          ? `amounts in ${currency} are whole numbers.`
+          : `amounts in ${currency} have at most ${digits} decimals.`,
+      )
+    }
   })
   const { totalDebits, totalCredits, balanced } = journalTotals(lines)
   if (!balanced) {

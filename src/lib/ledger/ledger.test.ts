@@ -92,6 +92,17 @@ describe('journal entries', () => {
     expect(codes(validateJournalEntry(lines))).toEqual(expected)
   })
 
+  it.each([
+    ['JPY', 1.5, ['too_fine', 'too_fine']],
+    ['USD', 1.005, ['too_fine', 'too_fine']],
+    ['KWD', 1.005, []],
+    [undefined, 1.005, []],
+  ])('refuses what the books would round: %s %d', (currency, amount, expected) => {
+    expect(codes(validateJournalEntry([line(amount, 0), line(0, amount)], currency))).toEqual(
+      expected,
+    )
+  })
+
   it('says all that keeps an entry from being posted', () => {
     const accountsById = new Map([
       ['a', { name: 'Cash', is_active: true, control_type: null }],

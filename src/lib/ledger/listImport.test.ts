@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { mapBills, mapContacts, mapInvoices, toImportSheet } from './listImport.ts'
+import { mapBills, mapContacts, mapInvoices, newContacts, toImportSheet } from './listImport.ts'
 
 const sheet = (text: string) =>
   toImportSheet(
@@ -61,4 +61,16 @@ Bill Date|Due Date
   )
   expect(bills.rows.map(({ bill_number }) => bill_number)).toEqual(['BILL-0002'])
   expect(mapBills(sheet('Bill #|Date'))).toMatchObject({ rows: [], errors: [], warnings: [] })
+})
+
+it('adds each contact of a file once, however often the file comes', () => {
+  const { rows } = mapContacts(
+    sheet('Name|Type|Terms|Currency\nOak Inn||900|eur\noak inn|||\nPine|Supplier|30|€\nElm|||'),
+  )
+  const added = newContacts(rows, [{ name: 'ELM' }], 'customer')
+  expect(added).toMatchObject([
+    { name: 'Oak Inn', contact_type: 'customer', payment_terms: null, currency: 'EUR' },
+    { name: 'Pine', contact_type: 'vendor', payment_terms: 30, currency: null },
+  ])
+  expect(newContacts(rows, [...added, { name: 'Elm' }], 'customer')).toEqual([])
 })

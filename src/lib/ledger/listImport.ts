@@ -1,5 +1,6 @@
 import type { Cell } from '#lib/tables/cells.ts'
 import type { Conventions } from '#lib/tables/conventions.ts'
+import { nameKey } from '../text.ts'
 import { cellText, cellValue, parseMigrationDate } from './migration/values.ts'
 
 /** The first sheet of a file: its column titles, and each later row by them. */
@@ -174,4 +175,34 @@ export function mapBills(
     return [{ bill_number, ...document }]
   })
   return { rows, errors, warnings: headerOnly('bills', rows), headers }
+}
+
+export type ContactType = 'customer' | 'vendor' | 'both'
+const typeOf = (text: string, usual: ContactType): ContactType => {
+  if (/both|customer.*(vendor|supplier)/.test(text)) return 'both'
+  if (/vendor|supplier/.test(text)) return 'vendor'
+  return /customer|client/.test(text) ? 'customer' : usual
+}
+
+/** The contacts of a file that are new to a list, each name once: the same file adds nobody twice. */
+export function newContacts(
+  rows: readonly ContactImportRow[],
+  known: readonly { name: string }[],
+  usual: ContactType,
+) {
+  const names = new Set(known.map(({ name }) => nameKey(name)))
+  return rows.flatMap(({ contact_type, payment_terms: days, currency, ...row }) => {
+    const key = nameKey(row.name)
+    if (names.has(key)) return []
+    names.add(key)
+    const code = currency.trim().toUpperCase()
+    return [
+      {
+        ...row,
+        contact_type: typeOf(contact_type, usual),
+        payment_terms: days !== null && days >= 0 && days <= 365 ? days : null,
+        currency: /^[A-Z]{3}$/.test(code) ? code : null,
+      },
+    ]
+  })
 }

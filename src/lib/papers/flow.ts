@@ -1,5 +1,5 @@
 import { sum } from '#lib/number.ts'
-import type { Sheets } from './drawPdf.ts'
+import { ink, type Sheets } from './drawPdf.ts'
 import { layOutSignatures } from './drawSignatures.ts'
 import { layOutTable } from './layOutTable.ts'
 import { blocksOf, markOf } from './list.ts'
@@ -69,14 +69,29 @@ export function flow(
     y += look.after
   }
 
-  const drawList = ({ marks, start = 1, items }: List, x: number, width: number) => {
+  /** The box before a thing to do, crossed when it is done. */
+  const drawBox = (isDone: boolean, x: number, baseline: number) => {
+    const size = 2.7
+    const top = baseline - size + 0.1
+    sheets.box(x, top, size, size, { outline: ink, thickness: 0.2 })
+    if (!isDone) return
+    const [near, far] = [0.55, size - 0.55]
+    sheets.rule(x + near, top + near, x + far, top + far, { thickness: 0.3 })
+    sheets.rule(x + near, top + far, x + far, top + near, { thickness: 0.3 })
+  }
+
+  const drawList = ({ marks, start = 1, checked, items }: List, x: number, width: number) => {
     items.forEach((item, i) => {
       const inner = blocksOf(item)
       makeRoom(leadOf(inner, 0, width - listIndent))
-      sheets.text(markOf(marks, start - 1 + i), rightToLeft ? x + width : x, y + baselineOf(body), {
-        ...body,
-        align: rightToLeft ? 'end' : 'start',
-      })
+      const baseline = y + baselineOf(body)
+      if (checked) drawBox(checked[i] ?? false, rightToLeft ? x + width - 2.7 : x, baseline)
+      else {
+        sheets.text(markOf(marks, start - 1 + i), rightToLeft ? x + width : x, baseline, {
+          ...body,
+          align: rightToLeft ? 'end' : 'start',
+        })
+      }
       drawBlocks(inner, rightToLeft ? x : x + listIndent, width - listIndent, tight)
     })
     y += body.after - tight

@@ -1,5 +1,5 @@
 import { sum } from '#lib/number.ts'
-import { withoutSpans } from './cells.ts'
+import { placesBelow, withoutSpans } from './cells.ts'
 import { columnWidths } from './columnWidths.ts'
 import type { Sheets } from './drawPdf.ts'
 import type { Table, Words } from './paper.ts'
@@ -52,6 +52,7 @@ export function layOutTable(
     return rightToLeft ? width - before - widths[i]! : before
   })
 
+  const covered = placesBelow(table.cells)
   const makeRow = (
     cells: readonly Words[],
     kind: 'head' | 'row' | 'total',
@@ -75,7 +76,18 @@ export function layOutTable(
         if (kind === 'head') sheets.box(x, y, width, height, { fill: headFill })
         const isStrong = kind === 'head' || kind === 'total'
         const edge = kind === 'total' ? y : y + height
-        sheets.rule(x, edge, x + width, edge, isStrong ? { thickness: 0.25 } : { colour: faint })
+        if (isStrong || covered.size === 0) {
+          const look = isStrong ? { thickness: 0.25 } : { colour: faint }
+          sheets.rule(x, edge, x + width, edge, look)
+        } else {
+          // No line runs through a cell that goes on in the next row.
+          columns.forEach((_, i) => {
+            const left = x + lefts[i]!
+            if (!covered.has(`${i},${at + 1}`)) {
+              sheets.rule(left, edge, left + widths[i]!, edge, { colour: faint })
+            }
+          })
+        }
         linesOfPart.forEach((cell, i) => {
           const heights = heightsOf(cell)
           cell.forEach((line, n) => {
@@ -103,7 +115,7 @@ export function layOutTable(
     }
   }
   return {
-    head: hasHead ? makeRow(titles, 'head') : undefined,
+    head: hasHead ? makeRow(titles, 'head', [columns.map(({ span }) => ({ span }))]) : undefined,
     rows: rows.map((row, i) => makeRow(row, 'row', table.cells, i)),
     totals: totals.map((row) => makeRow(row, 'total')),
   }

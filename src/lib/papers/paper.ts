@@ -86,6 +86,8 @@ export interface List {
   marks: 'bullets' | 'numbers' | 'letters'
   /** The first item's number, for a list that goes on where another ended. */
   start?: number
+  /** For things to do, each with a box in place of its mark: whether it is done. */
+  checked?: boolean[]
   items: (Words | Block[])[]
 }
 
@@ -103,12 +105,16 @@ export interface Table {
 export interface CellLook {
   /** Over how many columns it reaches; the texts of the others stay empty. */
   span?: number
+  /** Over how many rows it reaches; the texts below it stay empty. */
+  rows?: number
   align?: Column['align']
 }
 
 export interface Column {
   /** Stands above the column on every page; a table without any has no head. */
   title?: Words
+  /** Over how many columns the title reaches; the others have none. */
+  span?: number
   /** Figures stand at the end. */
   align?: 'start' | 'center' | 'end'
   /** As wide as its text needs unless told otherwise. */

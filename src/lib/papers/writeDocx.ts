@@ -1,6 +1,6 @@
 import type * as Docx from 'docx'
 import { sum } from '#lib/number.ts'
-import { isCovered, withoutSpans } from './cells.ts'
+import { isCovered, placesBelow, withoutSpans } from './cells.ts'
 import { columnWidths } from './columnWidths.ts'
 import { isRightToLeft, isRightToLeftLanguage } from './direction.ts'
 import { blocksOf } from './list.ts'
@@ -29,6 +29,8 @@ const twips = (millimetres: number) => Math.round((millimetres / 25.4) * 1440)
 interface Place {
   /** The number that opens a list's item, for the first paragraph of that item. */
   numbering?: { reference: string; level: number; instance: number }
+  /** The box that opens a thing to do, in place of a number. */
+  box?: string
   depth: number
   /** In millimetres. */
   width: number
@@ -76,6 +78,15 @@ export async function docxFile(
         heading2: headingStyle(24, 280, 100, font, colour),
         heading3: headingStyle(21, 200, 70, font, colour),
       },
+      paragraphStyles: [
+        {
+          id: 'Quote',
+          name: 'Quote',
+          basedOn: 'Normal',
+          quickFormat: true,
+          run: { italics: true },
+        },
+      ],
     },
     numbering: { config: numbering },
     sections: [
@@ -118,7 +129,19 @@ export async function docxFile(
 async function watermark({ Paragraph }: typeof Docx, text = ''): Promise<Docx.Paragraph[]> {
   if (!text) return []
   const { TextWatermark } = await import('docx/watermarks')
-  return [new Paragraph({ children: [new TextWatermark({ text: plainText(text) })] })]
+  const words = plainText(text)
+  // Word stretches the letters to the size given, so that grows with the text, up to the page's width.
+  const width = Math.min(460, words.length * 44)
+  const mark = new TextWatermark({
+    text: words,
+    font: 'Arial',
+    bold: true,
+    color: 'D5D7DC',
+    rotation: 330,
+    width,
+    height: (width / words.length) * 1.4,
+  })
+  return [new Paragraph({ children: [mark] })]
 }
 
 const hexColour = (colour = '', fallback: string) =>
@@ -165,7 +188,7 @@ function blocksToDocx(docx: typeof Docx, paper: Paper, columnWidth: number, star
 
   const paragraph = (
     words: Words,
-    { numbering, depth, breakBefore }: Place,
+    { numbering, box, depth, breakBefore }: Place,
     align: Align = 'start',
     options: Docx.IParagraphOptions = {},
     look: RunLook = {},
@@ -174,14 +197,19 @@ function blocksToDocx(docx: typeof Docx, paper: Paper, columnWidth: number, star
       alignment: alignments[align],
       bidirectional: isRightToLeft(plainText(words), rightToLeft),
       numbering,
-      indent: !numbering && depth > 0 ? { left: 400 * depth } : undefined,
-      spacing: { after: depth > 0 ? 70 : 160, line: 290 },
+      indent:
+        !numbering && depth > 0 ? { left: 400 * depth, ...(box && { hanging: 400 }) } : undefined,
+      spacing: { before: twips(roomToSign(words)), after: depth > 0 ? 70 : 160, line: 290 },
       pageBreakBefore: breakBefore,
       ...options,
-      children: wordsToDocx(docx, words, look),
+      children: [
+        // The fonts for text have no such signs.
+        ...(box ? [new TextRun({ font: 'MS Gothic', children: [box, new docx.Tab()] })] : []),
+        ...wordsToDocx(docx, words, look),
+      ],
     })
 
-  const list = ({ marks, start = 1, items }: List, place: Place) => {
+  const list = ({ marks, start = 1, checked, items }: List, place: Place) => {
     lists += 1
     starts.add(start)
     const reference = `${marks}${start}`
@@ -191,7 +219,11 @@ function blocksToDocx(docx: typeof Docx, paper: Paper, columnWidth: number, star
         write(block, {
           depth: place.depth + 1,
           width: place.width - 7,
-          numbering: n === 0 ? { reference, level: Math.min(8, place.depth), instance } : undefined,
+          box: checked && n === 0 ? (checked[i] ? '☒' : '☐') : undefined,
+          numbering:
+            n === 0 && !checked
+              ? { reference, level: Math.min(8, place.depth), instance }
+              : undefined,
           breakBefore: place.breakBefore && i === 0 && n === 0,
         }),
       ),
@@ -209,13 +241,10 @@ function blocksToDocx(docx: typeof Docx, paper: Paper, columnWidth: number, star
         return [paragraph(block.text, place, block.align, {}, block.small ? { size: 17 } : {})]
       case 'quote':
         return [
-          paragraph(
-            block.text,
-            place,
-            'start',
-            { indent: { left: 567, right: 567 } },
-            { italics: true },
-          ),
+          paragraph(block.text, place, 'start', {
+            style: 'Quote',
+            indent: { left: 567, right: 567 },
+          }),
         ]
       case 'list':
         return list(block, place)
@@ -243,11 +272,8 @@ function blocksToDocx(docx: typeof Docx, paper: Paper, columnWidth: number, star
         return [
           ...(place.breakBefore ? [paragraph('', place, 'start', { spacing: { after: 0 } })] : []),
           table(docx, block, place.width, rightToLeft),
-          // Two tables in a row would grow together.
-          new Paragraph({
-            spacing: { before: 0, after: 100 },
-            children: [new TextRun({ size: 12 })],
-          }),
+          // Two tables in a row would grow together. So low a line never makes a page of its own.
+          new Paragraph({ spacing: { before: 0, after: 280, line: 20, lineRule: 'exact' } }),
         ]
       case 'signatures':
         return [
@@ -279,6 +305,13 @@ function blocksToDocx(docx: typeof Docx, paper: Paper, columnWidth: number, star
     }),
   )
 }
+
+/** Room above a line for what is written on it by hand, in millimetres. */
+const roomToSign = (words: Words): number =>
+  Math.max(
+    0,
+    ...runsOf(words).map(({ field }) => (field && field.height > 10 ? field.height - 6 : 0)),
+  )
 
 type RunLook = Pick<Docx.IRunOptions, 'size' | 'bold' | 'italics' | 'color'>
 
@@ -364,21 +397,27 @@ function table(docx: typeof Docx, block: Table, width: number, rightToLeft: bool
     end: AlignmentType.END,
   }
   const line = (color: string, size: number) => ({ style: 'single', size, color }) as const
+  const covered = placesBelow(block.cells)
+  // Places to sign stay on one page, as far as it can hold them.
+  const isSigned = block.rows.flat().some((words) => runsOf(words).some(({ field }) => field))
   const row = (
     cells: readonly Words[],
     kind: 'head' | 'row' | 'total',
     looks: readonly (CellLook | undefined)[] = [],
+    y = -1,
   ) =>
     new TableRow({
       // Some readers take any word on it, a no included, for a yes.
       ...(kind === 'head' && { tableHeader: true }),
       cantSplit: true,
       children: block.columns.flatMap(({ align: usual = 'start' }, i) => {
-        if (isCovered(looks, i)) return []
-        const { align = usual, span = 1 } = looks[i] ?? {}
+        // The library itself writes what goes on from the row above.
+        if (isCovered(looks, i) || covered.has(`${i},${y}`)) return []
+        const { align = usual, span = 1, rows: rowSpan } = looks[i] ?? {}
         return [
           new TableCell({
             columnSpan: span,
+            rowSpan,
             width: { size: twips(sum(widths.slice(i, i + span))), type: 'dxa' },
             shading: kind === 'head' ? { type: 'clear', fill: 'F1F3F6' } : undefined,
             borders: {
@@ -389,7 +428,8 @@ function table(docx: typeof Docx, block: Table, width: number, rightToLeft: bool
               new Paragraph({
                 alignment: alignments[align],
                 bidirectional: rightToLeft,
-                spacing: { before: 40, after: 40 },
+                keepNext: isSigned && y < block.rows.length - 1,
+                spacing: { before: 40 + twips(roomToSign(cells[i] ?? '')), after: 40 },
                 children: wordsToDocx(docx, cells[i] ?? '', { size: 18, bold: kind !== 'row' }),
               }),
             ],
@@ -406,8 +446,16 @@ function table(docx: typeof Docx, block: Table, width: number, rightToLeft: bool
     margins: { left: 90, right: 90 },
     visuallyRightToLeft: rightToLeft,
     rows: [
-      ...(titles.some(Boolean) ? [row(titles, 'head')] : []),
-      ...block.rows.map((cells, y) => row(cells, 'row', block.cells?.[y])),
+      ...(titles.some(Boolean)
+        ? [
+            row(
+              titles,
+              'head',
+              block.columns.map(({ span }) => ({ span })),
+            ),
+          ]
+        : []),
+      ...block.rows.map((cells, y) => row(cells, 'row', block.cells?.[y], y)),
       ...(block.totals ?? []).map((cells) => row(cells, 'total')),
     ],
   })

@@ -1,5 +1,5 @@
 import { escapeHtml } from '../text.ts'
-import { isCovered } from './cells.ts'
+import { isCovered, placesBelow } from './cells.ts'
 import { isRightToLeftLanguage } from './direction.ts'
 import { blocksOf } from './list.ts'
 import {
@@ -82,6 +82,7 @@ p, ul, ol, img { margin: 0 0 2.8mm } p { white-space: pre-wrap } li > * { margin
 ul, ol { padding-inline-start: 7mm }
 ul { list-style: disc }
 @counter-style letters { system: extends lower-alpha; prefix: '('; suffix: ') ' }
+li.open { list-style-type: '☐  ' } li.done { list-style-type: '☒  ' }
 ol.letters { list-style: letters }
 .small { font-size: 8.5pt }
 blockquote { margin: 0 10mm 2.8mm; font-style: italic }
@@ -139,9 +140,10 @@ function writeBlock(block: Block, width: number): string {
     case 'quote':
       return `<blockquote dir="auto">${write(block.text)}</blockquote>`
     case 'list': {
-      const items = block.items.map((item) => {
+      const items = block.items.map((item, i) => {
         const blocks = blocksOf(item)
-        return `<li>${blocks.map((inner) => writeBlock(inner, width - 7)).join('')}</li>`
+        const box = block.checked && ` class="${block.checked[i] ? 'done' : 'open'}"`
+        return `<li${box ?? ''}>${blocks.map((inner) => writeBlock(inner, width - 7)).join('')}</li>`
       })
       const tag = block.marks === 'bullets' ? 'ul' : 'ol'
       const start = (block.start ?? 1) === 1 ? '' : ` start="${block.start}"`
@@ -170,13 +172,14 @@ const attributes = (...classes: (Align | 'small' | false | undefined)[]) => {
 }
 
 function writeTable({ columns, rows, totals = [], cells: looks = [] }: Table): string {
+  const covered = placesBelow(looks)
   const cells = (row: readonly Words[], tag: 'td' | 'th', own: Table['cells'] = [], y = 0) =>
     columns
       .map(({ align: usual = 'start', width }, i) => {
-        if (isCovered(own[y], i)) return ''
-        const { align = usual, span = 1 } = own[y]?.[i] ?? {}
+        if (isCovered(own[y], i) || (own === looks && covered.has(`${i},${y}`))) return ''
+        const { align = usual, span = 1, rows: down = 1 } = own[y]?.[i] ?? {}
         const style = tag === 'th' && width ? ` style="width:${width}mm"` : ''
-        const over = span > 1 ? ` colspan="${span}"` : ''
+        const over = `${span > 1 ? ` colspan="${span}"` : ''}${down > 1 ? ` rowspan="${down}"` : ''}`
         return `<${tag} class="${align}"${style}${over}><bdi>${write(row[i] ?? '')}</bdi></${tag}>`
       })
       .join('')
@@ -184,7 +187,7 @@ function writeTable({ columns, rows, totals = [], cells: looks = [] }: Table): s
     all.map((row, y) => `<tr>${cells(row, 'td', own, y)}</tr>`).join('\n')
   const titles = columns.map(({ title }) => title ?? '')
   return `<table>
-${titles.some(Boolean) ? `<thead><tr>${cells(titles, 'th')}</tr></thead>` : ''}
+${titles.some(Boolean) ? `<thead><tr>${cells(titles, 'th', [columns.map(({ span }) => ({ span }))])}</tr></thead>` : ''}
 <tbody>${lines(rows, looks)}</tbody>
 ${totals.length > 0 ? `<tfoot>${lines(totals)}</tfoot>` : ''}
 </table>`

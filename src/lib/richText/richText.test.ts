@@ -66,10 +66,10 @@ it('prints everything that a text says', () => {
   expect(toBlocks(document, words)).toEqual([
     { kind: 'paragraph', text: line('For ', 'Ada Byron') },
     { kind: 'list', marks: 'numbers', start: 3, items: [line('Term')] },
-    { kind: 'list', marks: 'bullets', items: [['[x] ', { text: 'Filed' }]] },
+    { kind: 'list', marks: 'bullets', checked: [true], items: [line('Filed')] },
     {
       kind: 'table',
-      columns: [{ title: line('Vesting') }, { title: [] }, { title: line('Note') }],
+      columns: [{ title: line('Vesting'), span: 2 }, { title: [] }, { title: line('Note') }],
       rows: [[line('2028'), line('12,000', '\n', 'shares'), []]],
     },
     { kind: 'paragraph', text: line('An app’s own block') },

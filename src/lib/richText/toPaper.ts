@@ -107,18 +107,19 @@ function alignOf(node: RichNode): { align?: Align } {
 function listOf(node: RichNode, marks: List['marks'], words: PaperWords): List {
   const items = (node.content ?? []).map((item): Block[] => {
     const blocks = (item.content ?? []).flatMap((child) => blocksIn(child, words))
-    if (item.type !== 'taskItem') return blocks
-    const done = item.attrs?.checked === true ? '[x] ' : '[  ] '
-    const [first, ...rest] = blocks
-    return first?.kind === 'paragraph'
-      ? [{ ...first, text: [done, ...[first.text].flat()] }, ...rest]
-      : [{ kind: 'paragraph', text: done }, ...blocks]
+    // An empty item keeps its box.
+    return item.type === 'taskItem' && blocks[0]?.kind !== 'paragraph'
+      ? [{ kind: 'paragraph', text: '' }, ...blocks]
+      : blocks
   })
   const start = Number(node.attrs?.start) || 1
   return {
     kind: 'list',
     marks,
     ...(start > 1 && { start }),
+    ...(node.type === 'taskList' && {
+      checked: (node.content ?? []).map(({ attrs }) => attrs?.checked === true),
+    }),
     items: items.map((item) =>
       item.length === 1 && item[0]?.kind === 'paragraph' ? item[0].text : item,
     ),
@@ -135,11 +136,10 @@ function tableOf(node: RichNode, words: PaperWords): Block[] {
     for (const cell of row) {
       while (taken.has(`${x},${y}`)) x += 1
       cells[y]![x] = cell
-      const span = (name: string) => Math.max(1, Number(cell.attrs?.[name]) || 1)
-      for (let dy = 0; dy < span('rowspan'); dy += 1) {
-        for (let dx = 0; dx < span('colspan'); dx += 1) taken.add(`${x + dx},${y + dy}`)
+      for (let dy = 0; dy < spanOf(cell, 'rowspan'); dy += 1) {
+        for (let dx = 0; dx < spanOf(cell, 'colspan'); dx += 1) taken.add(`${x + dx},${y + dy}`)
       }
-      x += span('colspan')
+      x += spanOf(cell, 'colspan')
     }
   })
   const width = Math.max(0, ...[...taken].map((place) => Number(place.split(',')[0]) + 1))
@@ -154,22 +154,30 @@ function tableOf(node: RichNode, words: PaperWords): Block[] {
     const { align } = sample ? alignOf(sample) : {}
     return {
       ...(hasHead && { title: textAt(x, 0) }),
+      ...(hasHead &&
+        spanOf(cells[0]?.[x], 'colspan') > 1 && { span: spanOf(cells[0]?.[x], 'colspan') }),
       ...((align === 'end' || align === 'center') && { align }),
     }
   })
   const body = rows.map((_, y) => columns.map((_column, x) => textAt(x, y)))
-  const looks = cells.map((row) =>
+  const looks = cells.map((row, y) =>
     columns.map(({ align: usual }, x): CellLook | undefined => {
-      const span = Math.max(1, Number(row[x]?.attrs?.colspan) || 1)
+      const span = spanOf(row[x], 'colspan')
+      const down = Math.min(spanOf(row[x], 'rowspan'), rows.length - y)
       const { align = 'start' } = row[x]?.content?.[0] ? alignOf(row[x].content[0]) : {}
       const isOther = align !== (usual ?? 'start') && align !== 'justify'
-      return span > 1 || isOther ? { span, ...(isOther && { align }) } : undefined
+      return span > 1 || down > 1 || isOther
+        ? { span, ...(down > 1 && { rows: down }), ...(isOther && { align }) }
+        : undefined
     }),
   )
   const table: Table = { kind: 'table', columns, rows: body.slice(hasHead ? 1 : 0) }
   const own = looks.slice(hasHead ? 1 : 0)
   return [own.flat().some(Boolean) ? { ...table, cells: own } : table]
 }
+
+const spanOf = (cell: RichNode | undefined, name: 'colspan' | 'rowspan') =>
+  Math.max(1, Number(cell?.attrs?.[name]) || 1)
 
 /** A cell holds text alone, so each item of a list is a line of its own there. */
 function linesIn(node: RichNode, words: PaperWords, mark = ''): Run[][] {

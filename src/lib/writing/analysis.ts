@@ -18,6 +18,9 @@ export interface CheckAnalysis {
 export const wordsIn = (text: string): number =>
   text.trim() === '' ? 0 : text.trim().split(/\s+/).length
 
+/** Chinese, Japanese and Thai put no spaces between words, which have about two letters there. */
+const unspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/gu
+
 const weights: Record<CheckType, number> = {
   grammar: 1,
   spelling: 1,
@@ -29,7 +32,8 @@ const weights: Record<CheckType, number> = {
 export function scoreOf(text: string, issues: readonly CheckIssue[]): number {
   const weight = issues.reduce((sum, { type }) => sum + weights[type], 0)
   // Never the full score while something is left to mend.
-  const score = Math.round(100 / (1 + (12 * weight) / Math.max(40, wordsIn(text))))
+  const words = wordsIn(text) + (text.match(unspaced)?.length ?? 0) / 2
+  const score = Math.round(100 / (1 + (12 * weight) / Math.max(40, words)))
   return issues.length > 0 ? Math.min(99, score) : score
 }
 

@@ -22,7 +22,19 @@ export interface CheckIssue extends Omit<Finding, 'before'> {
   endIndex: number
 }
 
-const isLetter = (text: string | undefined) => text !== undefined && /[\p{L}\p{N}]/u.test(text)
+/** These are written without spaces, or join particles to their words. */
+const unspaced =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Thai}]/u
+
+const isLetter = (text: string | undefined) =>
+  text !== undefined && /[\p{L}\p{N}]/u.test(text) && !unspaced.test(text)
+
+/** As people type it: models rarely copy the signs and spaces that a word processor puts in. */
+const typed = (text: string) =>
+  text
+    .replace(/[\u00a0\u202f]/g, ' ')
+    .replace(/[‘’]/g, "'")
+    .replace(/[“”]/g, '"')
 
 /** Every place where the words stand by themselves, not within a longer word. */
 function placesOf(text: string, original: string): number[] {
@@ -47,17 +59,25 @@ export function placeFindings(text: string, findings: readonly Finding[]): Check
   for (const { before, ...finding } of findings) {
     const { original, correction } = finding
     if (!original.trim() || original === correction) continue
-    const free = placesOf(text, original).filter((at) =>
+    const exact = placesOf(text, original)
+    const places = exact.length > 0 ? exact : placesOf(typed(text), typed(original))
+    const free = places.filter((at) =>
       issues.every((issue) => issue.endIndex <= at || issue.startIndex >= at + original.length),
     )
-    const context = before?.trim()
+    const context = before && typed(before).trim()
     const startIndex =
-      (context && free.find((at) => text.slice(0, at).trimEnd().endsWith(context))) ||
+      (context && free.find((at) => typed(text.slice(0, at)).trimEnd().endsWith(context))) ||
       (free.find((at) => at >= reached) ?? free[0])
     if (startIndex === undefined) continue
     const endIndex = startIndex + original.length
     reached = endIndex
-    issues.push({ ...finding, id: `${startIndex}-${finding.type}`, startIndex, endIndex })
+    issues.push({
+      ...finding,
+      original: text.slice(startIndex, endIndex),
+      id: `${startIndex}-${finding.type}`,
+      startIndex,
+      endIndex,
+    })
   }
   return issues.sort((a, b) => a.startIndex - b.startIndex)
 }

@@ -29,6 +29,18 @@ it('finds the passage that is meant, and nothing that the text does not hold', (
 })
 
 it.each([
+  ['我昨天在去学校了。', '在去', '去', '我昨天去学校了。'],
+  ['私は学校を行きます。', 'を', 'に', '私は学校に行きます。'],
+  ['저는 학교을 갔어요.', '을', '를', '저는 학교를 갔어요.'],
+  ['C’est\u00a0 vrai\u202f!', "C'est  vrai", 'C’est vrai', 'C’est vrai\u202f!'],
+  ['Ich gehe in die Schule rein.', 'in', 'an', 'Ich gehe an die Schule rein.'],
+  ['ذهبت الى المدرسة.', 'الى', 'إلى', 'ذهبت إلى المدرسة.'],
+])('mends a text in its own script: %s', (text, original, correction, mended) => {
+  const issues = placeFindings(text, [finding(original, correction)])
+  expect(issues.map((issue) => applyFix(text, issues, issue).text)).toEqual([mended])
+})
+
+it.each([
   ['12 שלום', 'rtl'],
   ['12 hello שלום', 'ltr'],
   ['中文', 'ltr'],

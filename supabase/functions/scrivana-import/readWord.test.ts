@@ -133,6 +133,48 @@ it('takes a Word file in and gives it out again with all that people see in it',
   expect(again.content.content!.map(seen)).toEqual(blocks)
 })
 
+it('takes back to-dos, merged cells, quotes and centred pictures as they were written', async () => {
+  const p = (text: string): RichNode => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+  const box = (type: string, attrs: RichNode['attrs'], ...content: RichNode[]): RichNode => ({
+    type,
+    attrs,
+    content,
+  })
+  const one = { colspan: 1, rowspan: 1 }
+  const src = `data:image/png;base64,${picture().toString('base64')}`
+  const content = [
+    {
+      type: 'taskList',
+      content: [
+        box('taskItem', { checked: true }, p('Sent')),
+        box('taskItem', { checked: false }, p('Signed')),
+      ],
+    },
+    {
+      type: 'table',
+      content: [
+        { type: 'tableRow', content: [box('tableHeader', { colspan: 3, rowspan: 1 }, p('Fees'))] },
+        {
+          type: 'tableRow',
+          content: [
+            box('tableCell', { colspan: 2, rowspan: 2 }, p('Design')),
+            box('tableCell', one, p('Q1')),
+          ],
+        },
+        { type: 'tableRow', content: [box('tableCell', one, p('Q2'))] },
+        {
+          type: 'tableRow',
+          content: ['Test', 'Q3', 'Q4'].map((text) => box('tableCell', one, p(text))),
+        },
+      ],
+    },
+    { type: 'blockquote', content: [p('As agreed')] },
+    { type: 'image', attrs: { src, alt: 'Seal', width: 80, align: 'center' } },
+  ]
+  const file = await writeDocx(toPaper({ type: 'doc', content }, { title: 'Fees' }))
+  expect((await readWord(file)).content.content).toEqual(content)
+})
+
 it('keeps the numbers by which a contract refers to its clauses', async () => {
   const levelsOf = (...texts: string[]) =>
     texts.map((text, level) => ({
@@ -212,6 +254,16 @@ function written(body: string, parts: Record<string, string | Uint8Array> = {}):
     ),
   )
 }
+
+it('reads a text whose pictures lie elsewhere, and words marked by the ground behind them', async () => {
+  const relations =
+    '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="p1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/image" Target="https://example.com/a.png" TargetMode="External"/></Relationships>'
+  const body =
+    '<w:p><w:r><w:drawing><wp:inline><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:link="p1"/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r><w:r><w:rPr><w:shd w:val="clear" w:fill="FFFF00"/></w:rPr><w:t>Due</w:t></w:r><w:r><w:rPr><w:shd w:val="clear" w:fill="FFFFFF"/></w:rPr><w:t> now</w:t></w:r></w:p>'
+  const read = await readWord(written(body, { 'word/_rels/document.xml.rels': relations }))
+  expect(read.content.content!.map(seen)).toEqual(['paragraph(highlight "Due", " now")'])
+  expect(read.warnings).toEqual(['Pictures that the file only links to are left out.'])
+})
 
 it('takes no longer over a file that was made to keep it busy', async () => {
   const drawn =

@@ -107,7 +107,23 @@ function sayPlainly(text: string): string {
       at = end
     }
   }
-  return [...said, text.slice(at)].join('').replace(/<w:tblHeader w:val="(?:0|false|off)"\/>/g, '')
+  const plain = [...said, text.slice(at)].join('')
+  return markShaded(plain).replace(/<w:tblHeader w:val="(?:0|false|off)"\/>/g, '')
+}
+
+/** Words on a coloured ground are marked words; some writers know no other way to mark them. */
+function markShaded(text: string): string {
+  const [before, ...runs] = text.split('<w:rPr>')
+  const marked = runs.map((run) => {
+    const end = Math.max(0, run.indexOf('</w:rPr>'))
+    const look = run
+      .slice(0, end)
+      .replace(/<w:shd [^<>]*\/>/g, (ground) =>
+        /w:fill="(?!auto|ffffff)/i.test(ground) ? '<w:highlight w:val="yellow"/>' : '',
+      )
+    return `<w:rPr>${look}${run.slice(end)}`
+  })
+  return [before, ...marked].join('')
 }
 
 function hasLineBelow(properties: string): boolean {

@@ -92,7 +92,13 @@ export async function toBlocks(document: WordDocument, pictureWidths: readonly n
       lost.add('There are too many pictures: the last ones are left out.')
       return undefined
     }
-    const src = `data:${image.contentType};base64,${await image.readAsBase64String?.()}`
+    // A file may only name a picture that lies elsewhere, and nothing is fetched for it.
+    const data = await image.readAsBase64String?.().catch(() => undefined)
+    if (!data) {
+      lost.add('Pictures that the file only links to are left out.')
+      return undefined
+    }
+    const src = `data:${image.contentType};base64,${data}`
     shown += src.length
     return { type: 'image', attrs: { src, alt: image.altText || null, ...(width && { width }) } }
   }
@@ -155,6 +161,9 @@ export async function toBlocks(document: WordDocument, pictureWidths: readonly n
     const textAlign = alignments[node.alignment ?? '']
     const { clause, children } = takeClause(node.children ?? [])
     const line = await inlineOf(children, level > 0 || isHead)
+    if (/^horizontal line$/i.test(style) && line.every(({ type }) => type === 'pageBreak')) {
+      return [{ type: 'horizontalRule' }, ...line]
+    }
     const isWritten = clause?.label && (clause.marks === 'text' || level > 0)
     if (isWritten && line.length > 0) line.unshift({ type: 'text', text: `${clause.label} ` })
     const attrs = {
@@ -188,12 +197,13 @@ export async function toBlocks(document: WordDocument, pictureWidths: readonly n
     for (const part of line) {
       if (part.type === 'image' || part.type === 'pageBreak') {
         end()
-        blocks.push(part)
+        const isMoved = part.type === 'image' && /^(center|right)$/.test(textAlign ?? '')
+        blocks.push(isMoved ? { ...part, attrs: { ...part.attrs, align: textAlign } } : part)
       } else text.push(part)
     }
     end()
     if (blocks.length === 0) blocks.push(blockOf([]))
-    if (/quote/i.test(style)) return [{ type: 'blockquote', content: blocks }]
+    if (/quot(e|ation)/i.test(style)) return [{ type: 'blockquote', content: blocks }]
     if (!node.numbering || level > 0 || isWritten) return blocks
     const type = node.numbering.isOrdered ? 'orderedList' : 'bulletList'
     return blocks.map((block, i) => ({

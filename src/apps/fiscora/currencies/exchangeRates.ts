@@ -32,8 +32,9 @@ const ratesOf = (companyId: string | null | undefined) =>
           await supabase
             .from('ledgra_fx_rates')
             .select()
-            .eq('base_currency', company!.base_currency)
-            .or(`company_id.is.null,company_id.eq.${companyId}`)
+            .or(
+              `company_id.eq.${companyId},and(company_id.is.null,base_currency.eq.${company!.base_currency})`,
+            )
             .order('rate_date', { ascending: false })
             .order('quote_currency')
             .order('id')

@@ -8,6 +8,7 @@ import type { Day } from '#lib/day.ts'
 import { parseRateTable, validateFxRateInputs } from '#lib/ledger/fxRates.ts'
 import { readList, readObject } from '#lib/read.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { sayClosed } from '../kit/friendlyErrorMessage.ts'
 import { invalidateFinanceSummaries } from '../kit/invalidateFinanceSummaries.ts'
 
 const computed = defineRecords({
@@ -131,7 +132,7 @@ export function useRevaluations() {
 /** Books the differences on their day, and takes them back on the next. */
 export async function postRevaluation(id: string): Promise<void> {
   await write({
-    run: () => callDatabase('ledgra_post_revaluation', { p_id: id }),
+    run: () => callDatabase('ledgra_post_revaluation', { p_id: id }).catch(sayClosed),
     changes: [
       'ledgra_fx_revaluations',
       'ledgra_currency_revaluations',

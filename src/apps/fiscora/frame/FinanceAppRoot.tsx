@@ -35,6 +35,7 @@ const settings = {
   groups: settingsGroups,
   panels: settingsPanels,
   search: (query: string) => scoreSettingsSearch(settingsPanels, query),
+  placeholder: 'Search settings...',
 }
 
 /** Opens on the user's company; whoever has none sets one up. */

@@ -112,15 +112,15 @@ export function applyAppearance(appearance: Appearance): () => void {
 
 /** Shows the app as its company likes it, for as long as the app is open. */
 export function useAppearance(company: FinanceCompany | null): Appearance {
-  const { lendTheme } = useTheme()
+  const { lendTheme, isChosen } = useTheme()
   const own = readObject(company?.settings).appearance
   const stored = isObject(own) ? own : readStored(appearanceKey)
   const text = JSON.stringify(stored ?? null)
   const appearance = useMemo(() => readAppearance(JSON.parse(text)), [text])
   useLayoutEffect(() => applyAppearance(appearance), [appearance])
 
-  // A company that never chose a theme leaves everyone with their own.
-  const theme = text === 'null' ? undefined : appearance.theme
+  // A company that never chose a theme leaves everyone with their own, where they have one.
+  const theme = text === 'null' && isChosen ? undefined : appearance.theme
   useLayoutEffect(() => {
     lendTheme(theme)
     return () => lendTheme(undefined)

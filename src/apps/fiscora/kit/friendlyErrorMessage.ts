@@ -32,3 +32,9 @@ export function friendlyErrorMessage(error: unknown, fallback = 'Something went 
   const known = sentences.find(([pattern]) => pattern.test(message))
   return known?.[1] ?? (message.replace(/^[A-Za-z]*Error:\s*/, '').slice(0, 240) || fallback)
 }
+
+/** For a call that posts: what the ledger says of a closed period has a code in it, which tells a user nothing. */
+export function sayClosed(error: unknown): never {
+  if (!messageIn(error).includes('period_locked')) throw error
+  throw new Error(friendlyErrorMessage(error))
+}

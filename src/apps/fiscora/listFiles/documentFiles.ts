@@ -1,9 +1,8 @@
-import { saveFile } from '#core/files/saveFile.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { writeCsv } from '#lib/csv.ts'
-import { roundTo, sum } from '#lib/number.ts'
-import { writeWorkbook } from '#lib/tables/writeWorkbook.ts'
+import { sheetFromRows } from '#lib/reports/workbook.ts'
 import { plural } from '#lib/text.ts'
+import { exportWorkbook } from '../reports/kit/exportWorkbook.ts'
 import type { Listed } from '../trade/documents.ts'
 
 type Kind = 'invoice' | 'bill'
@@ -18,14 +17,14 @@ interface ExportOptions {
 /** The columns of an exported list. Amounts are in the document's own currency. */
 const columnsOf = (
   kind: Kind,
-): { header: string; value: (row: Document) => Value; is?: 'day' | 'money' }[] => [
+): { header: string; value: (row: Document) => Value; is?: 'date' | 'money' }[] => [
   {
     header: kind === 'invoice' ? 'Invoice #' : 'Bill #',
     value: (row) => ('invoice_number' in row ? row.invoice_number : row.bill_number),
   },
   { header: kind === 'invoice' ? 'Customer' : 'Vendor', value: (row) => row.contact_name },
-  { header: 'Issue Date', value: (row) => row.issue_date, is: 'day' },
-  { header: 'Due Date', value: (row) => row.due_date, is: 'day' },
+  { header: 'Issue Date', value: (row) => row.issue_date, is: 'date' },
+  { header: 'Due Date', value: (row) => row.due_date, is: 'date' },
   { header: 'Status', value: (row) => row.status },
   { header: 'Currency', value: (row) => row.currency },
   { header: 'Subtotal', value: (row) => row.subtotal, is: 'money' },
@@ -44,46 +43,32 @@ export function exportDocumentsCsv(kind: Kind, documents: readonly Document[], f
   saveTextFile(`${filename}.csv`, text)
 }
 
-async function exportDocuments(
+function exportDocuments(
   kind: Kind,
   documents: readonly Document[],
   filename: string,
-  { company, currency }: ExportOptions,
+  options: ExportOptions,
 ) {
   const title = kind === 'invoice' ? 'Invoices' : 'Bills'
   const columns = columnsOf(kind)
-  const rows: Value[][] = documents.map((row) => columns.map(({ value }) => value(row)))
-  // Different currencies are never added.
-  if (new Set(documents.map((row) => row.currency)).size === 1) {
-    rows.push(
-      columns.map(({ is }, at) =>
-        is === 'money'
-          ? roundTo(sum(rows.map((cells) => Number(cells[at]))), 3)
-          : at
-            ? null
-            : 'Total',
-      ),
-    )
-  }
-  const file = await writeWorkbook([
-    {
-      name: title,
-      above: [
+  return exportWorkbook({
+    filename,
+    title,
+    subtitle: plural(documents.length, kind),
+    ...options,
+    sheets: [
+      sheetFromRows(
         title,
-        ...(company ? [company] : []),
-        plural(documents.length, kind),
-        "Money columns are shown in the workbook base currency format; each row's Currency column reflects the document currency.",
-      ],
-      columns: columns.map(({ header, is }, at) => ({
-        header,
-        value: (cells: unknown) => (cells as Value[])[at],
-        ...(is === 'day' && { kind: 'day' as const }),
-        ...(is === 'money' && { format: /JPY|KRW|VND/.test(currency) ? '#,##0' : '#,##0.00' }),
-      })),
-      rows,
-    },
-  ])
-  saveFile(`${filename}.xlsx`, file)
+        columns.map(({ header, is }) => ({ header, ...(is && { kind: is }) })),
+        documents.map((row) => columns.map(({ value }) => value(row))),
+        {
+          // Different currencies are never added.
+          totalRow: new Set(documents.map((row) => row.currency)).size === 1,
+          note: "Money columns are shown in the workbook base currency format; each row's Currency column reflects the document currency.",
+        },
+      ),
+    ],
+  })
 }
 
 export const exportInvoicesWorkbook = (

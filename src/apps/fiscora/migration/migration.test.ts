@@ -313,7 +313,7 @@ it('takes a workbook with everything in it, and says what can’t come along', a
         {
           'Journal no': 'J8',
           Date: '2027-01-04',
-          Account: 'Business Checking',
+          Account: '1010',
           Debit: 99.99,
           Credit: null,
         },

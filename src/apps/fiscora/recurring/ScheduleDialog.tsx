@@ -76,7 +76,7 @@ export function ScheduleDialog({ schedule, onClose }: ScheduleDialogProps) {
     if (!values.name.trim()) return { name: 'Give the schedule a name.' }
     if (!next_run_date) return { next_run_date: 'Choose a date.' }
     const filled = lines.filter((line) => !isBlank(line))
-    const [issue] = validateJournalEntry(filled)
+    const [issue] = validateJournalEntry(filled, currency)
     if (issue) throw new Error(issue.message)
     await upsert({
       id: schedule?.id,

@@ -6,6 +6,7 @@ import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
+import { sayClosed } from '../kit/friendlyErrorMessage.ts'
 import { invalidateFinanceSummaries } from '../kit/invalidateFinanceSummaries.ts'
 
 /** The documents with priced lines: where each is kept and what its columns are called. */
@@ -92,7 +93,11 @@ const everyDocument = Object.values(documentKinds).flatMap(({ table, lines }) =>
 
 /** Runs a change of documents and has everything read again that it may have moved. */
 export async function changeDocuments<T>(run: () => Promise<T>, success?: string): Promise<T> {
-  const result = await write({ run, changes: [...everyDocument, ...followers], success })
+  const result = await write({
+    run: () => run().catch(sayClosed),
+    changes: [...everyDocument, ...followers],
+    success,
+  })
   invalidateFinanceSummaries(queryClient)
   return result
 }

@@ -16,7 +16,8 @@ it('keeps the thousandths of a dinar, and books a document at the rate of its ow
   const contact_id = await company.add('ledgra_contacts', { name: 'Al Salam' })
   const days = { contact_id, issue_date: '2026-03-10', due_date: '2026-04-10' }
   const lines = [{ description: 'Advice', quantity: 3, unit_price: 0.333 }]
-  expect(await save('invoice', days, lines, 'sent')).toMatchObject({ total: 0.999 })
+  const small = await save('invoice', days, lines, 'sent')
+  expect(small).toMatchObject({ total: 0.999 })
   const abroad = [{ description: 'Advice', unit_price: 100, quantity: 1 }]
   const invoice = await save('invoice', { ...days, currency: 'EUR' }, abroad, 'sent')
   expect(invoice).toMatchObject({ exchange_rate: 4 })
@@ -26,5 +27,16 @@ it('keeps the thousandths of a dinar, and books a document at the rate of its ow
     [companyId],
   )
   expect(Number(sums[0]!.owed)).toBe(25.999)
+
+  // Four thousandths are still owed, and no more is taken.
+  await company.pay('invoice', String(small.id), { amount: 0.995 })
+  expect(
+    await company.sql('select status, amount_due::float from ledgra_invoices where id = $1', [
+      small.id,
+    ]),
+  ).toEqual([{ status: 'partial', amount_due: 0.004 }])
+  await expect(company.pay('invoice', String(small.id), { amount: 0.009 })).rejects.toThrow(
+    'exceeds',
+  )
   await company.backend.close()
 })

@@ -244,6 +244,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
       const at = indexOf({ rowId, propertyId })
       if (at) grid.current?.reveal(at)
     },
+    revealColumn: (propertyId) => grid.current?.revealColumn(propertyId),
   }
 
   /** Writes the active cell and answers with its row: the blank line becomes one. */

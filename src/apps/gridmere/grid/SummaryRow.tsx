@@ -76,6 +76,7 @@ export function SummaryRow({ aggregates, columnFunctions, setColumnFunction }: S
             type="button"
             aria-label={`Summary of ${property.name}`}
             style={{ width }}
+            onFocus={() => grid.current?.revealColumn(id)}
             className="flex h-full shrink-0 items-center justify-end gap-1.5 border-r px-2.5 hover:bg-accent focus-visible:-outline-offset-2"
           >
             {aggregate ? (
@@ -112,7 +113,13 @@ export function SummaryRow({ aggregates, columnFunctions, setColumnFunction }: S
         <div style={{ width: numberWidth }} className="shrink-0 border-r" />
         {shown.filter(({ isPinned }) => isPinned).map(cell)}
       </div>
-      <div className="min-w-0 flex-1 overflow-hidden">
+      <div
+        // The browser scrolls to a button that gets the focus; here the grid above does, and this follows.
+        onScroll={({ currentTarget }) => {
+          currentTarget.scrollLeft = 0
+        }}
+        className="min-w-0 flex-1 overflow-hidden"
+      >
         <div
           className="flex h-full w-max"
           style={{ transform: `translateX(${-(layout?.scrollLeft ?? 0)}px)` }}

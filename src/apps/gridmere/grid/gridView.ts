@@ -458,6 +458,7 @@ export function openGrid(host: HTMLElement, readModel: () => GridModel, events: 
       const id = readModel().columns[column]?.id
       if (id) api.ensureColumnVisible(id)
     },
+    revealColumn: (id: string) => api.ensureColumnVisible(id),
     destroy: () => api.destroy(),
   }
 }

@@ -21,6 +21,7 @@ export interface GridHandle {
   edit: () => void
   /** Scrolls to a cell and leaves the selection where it is. */
   reveal: (rowId: string, propertyId: string) => void
+  revealColumn: (propertyId: string) => void
   place: () => CellPlace | undefined
   /** Where the columns stand, for what is lined up with them. */
   layout: () => GridLayout

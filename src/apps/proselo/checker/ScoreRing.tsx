@@ -1,8 +1,10 @@
 import { Ring } from '#core/ui/Ring.tsx'
+import { useProseloSettings } from '#core/writing/useProseloSettings.ts'
 import { getScoreGrade } from './grades.ts'
 
 /** How good a text is, as a ring in the colours of its grade. */
 export function ScoreRing({ score }: { score: number }) {
+  const { settings } = useProseloSettings()
   const { label, icon: Icon, colors } = getScoreGrade(score)
   return (
     <div className="flex items-center gap-4 px-1 pt-1">
@@ -22,6 +24,9 @@ export function ScoreRing({ score }: { score: number }) {
           size={72}
           strokeWidth={6}
           color="url(#score-colors)"
+          className={
+            settings.animations ? undefined : '[&_circle]:animate-none [&_circle]:transition-none'
+          }
         >
           <span className="text-xl">{score}</span>
         </Ring>

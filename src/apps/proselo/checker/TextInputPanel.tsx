@@ -42,7 +42,7 @@ export function TextInputPanel({
       aria-label="Text"
       className="flex min-h-0 flex-1 flex-col overflow-hidden rounded-lg border bg-card focus-within:border-ring"
     >
-      <div className="flex h-10 shrink-0 items-center gap-4 border-b px-5 text-muted-foreground text-xs tabular-nums">
+      <div className="flex min-h-10 shrink-0 flex-wrap items-center gap-x-4 gap-y-1 whitespace-nowrap border-b px-5 py-1.5 text-muted-foreground text-xs tabular-nums">
         <span>{words} words</span>
         <span>{inputText.length} chars</span>
         <span>{Math.max(1, Math.ceil(words / 200))} min read</span>

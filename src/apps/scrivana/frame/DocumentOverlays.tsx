@@ -4,8 +4,17 @@ import { panelAt } from './panels.ts'
 import { everywhereOverlays, overOverlays, sideOverlays } from './places.ts'
 import { type OverlayFlag, setterOf } from './uiState.ts'
 
-/** Panels that stand beside the page, one after the other. */
-export const SideOverlays = () => sideOverlays.map((flag) => <SideOverlay key={flag} flag={flag} />)
+/**
+ * Panels that stand beside the page, one after the other. In a small window they share one column, or
+ * nothing of the page would be left.
+ */
+export const SideOverlays = () => (
+  <div className="flex shrink-0 empty:hidden max-xl:w-64 max-xl:flex-col max-xl:*:min-h-0 max-xl:*:w-full max-xl:*:flex-1 max-xl:*:not-first:border-t print:hidden">
+    {sideOverlays.map((flag) => (
+      <SideOverlay key={flag} flag={flag} />
+    ))}
+  </div>
+)
 
 /** Dialogs over the page. */
 export const DocumentOverlays = () =>

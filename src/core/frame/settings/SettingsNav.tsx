@@ -6,6 +6,7 @@ import type { SettingsGroup, SettingsPanel } from './settingsPanels.ts'
 
 interface SettingsNavProps {
   label?: string
+  placeholder?: string
   activeKey: string
   onSelect: (key: string) => void
   groups: readonly SettingsGroup[]
@@ -15,6 +16,7 @@ interface SettingsNavProps {
 
 export function SettingsNav({
   label = 'Settings sections',
+  placeholder = 'Search settings…',
   activeKey,
   onSelect,
   groups,
@@ -43,7 +45,7 @@ export function SettingsNav({
         ref={searchBox}
         type="search"
         aria-label="Search settings"
-        placeholder="Search settings…"
+        placeholder={placeholder}
         value={query}
         onValueChange={setQuery}
         onKeyDown={(event) => {

@@ -11,6 +11,8 @@ import { type SettingsGroup, type SettingsPanel, searchPanels } from './settings
 interface SettingsPageProps {
   /** What the list of panels is called. */
   label?: string
+  /** In the empty search field. */
+  placeholder?: string
   groups: readonly SettingsGroup[]
   /** Those that the user can open; the first one opens by itself. */
   panels: readonly SettingsPanel[]
@@ -25,6 +27,7 @@ interface SettingsPageProps {
 /** An app's settings: its panels in groups, found by a word, with typed edits asked about. */
 export default function SettingsPage({
   label,
+  placeholder,
   groups,
   panels,
   panel,
@@ -54,6 +57,7 @@ export default function SettingsPage({
       nav={
         <SettingsNav
           label={label}
+          placeholder={placeholder}
           groups={groups}
           panels={panels}
           activeKey={shown.key}

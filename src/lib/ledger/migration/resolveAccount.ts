@@ -46,7 +46,8 @@ export function accountOfLine<Account extends NamedAccount & { id?: string }>(
   line: { account_code: string | null; account_name: string; account_id?: string },
 ): Account | { id: string } | undefined {
   if (line.account_id) return { id: line.account_id }
-  const found = find(line.account_code, line.account_name)
+  // Some programs name an account by its number alone.
+  const found = find(line.account_code || line.account_name, line.account_name)
   // What balances an opening entry has its place in every starter chart.
   return found ?? (line.account_name === 'Retained Earnings' ? find('3900') : undefined)
 }

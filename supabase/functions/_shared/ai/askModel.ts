@@ -88,7 +88,8 @@ export async function askForText(host: FunctionHost, asked: Asked): Promise<stri
   const message = readObject(choice.message)
   const text = readText(message.content, '')
   counted.output_tokens = tokensIn(text)
-  asked.onCost?.(await settle({ usage: usageOf(readObject(body).usage, counted) }))
+  const cost = await settle({ usage: usageOf(readObject(body).usage, counted) })
+  asked.onCost?.(cost)
   if (choice.finish_reason === 'content_filter' || message.refusal) throw filtered()
   return text.replace(/^\s*<think>.*?<\/think>\s*/s, '')
 }

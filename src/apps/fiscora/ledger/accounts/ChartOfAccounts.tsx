@@ -18,6 +18,7 @@ import {
   Trash2,
 } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
@@ -54,6 +55,9 @@ import { useChartOfAccounts, useCoaLock } from './useChartOfAccounts.ts'
 const flatten = (nodes: readonly AccountNode[]): AccountNode[] =>
   nodes.flatMap((node) => [node, ...flatten(node.children)])
 
+/** Of a type. Each row can be dragged and dropped on, and a thousand of them take seconds to open. */
+const firstRows = 150
+
 export default function ChartOfAccounts() {
   const { accounts, query, balances, reparentAccount, deleteAccount } = useChartOfAccounts()
   const { lock, isLocked } = useCoaLock()
@@ -65,6 +69,7 @@ export default function ChartOfAccounts() {
   const [search, setSearch] = useState('')
   const [showsArchived, setShowsArchived] = useState(false)
   const [folded, setFolded] = useState<ReadonlySet<AccountType>>(new Set())
+  const [whole, setWhole] = useState<ReadonlySet<AccountType>>(new Set())
   const [edited, setEdited] = useState<LedgerAccount | NewAccount>()
   const [isChoosing, setIsChoosing] = useState(false)
   const [isLocking, setIsLocking] = useState(false)
@@ -216,7 +221,7 @@ export default function ChartOfAccounts() {
                   />
                   {!folded.has(type) && rows.length > 0 && (
                     <ul>
-                      {rows.map((account) => (
+                      {(whole.has(type) ? rows : rows.slice(0, firstRows)).map((account) => (
                         <AccountRow
                           key={account.id}
                           account={account}
@@ -227,6 +232,17 @@ export default function ChartOfAccounts() {
                           commands={canEdit ? commandsOf(account) : []}
                         />
                       ))}
+                      {rows.length > firstRows && !whole.has(type) && (
+                        <li className="border-t p-1">
+                          <Button
+                            variant="ghost"
+                            size="sm"
+                            onClick={() => setWhole(new Set([...whole, type]))}
+                          >
+                            Show all {rows.length.toLocaleString()}
+                          </Button>
+                        </li>
+                      )}
                     </ul>
                   )}
                 </section>

@@ -119,7 +119,7 @@ function Editor({
   }
 
   const save = async (post: boolean) => {
-    const typed = validateJournalEntry(filled)
+    const typed = validateJournalEntry(filled, currency)
     const issues =
       typed.length > 0 || !post
         ? typed

@@ -90,22 +90,25 @@ interface AmountCellProps {
   value: number
   digits: number
   onType: (amount: number) => void
-  /** Given the amount as the books keep it. */
   onLeave: (amount: number) => void
   onNext?: () => void
 }
+
+/** Finer amounts than the currency has stay as they were typed, until the form says so. */
+const amountText = (value: number, digits: number) =>
+  value === 0 ? '' : roundTo(value, digits) === value ? value.toFixed(digits) : String(value)
 
 function AmountCell({ label, value, digits, onType, onLeave, onNext }: AmountCellProps) {
   // "0." is on its way to an amount, which the number alone would lose.
   const [typed, setTyped] = useState('')
   const leave = () => {
     setTyped('')
-    onLeave(roundTo(value, digits))
+    onLeave(value)
   }
   return (
     <NumericInput
       aria-label={label}
-      value={toNumber(typed) === value ? typed : value ? value.toFixed(digits) : ''}
+      value={toNumber(typed) === value ? typed : amountText(value, digits)}
       step={String(10 ** -digits)}
       className="[&_input]:text-right"
       onChange={(text) => {

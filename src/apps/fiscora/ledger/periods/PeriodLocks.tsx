@@ -53,7 +53,7 @@ export default function PeriodLocks() {
       {
         id: 'through',
         header: 'Closed through',
-        width: 140,
+        width: 170,
         sort: (lock) => lock.lock_through_date,
         cell: (lock) => day(lock.lock_through_date),
       },

@@ -84,12 +84,6 @@ function AgingReport({ table, title, contact, account, emptyText }: AgingReportP
                         null,
                         control.difference,
                       ],
-                      behind: {
-                        label: title,
-                        accountIds: control.account_ids,
-                        period: {},
-                        creditNormal: account === 'payables',
-                      },
                     } satisfies ReportRow,
                   ]
                 : []),
@@ -97,6 +91,17 @@ function AgingReport({ table, title, contact, account, emptyText }: AgingReportP
                 kind: 'total',
                 autoSum: true,
                 cells: ['Total', null, null, null, null, null, total([control?.booked ?? 0])],
+                ...(control && {
+                  behind: [
+                    ...spans.map(() => undefined),
+                    {
+                      label: title,
+                      accountIds: control.account_ids,
+                      period: {},
+                      creditNormal: account === 'payables',
+                    },
+                  ],
+                }),
               },
             ],
             note: 'The total is what the ledger has on the control account.',

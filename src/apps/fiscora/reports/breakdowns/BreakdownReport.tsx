@@ -6,6 +6,7 @@ import type { Drill } from '../kit/DrillSheet.tsx'
 import { ReportPeriodPicker } from '../kit/ReportDateRange.tsx'
 import { ReportPage } from '../kit/ReportPage.tsx'
 import type { ReportSheetSpec } from '../kit/ReportSheet.tsx'
+import type { DocumentsRequest } from '../kit/reportDocuments.ts'
 
 export interface BreakdownView<Data> {
   key: string
@@ -13,7 +14,7 @@ export interface BreakdownView<Data> {
   label: string
   sheet: (
     data: Data,
-    drill: (label: string, where: Record<string, string | null>) => Drill,
+    drill: (label: string, where: NonNullable<DocumentsRequest['where']>) => Drill,
   ) => ReportSheetSpec
   csv: (data: Data) => readonly object[]
 }
@@ -53,7 +54,7 @@ export function BreakdownReport<Data>({
   const [key, setKey] = useState(views[0]!.key)
   const view = views.find((each) => each.key === key) ?? views[0]!
   const period = tidyPeriod(range)
-  const drill = (label: string, where: Record<string, string | null>): Drill => ({
+  const drill = (label: string, where: DocumentsRequest['where']): Drill => ({
     label,
     kind,
     period,

@@ -1,9 +1,10 @@
 import type { Drill } from '../kit/DrillSheet.tsx'
 import type { ReportSheetSpec } from '../kit/ReportSheet.tsx'
+import type { DocumentsRequest } from '../kit/reportDocuments.ts'
 import type { ContactShare, CountedShare } from './documentBreakdowns.ts'
 import { shareSheet } from './shares.ts'
 
-type DrillTo = (label: string, where: Record<string, string | null>) => Drill
+type DrillTo = (label: string, where: NonNullable<DocumentsRequest['where']>) => Drill
 
 export const contactSheet = (
   name: string,
@@ -25,7 +26,11 @@ export const contactSheet = (
     share,
     rows,
     cells: (row) => [row.name, row.documents, row.total, row.paid, row.due],
-    behind: (row) => drill(row.name, { contact_id: row.id }),
+    behind: (row) => {
+      const all = drill(row.name, { contact_id: row.id })
+      const open = drill(row.name, { contact_id: row.id, open: true })
+      return [all, all, all, undefined, open]
+    },
   })
 
 export const itemSheet = (

@@ -1,8 +1,7 @@
 import { percentOfWhole } from '#lib/number.ts'
 import { total } from '#lib/reports/balances.ts'
 import type { CellValue, ColumnSpec } from '#lib/reports/workbook.ts'
-import type { Drill } from '../kit/DrillSheet.tsx'
-import type { ReportSheetSpec } from '../kit/ReportSheet.tsx'
+import type { ReportRow, ReportSheetSpec } from '../kit/ReportSheet.tsx'
 
 interface ShareSheet<Row> {
   name: string
@@ -11,7 +10,7 @@ interface ShareSheet<Row> {
   share: string
   rows: readonly Row[]
   cells: (row: Row) => CellValue[]
-  behind?: (row: Row) => Drill
+  behind?: (row: Row) => ReportRow['behind']
 }
 
 /** Rows that make up a whole, each with its part in percent, and their total. */

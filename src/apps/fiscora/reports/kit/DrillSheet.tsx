@@ -183,7 +183,15 @@ function DrillLines({ drill }: { drill: LinesDrill }) {
           </Button>
         </div>
       )}
-      <footer className="flex justify-between gap-4 border-t bg-muted px-4 py-2.5 font-semibold">
+      <dl className="flex justify-end gap-6 border-t bg-muted px-4 pt-2.5 text-muted-foreground tabular-nums">
+        {(['debit', 'credit'] as const).map((side) => (
+          <div key={side} className="flex gap-2">
+            <dt>{`${capitalize(side)}s`}</dt>
+            <dd>{money(data[side])}</dd>
+          </div>
+        ))}
+      </dl>
+      <footer className="flex justify-between gap-4 bg-muted px-4 pt-1 pb-2.5 font-semibold">
         <span>{creditNormal ? 'Net (Credit − Debit)' : 'Net (Debit − Credit)'}</span>
         <span className={cn('tabular-nums', net >= 0 ? 'text-success' : 'text-destructive')}>
           {money(net)}

@@ -83,6 +83,8 @@ export function ReportSheet({ sheet, onDrill, className }: ReportSheetProps) {
               right={!isLeft && (at > 0 || span === 1)}
               className={cn(
                 column.align === 'center' && 'text-center',
+                // Names may take two lines, a number such as "INV-1021" stays whole.
+                isLeft && String(value ?? '').length <= 12 && 'whitespace-nowrap',
                 tones[at] === 'bad' && 'text-destructive',
               )}
               {...(indent > 0 && at === leading && { style: { paddingLeft: 16 + indent * 16 } })}

@@ -3,10 +3,11 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { percentOfWhole } from '#lib/number.ts'
 import { periodSubtitle, tidyPeriod } from '#lib/reports/period.ts'
 import type { ColumnSpec } from '#lib/reports/workbook.ts'
+import type { Drill } from '../kit/DrillSheet.tsx'
 import { ReportPeriodPicker } from '../kit/ReportDateRange.tsx'
 import { ReportPage } from '../kit/ReportPage.tsx'
 import { useReportPeriod } from '../kit/useReportPeriod.ts'
-import { type RevenueKind, useContactRevenue } from './managementQueries.ts'
+import { type ContactRevenue, type RevenueKind, useContactRevenue } from './managementQueries.ts'
 
 const kinds: { value: RevenueKind; label: string }[] = [
   { value: 'income', label: 'Customers' },
@@ -21,6 +22,24 @@ export default function ContactRevenueReport() {
   const period = tidyPeriod(range)
   const isIncome = kind === 'income'
   const title = isIncome ? 'Income by Customer' : 'Spending by Vendor'
+
+  /** The invoices or bills of a row; what was paid, and expenses, have no list of their own. */
+  const behind = ({ contactId, name }: ContactRevenue['rows'][number]) => {
+    const documents = (open?: true): Drill => ({
+      label: name,
+      kind: isIncome ? 'invoice' : 'bill',
+      period,
+      where: {
+        contact_id: contactId === '__none__' ? null : contactId,
+        valid: true,
+        ...(open && { open }),
+      },
+    })
+    const all = documents()
+    return isIncome
+      ? [all, all, undefined, documents(true), all]
+      : [undefined, undefined, all, undefined, undefined]
+  }
 
   return (
     <ReportPage
@@ -67,17 +86,7 @@ export default function ContactRevenueReport() {
                   row.total,
                   percentOfWhole(row.total, grandTotal),
                 ],
-                ...(isIncome && {
-                  behind: {
-                    label: row.name,
-                    kind: 'invoice' as const,
-                    period,
-                    where: {
-                      contact_id: row.contactId === '__none__' ? null : row.contactId,
-                      valid: true as const,
-                    },
-                  },
-                }),
+                behind: behind(row),
               })),
               { kind: 'total', cells: ['Total'], autoSum: true },
             ],

@@ -1,4 +1,9 @@
+import { addDays } from '#lib/day.ts'
+import { isResult } from '#lib/reports/balances.ts'
 import { periodSubtitle, tidyPeriod } from '#lib/reports/period.ts'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { accounts } from '../../ledger/accounts/accounts.ts'
+import type { Drill } from '../kit/DrillSheet.tsx'
 import { ReportPeriodPicker } from '../kit/ReportDateRange.tsx'
 import { ReportPage } from '../kit/ReportPage.tsx'
 import { useReportPeriod } from '../kit/useReportPeriod.ts'
@@ -16,6 +21,17 @@ const figures = [
 export default function EquityMovementsReport() {
   const { range, setRange } = useReportPeriod()
   const period = tidyPeriod(range)
+  const { from, to } = period
+  const { companyId } = useCompanyContext()
+  const results = accounts.useList(companyId).rows.filter(isResult)
+
+  /** What a column counts: everything before the period, what moved in it, or all up to its end. */
+  const behind = (label: string, accountIds: string[]) => {
+    const lines = (days: typeof period): Drill => ({ label, accountIds, period: days })
+    const moved = lines(period)
+    const opening = from ? lines({ to: addDays(from, -1) }) : undefined
+    return [undefined, moved, opening, moved, moved, moved, lines(to ? { to } : {})]
+  }
   return (
     <ReportPage
       query={useEquityMovements(range)}
@@ -50,9 +66,10 @@ export default function EquityMovementsReport() {
               ...rows.map((row) => ({
                 kind: 'data' as const,
                 cells: [row.code, row.name, ...figures.map(([, field]) => row[field])],
-                ...(!row.synthetic && {
-                  behind: { label: row.name, accountIds: [row.accountId], period },
-                }),
+                behind: behind(
+                  row.name,
+                  row.synthetic ? results.map(({ id }) => id) : [row.accountId],
+                ),
               })),
               {
                 kind: 'total',

@@ -92,10 +92,16 @@ export default function BalanceSheetReport() {
         </>
       }
       emptyText="No balance sheet data yet. Post journal entries to populate the balance sheet."
-      csv={({ sections }) => ({
+      csv={({ sections, balances }) => ({
         filename: 'balance-sheet.csv',
         rows: sections.flatMap(({ title, rows }) =>
-          rows.map(({ code, name, balance }) => ({ section: title, code, name, balance })),
+          rows.map(({ id, code, name, balance }) => ({
+            section: title,
+            code,
+            name,
+            balance,
+            ...(isCompared && { [otherDay]: balances.get(id) ?? 0 }),
+          })),
         ),
       })}
       report={({ sheet, sections, balances }) => {

@@ -15,6 +15,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { ContactFiles } from '../../listFiles/ContactFiles.tsx'
 import type { FinanceContact } from '../../trade/ContactPicker.tsx'
 import { contacts } from '../../trade/choices.ts'
 import { ContactEditorDialog } from './ContactEditorDialog.tsx'
@@ -145,7 +146,10 @@ export function ContactList({ kind, onOpen }: ContactListProps) {
           ]}
           onValueChange={setState}
         />
-        {canEdit && <CommandButton command={add} size="sm" variant="default" className="ml-auto" />}
+        <div className="ml-auto flex gap-2">
+          <ContactFiles kind={kind} shown={shown} known={all} canImport={canEdit} />
+          {canEdit && <CommandButton command={add} size="sm" variant="default" />}
+        </div>
       </Toolbar>
       <DataTable
         label={label}

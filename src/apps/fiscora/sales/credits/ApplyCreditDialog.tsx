@@ -4,6 +4,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { bookedDigits, smallestAmount } from '#lib/currency.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -18,6 +19,8 @@ interface CreditDialogProps {
 export function ApplyCreditDialog({ credit, onClose }: CreditDialogProps) {
   const { companyId } = useCompanyContext()
   const { money } = useFinanceFormats()
+  const digits = bookedDigits(credit.currency)
+  const spare = smallestAmount(credit.currency)
   const { data = [] } = useQuery(openInvoicesOf(companyId, credit.contact_id))
   // A credit is worth what it says in its own currency alone.
   const invoices = data.filter(({ currency }) => currency === credit.currency)
@@ -25,12 +28,12 @@ export function ApplyCreditDialog({ credit, onClose }: CreditDialogProps) {
   const [typed, setTyped] = useState<string>()
   const invoice = invoices.find(({ id }) => id === chosen) ?? invoices[0]
   const due = invoice?.amount_due ?? 0
-  const amount = typed ?? Math.min(credit.amount_remaining, due).toFixed(2)
+  const amount = typed ?? Math.min(credit.amount_remaining, due).toFixed(digits)
   const value = toNumber(amount)
   const mistake =
-    value > credit.amount_remaining + 0.01
+    value > credit.amount_remaining + spare
       ? 'Amount exceeds available credit.'
-      : invoice && value > due + 0.01
+      : invoice && value > due + spare
         ? 'Amount exceeds selected invoice balance.'
         : undefined
   return (
@@ -56,7 +59,12 @@ export function ApplyCreditDialog({ credit, onClose }: CreditDialogProps) {
         />
       </Field>
       <Field label="Amount to apply" error={mistake}>
-        <NumericInput value={amount} step="0.01" prefix={credit.currency} onChange={setTyped} />
+        <NumericInput
+          value={amount}
+          step={String(10 ** -digits)}
+          prefix={credit.currency}
+          onChange={setTyped}
+        />
       </Field>
     </FormDialog>
   )

@@ -5,6 +5,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { bookedDigits, smallestAmount } from '#lib/currency.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -25,7 +26,8 @@ export function NewCreditNoteDialog({ onClose }: { onClose: () => void }) {
   const invoice = invoices.find(({ id }) => id === invoiceId)
   const currency = invoice?.currency ?? formats.currency
   const amount = toNumber(total)
-  const isTooMuch = invoice !== undefined && amount - (invoice.amount_due ?? 0) > 0.01
+  const isTooMuch =
+    invoice !== undefined && amount - (invoice.amount_due ?? 0) > smallestAmount(currency)
 
   const create = async () => {
     if (!contactId) return { contact: 'Customer is required' }
@@ -84,7 +86,12 @@ export function NewCreditNoteDialog({ onClose }: { onClose: () => void }) {
         name="total"
         error={isTooMuch ? 'Credit cannot exceed the selected invoice balance.' : undefined}
       >
-        <NumericInput value={total} step="0.01" prefix={currency} onChange={setTotal} />
+        <NumericInput
+          value={total}
+          step={String(10 ** -bookedDigits(currency))}
+          prefix={currency}
+          onChange={setTotal}
+        />
       </Field>
       <Field label="Reason" optional>
         <Textarea

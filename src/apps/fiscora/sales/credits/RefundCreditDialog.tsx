@@ -4,6 +4,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { bookedDigits, smallestAmount } from '#lib/currency.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -19,14 +20,15 @@ interface RefundCreditDialogProps {
 export function RefundCreditDialog({ credit, onClose }: RefundCreditDialogProps) {
   const { companyId } = useCompanyContext()
   const { money } = useFinanceFormats()
+  const digits = bookedDigits(credit.currency)
   const { rows } = bankAccounts.useList(companyId)
   const banks = rows.filter(({ is_active }) => is_active)
   const [chosen, setChosen] = useState<string>()
-  const [amount, setAmount] = useState(credit.amount_remaining.toFixed(2))
+  const [amount, setAmount] = useState(credit.amount_remaining.toFixed(digits))
   const [reference, setReference] = useState('')
   const bank = chosen ?? banks[0]?.id
   const value = toNumber(amount)
-  const isTooMuch = value > credit.amount_remaining + 0.01
+  const isTooMuch = value > credit.amount_remaining + smallestAmount(credit.currency)
   const refund = async () => {
     await refundCredit(credit, {
       bank_account_id: bank!,
@@ -57,7 +59,12 @@ export function RefundCreditDialog({ credit, onClose }: RefundCreditDialogProps)
         label="Refund amount"
         error={isTooMuch ? 'Amount exceeds available credit.' : undefined}
       >
-        <NumericInput value={amount} step="0.01" prefix={credit.currency} onChange={setAmount} />
+        <NumericInput
+          value={amount}
+          step={String(10 ** -digits)}
+          prefix={credit.currency}
+          onChange={setAmount}
+        />
       </Field>
       <Field label="Reference" optional>
         <Input value={reference} placeholder="Check #, ACH ref…" onValueChange={setReference} />

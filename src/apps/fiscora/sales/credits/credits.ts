@@ -2,6 +2,7 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { smallestAmount } from '#lib/currency.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { changeDocuments } from '../../trade/documents.ts'
 
@@ -18,9 +19,9 @@ export interface Credit {
   amount_remaining: number
 }
 
-/** A cent doesn't count: it is what rounding leaves. */
-export const isAvailable = ({ status, amount_remaining }: Credit) =>
-  status === 'open' && amount_remaining > 0.01
+/** The smallest amount doesn't count: it is what rounding leaves. */
+export const isAvailable = ({ status, amount_remaining, currency }: Credit) =>
+  status === 'open' && amount_remaining > smallestAmount(currency)
 
 const use = (credit: Credit, entry: object, success: string) =>
   changeDocuments(

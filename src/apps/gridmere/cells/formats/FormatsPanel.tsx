@@ -38,6 +38,7 @@ export default function FormatsPanel({ onClose }: SheetDialogProps) {
   const nameOf = (id: string) => properties.find((each) => each.id === id)?.name
   return (
     <Sheet
+      isLive
       open
       onOpenChange={onClose}
       title="Conditional formats"

@@ -51,6 +51,12 @@ export function settle<Widget extends Placed>(
   return widgets.map((widget) => ({ ...widget, grid: places.get(widget.id)! }))
 }
 
+/** Two people may put something in the same free place at once: then everything makes room. */
+export const makeRoom = <Widget extends Placed>(widgets: Widget[]): Widget[] =>
+  widgets.some(({ grid }, place) => widgets.slice(0, place).some((it) => overlaps(grid, it.grid)))
+    ? settle(widgets)
+    : widgets
+
 /** Gives one widget another place or size; the others make room. */
 export const arrange = <Widget extends Placed>(
   widgets: readonly Widget[],

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { DatabaseProperty } from '#lib/databases/model.ts'
-import { arrange, freePlace, type WidgetGrid } from './arrange.ts'
+import { arrange, freePlace, makeRoom, type WidgetGrid } from './arrange.ts'
 import { applyDashboardFilters, filterChoices } from './dashboardFilters.ts'
 import { readRowLimit, readWidgets } from './widgets.ts'
 
@@ -26,6 +26,11 @@ describe('widgets on their grid', () => {
     ],
   ])('%s', (_, id, change, places) => {
     expect(placesOf(arrange(board, id, change))).toEqual(places)
+  })
+
+  it('makes room where two people put something in the same place', () => {
+    const both = [...board, widget('d', 6, 3, 6, 1), widget('e', 6, 3, 4, 2)]
+    expect(placesOf(makeRoom(both))).toMatchObject({ b: '6,0,6,3', d: '6,3,6,1', e: '6,4,4,2' })
   })
 
   it('puts a new one where there is room', () => {

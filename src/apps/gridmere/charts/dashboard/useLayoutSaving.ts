@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { makeRoom } from './arrange.ts'
 import { type DashboardWidget, readWidgets } from './widgets.ts'
 
 type Widgets = readonly DashboardWidget[]
@@ -12,13 +13,16 @@ export function useLayoutSaving(
   layout: unknown,
   save: (widgets: Widgets, before: Widgets) => Promise<unknown>,
 ) {
-  const [widgets, setWidgets] = useState<Widgets>(() => readWidgets(layout))
-  const latest = useRef({ widgets, stored: widgets, save })
+  const [widgets, setWidgets] = useState<Widgets>(() => makeRoom(readWidgets(layout)))
+  /** `before` is what stands in the database, where widgets may still lie over each other. */
+  const latest = useRef({ widgets, stored: widgets, before: widgets, save })
   latest.current.save = save
   const isSaving = useRef(false)
 
   const takeOver = useCallback((next: unknown) => {
-    latest.current.widgets = readWidgets(next)
+    const read = readWidgets(next)
+    latest.current.before = read
+    latest.current.widgets = makeRoom(read)
     latest.current.stored = latest.current.widgets
     setWidgets(latest.current.widgets)
   }, [])
@@ -37,13 +41,14 @@ export function useLayoutSaving(
       isSaving.current = true
       while (held.widgets !== held.stored) {
         const sent = held.widgets
-        const answer = await held.save(sent, held.stored)
+        const answer = await held.save(sent, held.before)
         // What wasn't stored goes along with the next change.
         if (!answer) {
           if (held.widgets === sent) break
           continue
         }
         held.stored = sent
+        held.before = sent
         if (held.widgets === sent) takeOver(answer)
       }
       isSaving.current = false
