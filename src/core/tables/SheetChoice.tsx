@@ -6,13 +6,14 @@ interface SheetChoiceProps {
   sheets: readonly Sheet[]
   value: number
   onValueChange: (sheet: number) => void
+  label?: string
 }
 
 /** Which sheet of a workbook to import. Shown where there is more than one. */
-export function SheetChoice({ sheets, value, onValueChange }: SheetChoiceProps) {
+export function SheetChoice({ sheets, value, onValueChange, label = 'Sheet' }: SheetChoiceProps) {
   if (sheets.length < 2) return null
   return (
-    <Field label="Sheet">
+    <Field label={label}>
       <Select
         options={sheets.map(({ name, rows }, i) => ({
           value: String(i),

@@ -12,10 +12,20 @@ interface TableFileDropProps {
   onFile: (file: File) => void
   onCancel: () => void
   hint?: ReactNode
+  title?: string
+  overTitle?: string
 }
 
 /** First step of an import: a place for the file, and how far its reading is. */
-export function TableFileDrop({ reading, failure, onFile, onCancel, hint }: TableFileDropProps) {
+export function TableFileDrop({
+  reading,
+  failure,
+  onFile,
+  onCancel,
+  hint,
+  title,
+  overTitle,
+}: TableFileDropProps) {
   if (reading) {
     const { name, done, total } = reading
     return (
@@ -42,6 +52,8 @@ export function TableFileDrop({ reading, failure, onFile, onCancel, hint }: Tabl
       )}
       <FileDrop
         accept={tableFileKinds}
+        title={title}
+        overTitle={overTitle}
         hint={hint ?? 'CSV, XLSX or XLS'}
         onFiles={([file]) => file && onFile(file)}
       />

@@ -10,6 +10,8 @@ interface FileDropProps {
   picks?: string
   multiple?: boolean
   title?: ReactNode
+  /** Stands there while a file is held above. */
+  overTitle?: ReactNode
   /** Which files, and how large they may be. */
   hint?: ReactNode
   disabled?: boolean
@@ -38,6 +40,7 @@ export function FileDrop({
   picks = accept,
   multiple,
   title = multiple ? 'Drop files here, or choose them' : 'Drop a file here, or choose one',
+  overTitle = title,
   hint,
   disabled,
   className,
@@ -76,7 +79,7 @@ export function FileDrop({
         )}
       >
         <Upload aria-hidden className="size-5 text-muted-foreground" />
-        <span className="mt-2 font-medium">{title}</span>
+        <span className="mt-2 font-medium">{over ? overTitle : title}</span>
         {hint && <span className="text-muted-foreground text-xs">{hint}</span>}
       </button>
       <input

@@ -152,6 +152,8 @@ export default function ImportDialog({ onClose }: SheetDialogProps) {
               failure={file.failure}
               onFile={open}
               onCancel={file.close}
+              title="Drag and drop a file"
+              overTitle="Drop file here"
               hint="CSV, TSV, Excel (.xlsx, .xls) supported"
             />
           ) : isStoring ? (
@@ -171,6 +173,7 @@ export default function ImportDialog({ onClose }: SheetDialogProps) {
                 {columns.length} columns
               </p>
               <SheetChoice
+                label="Select Sheet"
                 sheets={table.sheets}
                 value={sheet}
                 onValueChange={(next) => {
@@ -187,6 +190,7 @@ export default function ImportDialog({ onClose }: SheetDialogProps) {
                   />
                 </Field>
               )}
+              <p className="text-muted-foreground">File ready for import</p>
               <ImportColumns
                 columns={columns}
                 properties={isFirst ? [] : properties}

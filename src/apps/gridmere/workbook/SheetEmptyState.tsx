@@ -21,7 +21,7 @@ const features: [icon: LucideIcon, label: string, description: string][] = [
 interface SheetEmptyStateProps {
   canEdit: boolean
   onAddTable: () => Promise<void>
-  onAddShowcase: () => Promise<void>
+  onAddShowcase: (kind?: 'features' | 'startups') => Promise<void>
 }
 
 /** A workbook without tables; its tab bar stands below. */
@@ -46,8 +46,11 @@ export function SheetEmptyState({ canEdit, onAddTable, onAddShowcase }: SheetEmp
       {canEdit && (
         <div className="flex justify-center gap-2">
           <Button onClick={onAddTable}>Add Table</Button>
-          <Button variant="outline" onClick={onAddShowcase}>
+          <Button variant="outline" onClick={() => onAddShowcase()}>
             Try Showcase
+          </Button>
+          <Button variant="outline" onClick={() => onAddShowcase('startups')}>
+            Startup showcase
           </Button>
         </div>
       )}

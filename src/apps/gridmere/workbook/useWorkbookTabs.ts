@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { queryClient } from '#core/data/queries.ts'
 import { seedShowcaseTabs } from './starters/showcase.ts'
+import { seedStartupShowcase } from './starters/startups.ts'
 import type { Dashboard, TabDefinition, WorkbookTab } from './workbooks.ts'
 
 export type TabKind = 'table' | 'dashboard'
@@ -80,9 +81,10 @@ export function useWorkbookTabs(operations: TabOperations, begun?: OpenTab) {
       },
       handleRenameTab: (tabId: string, tab_name: string) =>
         latest.current.updateTab?.({ tabId, updates: { tab_name } }),
-      async handleAddShowcase() {
+      async handleAddShowcase(kind: 'features' | 'startups' = 'features') {
         const { createDatabaseTab } = latest.current
-        const id = createDatabaseTab && (await seedShowcaseTabs(createDatabaseTab))
+        const seed = kind === 'startups' ? seedStartupShowcase : seedShowcaseTabs
+        const id = createDatabaseTab && (await seed(createDatabaseTab))
         if (!id) return
         await queryClient.invalidateQueries({ queryKey: ['sheet'] })
         await queryClient.invalidateQueries({ queryKey: ['sheet-databases'] })

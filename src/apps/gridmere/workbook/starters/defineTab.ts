@@ -1,6 +1,6 @@
 import type { Cells, SelectOption } from '#lib/databases/model.ts'
 import type { ViewSpecificConfig } from '../useSheetViews.ts'
-import type { ColumnDefinition, TabDefinition } from '../workbooks.ts'
+import type { ColumnDefinition, TabDefinition, WorkbookTab } from '../workbooks.ts'
 
 export const option = (id: string, name: string, color: string): SelectOption => ({
   id,
@@ -31,6 +31,12 @@ function columnOf([name, type, details]: Columns[number], index: number): Column
 
 type Ids = (name: string) => string
 
+/** Saved views by their names. */
+export const viewsOf =
+  (views: (id: Ids) => Record<string, ViewSpecificConfig>): TabDefinition['buildViews'] =>
+  (ids) =>
+    Object.entries(views((column) => ids.get(column)!)).map(([name, config]) => ({ name, config }))
+
 /** A tab whose rows list their values in the order of the columns, and whose views name columns. */
 export function defineTab(
   name: string,
@@ -45,12 +51,21 @@ export function defineTab(
       rows.map(
         (row): Cells => Object.fromEntries(row.map((cell, n) => [ids.get(columns[n]![0])!, cell])),
       ),
-    buildViews: (ids) =>
-      Object.entries(views((column) => ids.get(column)!)).map(([title, config]) => ({
-        name: title,
-        config,
-      })),
+    buildViews: viewsOf(views),
   }
+}
+
+export type AddTab = (tab: TabDefinition) => Promise<WorkbookTab | undefined>
+
+/** Adds tabs one after the other; without the first one the others make no sense. */
+export async function seedTabs(
+  add: AddTab,
+  [first, ...others]: readonly TabDefinition[],
+): Promise<string | undefined> {
+  const added = first && (await add(first))
+  if (!added) return undefined
+  for (const tab of others) await add(tab)
+  return added.id
 }
 
 export const kanban = (id: Ids, group: string, title: string, ...subtitles: string[]) => ({

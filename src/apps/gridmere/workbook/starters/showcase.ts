@@ -1,5 +1,13 @@
-import type { TabDefinition, WorkbookTab } from '../workbooks.ts'
-import { calendar, defineTab, gallery, kanban, option, timeline } from './defineTab.ts'
+import {
+  type AddTab,
+  calendar,
+  defineTab,
+  gallery,
+  kanban,
+  option,
+  seedTabs,
+  timeline,
+} from './defineTab.ts'
 
 const categories = [
   option('cat-elec', 'Electronics', '#3B82F6'),
@@ -331,12 +339,5 @@ export const projectTracker = defineTab(
 )
 
 /** Fills the open workbook with three tabs that show what a tab can do; gives the first one's id. */
-export async function seedShowcaseTabs(
-  add: (tab: TabDefinition) => Promise<WorkbookTab | undefined>,
-): Promise<string | undefined> {
-  const first = await add(productCatalog)
-  if (!first) return undefined
-  await add(teamDirectory)
-  await add(projectTracker)
-  return first.id
-}
+export const seedShowcaseTabs = (add: AddTab): Promise<string | undefined> =>
+  seedTabs(add, [productCatalog, teamDirectory, projectTracker])

@@ -1,5 +1,15 @@
-import type { StarterSheet } from '../workbooks.ts'
-import { calendar, defineTab, gallery, kanban, option, timeline } from './defineTab.ts'
+import type { StarterSheet, TabDefinition } from '../workbooks.ts'
+import {
+  type AddTab,
+  calendar,
+  defineTab,
+  gallery,
+  kanban,
+  option,
+  seedTabs,
+  timeline,
+  viewsOf,
+} from './defineTab.ts'
 
 const sectors = [
   option('sec-fin', 'Fintech', '#3B82F6'),
@@ -477,3 +487,44 @@ export const menaStartups: StarterSheet = {
   sidebarSection: 'Ecosystem',
   tabs: [startups, fundingRounds, founders],
 }
+
+/** The same tables with the views that show most of them at once. */
+const startupShowcase: readonly TabDefinition[] = [
+  {
+    ...startups,
+    name: 'Startups Directory',
+    buildViews: viewsOf((id) => ({
+      'By Stage': kanban(id, 'Stage', 'Startup', 'Sector', 'HQ'),
+      'By Sector': kanban(id, 'Sector', 'Startup', 'Stage', 'Total Raised (USD)'),
+      Gallery: gallery(
+        id,
+        'medium',
+        'Startup',
+        'Sector',
+        'Stage',
+        'HQ',
+        'Total Raised (USD)',
+        'Rating',
+      ),
+      Timeline: timeline(id, 'Founded', 'Founded', 'Startup', 'Sector'),
+    })),
+  },
+  {
+    ...fundingRounds,
+    buildViews: viewsOf((id) => ({
+      'By Round Type': kanban(id, 'Round Type', 'Round', 'Amount (USD)', 'Lead Investor'),
+      Calendar: calendar(id, 'Date', 'Round', 'Round Type'),
+    })),
+  },
+  {
+    ...founders,
+    buildViews: viewsOf((id) => ({
+      'By Nationality': kanban(id, 'Nationality', 'Name', 'Startup', 'Title'),
+      Gallery: gallery(id, 'medium', 'Name', 'Startup', 'Title', 'Nationality', 'Rating'),
+    })),
+  },
+]
+
+/** Fills the open workbook with an ecosystem of startups; gives the first tab's id. */
+export const seedStartupShowcase = (add: AddTab): Promise<string | undefined> =>
+  seedTabs(add, startupShowcase)
