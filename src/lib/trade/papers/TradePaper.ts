@@ -1,3 +1,4 @@
+import { fileNamePart } from '#lib/text.ts'
 import type { InvoiceDesign } from '../../ledger/invoiceDesign.ts'
 import type { PaperLanguage } from './paperTexts.ts'
 
@@ -49,3 +50,7 @@ export interface TradePaper {
   watermark?: string
   footer: string
 }
+
+/** "Invoice INV-1001.pdf" */
+export const paperFileName = ({ title, number }: TradePaper): string =>
+  `${fileNamePart(`${title} ${number}`.trim()) || 'document'}.pdf`

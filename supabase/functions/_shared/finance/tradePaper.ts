@@ -6,6 +6,7 @@ import {
   type TradePaperKind,
 } from '#lib/trade/papers/buildTradePaper.ts'
 import { drawTradePaper } from '#lib/trade/papers/drawTradePaper.ts'
+import { paperFileName } from '#lib/trade/papers/TradePaper.ts'
 import { asService } from '../clients.ts'
 import { openableUrl } from '../files/openableUrl.ts'
 import type { FunctionHost } from '../host.ts'
@@ -39,5 +40,5 @@ export async function paperLogo(
 export async function paperFile(host: FunctionHost, kind: TradePaperKind, source: PaperSource) {
   const paper = buildTradePaper(kind, source, await paperLogo(host, source))
   const { bytes } = await drawTradePaper(paper)
-  return { filename: `${paper.number}.pdf`, content: Buffer.from(bytes).toString('base64') }
+  return { filename: paperFileName(paper), content: Buffer.from(bytes).toString('base64') }
 }

@@ -1,9 +1,10 @@
 import { callFunction } from '#core/data/functions.ts'
 import { isEmail } from '#lib/email.ts'
 import { plural } from '#lib/text.ts'
+import { paperFileName } from '#lib/trade/papers/TradePaper.ts'
 import { financeToast } from '../../kit/financeToast.ts'
 import { changeDocuments } from '../../trade/documents.ts'
-import { paperFileName, readTradePaper } from '../../trade/papers/tradePapers.ts'
+import { readTradePaper } from '../../trade/papers/tradePapers.ts'
 
 const mostBytes = 8_000_000
 

@@ -10,8 +10,9 @@ import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
+import { paperFileName } from '#lib/trade/papers/TradePaper.ts'
 import { financeToast } from '../../kit/financeToast.ts'
-import { paperFileName, type WrittenPaper } from './tradePapers.ts'
+import type { WrittenPaper } from './tradePapers.ts'
 
 interface PaperDialogProps {
   title: string

@@ -2,7 +2,6 @@ import type { TableName } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readText } from '#lib/read.ts'
-import { fileNamePart } from '#lib/text.ts'
 import {
   buildTradePaper,
   readPaperSource,
@@ -56,7 +55,3 @@ export async function readTradePaper(
 
 export const tradePaperOf = (kind: TradePaperKind, id: string) =>
   tableQuery({ key: ['fiscora-paper', kind, id], tables, read: () => readTradePaper(kind, id) })
-
-/** "Invoice INV-1001.pdf" */
-export const paperFileName = ({ title, number }: TradePaper): string =>
-  `${fileNamePart(`${title} ${number}`.trim()) || 'document'}.pdf`
