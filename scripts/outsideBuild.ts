@@ -7,18 +7,21 @@ const root = join(import.meta.dirname, '..')
 const suite = '/src/main.tsx'
 const outside = '/src/outside.tsx'
 
-/** What draws diagrams is shared by the kinds of diagram alone, and few pages have any. */
+/** Few pages draw diagrams or pack files, and what does so is shared by these alone. */
 const isShared = (id: string) =>
-  !/node_modules\/(@?mermaid|d3|cytoscape|dagre|langium|chevrotain|@chevrotain|vscode|roughjs|lodash|khroma|stylis|dayjs|cose|layout-base|internmap|delaunator|robust-predicates|katex|marked|es-toolkit|@upsetjs|@iconify|@braintree|elkjs|uuid|ts-dedent)/.test(
+  !/node_modules\/(@?mermaid|d3|cytoscape|dagre|langium|chevrotain|@chevrotain|vscode|roughjs|lodash|khroma|stylis|dayjs|cose|layout-base|internmap|delaunator|robust-predicates|katex|marked|es-toolkit|@upsetjs|@iconify|@braintree|elkjs|uuid|ts-dedent|fflate)/.test(
     id,
   )
 
+const lists = globSync('src/apps/{*,*/*}/outside.ts', { cwd: root }).sort()
+
 /** The pages by link, each with the files that its `load` names. */
-const pages = globSync('src/apps/*/outside.ts', { cwd: root }).flatMap((file) =>
+const pages = lists.flatMap((file) =>
   readFileSync(join(root, file), 'utf8')
     .split(/\bpath: (?=')/)
     .slice(1)
     .map((text) => ({
+      file,
       path: text.slice(1, text.indexOf("'", 1)),
       loads: Array.from(text.matchAll(/import\('([^']+)'\)/g), ([, name = '']) =>
         name.startsWith('#') ? join(root, 'src', name.slice(1)) : join(root, dirname(file), name),
@@ -29,14 +32,27 @@ const pages = globSync('src/apps/*/outside.ts', { cwd: root }).flatMap((file) =>
 /** As the page's router reads such a path. */
 const patternOf = (path: string) => `^${path.replace(/:\w+/g, '[^/]+')}/?$`
 
+/** Leaves the pages of one list alone in the build: what documents need doesn't weigh on a portal. */
+const onlyPagesOf = (file: string): Plugin => ({
+  name: 'only-pages-of',
+  load: (id) =>
+    id === join(root, 'src/outsidePages.ts')
+      ? `import pages from '/${file}'
+         import { matchPath } from 'react-router'
+         export const outsidePages = pages
+         export const findOutsidePage = (path) => pages.find((page) => matchPath(page.path, path))`
+      : undefined,
+})
+
 /**
  * Bundles the pages by link apart from the suite. In one bundle, all that both use falls into dozens of
  * tiny files, and a phone waits for each handful of them in turn. The document names what its address
- * needs, so that everything comes at once.
+ * needs, so that everything comes at once. Each app's pages are bundled by themselves.
  */
 export function outsideBuild(define: Record<string, string>): Plugin {
-  let chunks: Rolldown.OutputChunk[] = []
-  const filesFor = (modules: string[]): Set<string> => {
+  const built = new Map<string, Rolldown.OutputChunk[]>()
+  const filesFor = (list: string, modules: string[]): Set<string> => {
+    const chunks = built.get(list) ?? []
     const files = new Set<string>()
     const add = (chunk?: Rolldown.OutputChunk) => {
       if (!chunk || files.has(chunk.fileName)) return
@@ -52,31 +68,36 @@ export function outsideBuild(define: Record<string, string>): Plugin {
     generateBundle: {
       order: 'pre',
       async handler(_, bundle) {
-        const result = (await build({
-          root,
-          configFile: false,
-          logLevel: 'error',
-          define,
-          plugins: [react()],
-          build: {
-            write: false,
-            copyPublicDir: false,
-            target: 'es2024',
-            rolldownOptions: {
-              input: join(root, outside),
-              output: {
-                codeSplitting: {
-                  groups: [{ name: 'outside', minShareCount: 2, test: isShared }],
+        for (const list of lists) {
+          const result = (await build({
+            root,
+            configFile: false,
+            logLevel: 'error',
+            define,
+            plugins: [onlyPagesOf(list), react()],
+            build: {
+              write: false,
+              copyPublicDir: false,
+              target: 'es2024',
+              rolldownOptions: {
+                input: join(root, outside),
+                output: {
+                  codeSplitting: {
+                    groups: [{ name: 'outside', minShareCount: 2, test: isShared }],
+                  },
                 },
               },
             },
-          },
-        })) as Rolldown.RolldownOutput
-        chunks = result.output.filter((file) => file.type === 'chunk')
-        for (const file of result.output) {
-          if (file.fileName in bundle) continue
-          const source = file.type === 'chunk' ? file.code : file.source
-          this.emitFile({ type: 'asset', fileName: file.fileName, source })
+          })) as Rolldown.RolldownOutput
+          built.set(
+            list,
+            result.output.filter((file) => file.type === 'chunk'),
+          )
+          for (const file of result.output) {
+            if (file.fileName in bundle) continue
+            const source = file.type === 'chunk' ? file.code : file.source
+            this.emitFile({ type: 'asset', fileName: file.fileName, source })
+          }
         }
       },
     },
@@ -97,8 +118,8 @@ export function outsideBuild(define: Record<string, string>): Plugin {
             return ''
           },
         )
-        const choices = pages.map(({ path, loads }) => {
-          const [entry, ...others] = filesFor([join(root, outside), ...loads])
+        const choices = pages.map(({ file, path, loads }) => {
+          const [entry, ...others] = filesFor(file, [join(root, outside), ...loads])
           return [
             patternOf(path),
             `<script type="module" crossorigin src="/${entry}"></script>`,

@@ -27,6 +27,13 @@ export function OutsidePages({ pages }: { pages: readonly OutsidePage[] }) {
 
 const screens = new Map<OutsidePage, ComponentType>()
 
+/** Loads the page that is asked for before anything is drawn: React shows what comes later a third of a second late. */
+export async function openFirst(page: OutsidePage | undefined): Promise<void> {
+  // What fails here is tried again, and told, when the page is drawn.
+  const loaded = await page?.load().catch(() => undefined)
+  if (page && loaded) screens.set(page, loaded.default)
+}
+
 function Page({ page }: { page: OutsidePage }) {
   const Screen = screens.get(page) ?? lazy(page.load)
   screens.set(page, Screen)
