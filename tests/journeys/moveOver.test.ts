@@ -84,6 +84,6 @@ it('takes over old books from their files, and shows a customer what is still to
     ida.page.waitForEvent('download'),
     ida.page.getByRole('button', { name: 'Download PDF' }).click(),
   ])
-  expect(pdf.suggestedFilename()).toBe('Invoice 1042.pdf')
+  expect(pdf.suggestedFilename()).toBe('invoice-1042.pdf')
   expect(await ida.page.evaluate(() => document.body.scrollWidth)).toBe(phone.width)
 })

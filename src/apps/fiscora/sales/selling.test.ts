@@ -102,7 +102,7 @@ it('makes, books and mails a recurring invoice on its day, and ends on time', as
   expect(made).toEqual(Array(2).fill({ status: 'sent', days: 14 }))
   expect(await c.trialBalance(before)).toEqual({ 1200: 160, 4000: -160 })
   expect(lettersTo('birch@example.com')).toHaveLength(2)
-  expect(lettersTo('birch@example.com')[0]).toMatch(/INV-\d+\.pdf/)
+  expect(lettersTo('birch@example.com')[0]).toMatch(/invoice-inv-\d+\.pdf/)
   expect((await call('ledgra-recurring-runner', {})).data).toEqual({ ran: 0 })
 })
 

@@ -51,6 +51,6 @@ export interface TradePaper {
   footer: string
 }
 
-/** "Invoice INV-1001.pdf" */
+/** "invoice-inv-1001.pdf" */
 export const paperFileName = ({ title, number }: TradePaper): string =>
   `${fileNamePart(`${title} ${number}`.trim()) || 'document'}.pdf`
