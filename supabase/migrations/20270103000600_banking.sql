@@ -1,0 +1,406 @@
+-- From a bank's line to the books and back: posting, transfers, pairs, statements, rules, feeds and cheques.
+
+-- ---------------------------------------------------------------- what an account holds
+
+-- What someone enters as a balance is where the account stands; each line that counts moves it on.
+create function app.follow_bank_balance() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'INSERT' then
+    update public.ledgra_bank_accounts b set balance = b.balance + moved.amount from (
+      select bank_account_id, sum(case txn_type when 'credit' then amount else -amount end) as amount
+      from new_lines where status <> 'excluded' group by 1) moved
+    where b.id = moved.bank_account_id;
+  elsif tg_op = 'DELETE' then
+    update public.ledgra_bank_accounts b set balance = b.balance - moved.amount from (
+      select bank_account_id, sum(case txn_type when 'credit' then amount else -amount end) as amount
+      from old_lines where status <> 'excluded' group by 1) moved
+    where b.id = moved.bank_account_id;
+  else
+    update public.ledgra_bank_accounts b set balance = b.balance + moved.amount from (
+      select bank_account_id, sum(amount) as amount from (
+        select bank_account_id, case txn_type when 'credit' then amount else -amount end as amount from new_lines where status <> 'excluded'
+        union all
+        select bank_account_id, case txn_type when 'credit' then -amount else amount end from old_lines where status <> 'excluded') l
+      group by 1 having sum(amount) <> 0) moved
+    where b.id = moved.bank_account_id;
+  end if;
+  return null;
+end $$;
+create trigger follow_balance_added after insert on public.ledgra_bank_transactions
+  referencing new table as new_lines for each statement execute function app.follow_bank_balance();
+create trigger follow_balance_changed after update on public.ledgra_bank_transactions
+  referencing old table as old_lines new table as new_lines for each statement execute function app.follow_bank_balance();
+create trigger follow_balance_removed after delete on public.ledgra_bank_transactions
+  referencing old table as old_lines for each statement execute function app.follow_bank_balance();
+
+-- ---------------------------------------------------------------- lines on their way to the books
+
+-- A line for changing, with the books of its company taken first.
+create function app.take_bank_line(p_id uuid) returns public.ledgra_bank_transactions
+language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_bank_transactions;
+begin
+  perform app.lock_books(company_id) from public.ledgra_bank_transactions where id = p_id;
+  select * into v from public.ledgra_bank_transactions where id = p_id for update;
+  if v.id is null then raise exception 'Bank line not found' using errcode = 'PT404'; end if;
+  if app.sealed_report(v.bank_account_id, v.date) is not null then
+    raise exception 'This month is reconciled and sealed. Reopen its report to change it (period_locked).'
+      using errcode = 'PT409', detail = 'period_locked';
+  end if;
+  return v;
+end $$;
+
+-- Refuses a line that is in the books already or stays out of them.
+create function app.require_open_line(v public.ledgra_bank_transactions) returns void
+language plpgsql immutable set search_path = '' as $$
+begin
+  if v.status = 'reconciled' or v.is_reconciled then
+    raise exception 'Reconciled — already in ledger' using errcode = 'PT409', detail = 'status';
+  elsif v.journal_entry_id is not null or v.status = 'posted' then
+    raise exception 'Already posted' using errcode = 'PT409', detail = 'status';
+  elsif v.status = 'excluded' or v.matched_to is not null then
+    raise exception 'Excluded from books' using errcode = 'PT409', detail = 'status';
+  end if;
+end $$;
+
+-- ---------------------------------------------------------------- transfers
+
+-- Moves money between two bank accounts of a company with one entry for both lines. A side whose line the
+-- bank has told of already names it, and that line takes the entry; the other side gets a line of the books.
+create function app.transfer(p_company_id uuid, p_transfer jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  t record;
+  v_from public.ledgra_bank_accounts;
+  v_to public.ledgra_bank_accounts;
+  v_line public.ledgra_bank_transactions;
+  v_id constant uuid := gen_random_uuid();
+  v_base constant text := (select base_currency from public.ledgra_companies where id = p_company_id);
+  v_note text;
+  v_entry uuid;
+  v_lines uuid[] := '{}';
+  v_side record;
+begin
+  perform app.require_keys(p_transfer, '{from_bank_account_id,to_bank_account_id,transfer_date,amount,reference,memo,from_line_id,to_line_id}');
+  perform app.lock_books(p_company_id);
+  select * into t from jsonb_to_record(p_transfer) x (from_bank_account_id uuid, to_bank_account_id uuid, transfer_date date,
+    amount numeric, reference text, memo text, from_line_id uuid, to_line_id uuid);
+  select * into v_from from public.ledgra_bank_accounts where id = t.from_bank_account_id and company_id = p_company_id;
+  select * into v_to from public.ledgra_bank_accounts where id = t.to_bank_account_id and company_id = p_company_id;
+  if v_from.id is null or v_to.id is null then
+    raise exception 'One of the bank accounts could not be found' using errcode = '23514';
+  elsif v_from.id = v_to.id then
+    raise exception 'From and To accounts must differ' using errcode = '23514';
+  elsif v_from.currency <> v_to.currency then
+    raise exception 'Cannot transfer between % and % accounts without FX', v_from.currency, v_to.currency using errcode = '23514';
+  elsif t.transfer_date is null then
+    raise exception 'Transfer date is required' using errcode = '23514';
+  end if;
+  t.amount := round(t.amount, app.booked_digits(v_from.currency));
+  if coalesce(t.amount, 0) <= 0 then
+    raise exception 'Amount must be greater than zero' using errcode = '23514';
+  end if;
+  v_note := ' — ' || coalesce(nullif(trim(t.memo), ''), nullif(trim(t.reference), ''));
+  v_entry := app.post_entry(p_company_id, jsonb_strip_nulls(jsonb_build_object('date', t.transfer_date,
+      'description', left(concat(format('Transfer from %s to %s', v_from.account_name, v_to.account_name), v_note), 240),
+      'reference', nullif(trim(t.reference), ''), 'source_type', 'bank_transfer', 'source_id', v_id, 'currency', v_from.currency,
+      'exchange_rate', case when v_from.currency <> v_base then app.known_rate(p_company_id, v_from.currency, t.transfer_date) end)),
+    jsonb_build_array(jsonb_build_object('account_id', v_to.account_id, 'debit', t.amount),
+      jsonb_build_object('account_id', v_from.account_id, 'credit', t.amount)));
+
+  for v_side in select * from (values (v_from.id, 'debit', t.from_line_id, 'Transfer to account'),
+    (v_to.id, 'credit', t.to_line_id, 'Transfer from account')) s (bank_id, txn_type, line_id, description)
+  loop
+    if v_side.line_id is null then
+      insert into public.ledgra_bank_transactions (company_id, bank_account_id, date, description, reference, amount, txn_type,
+        status, classification_source, journal_entry_id, transfer_id, from_books)
+      values (p_company_id, v_side.bank_id, t.transfer_date, concat(v_side.description, v_note), nullif(trim(t.reference), ''),
+        t.amount, v_side.txn_type, 'posted', 'books', v_entry, v_id, true)
+      returning id into v_side.line_id;
+    else
+      v_line := app.take_bank_line(v_side.line_id);
+      perform app.require_open_line(v_line);
+      if v_line.bank_account_id <> v_side.bank_id or v_line.txn_type <> v_side.txn_type then
+        raise exception 'A transfer takes money from one account and brings it to the other. These lines don''t.' using errcode = '23514';
+      elsif v_line.amount <> t.amount then
+        raise exception 'The transfer is %, and the bank''s line %. Post what differs, such as a fee, by itself.',
+          to_char(t.amount, 'FM999999999999990.00'), to_char(v_line.amount, 'FM999999999999990.00') using errcode = '23514';
+      end if;
+      update public.ledgra_bank_transactions set status = 'posted', journal_entry_id = v_entry, transfer_id = v_id
+      where id = v_line.id;
+    end if;
+    v_lines := v_lines || v_side.line_id;
+  end loop;
+  return jsonb_build_object('transfer_id', v_id, 'journal_entry_id', v_entry, 'from_line_id', v_lines[1], 'to_line_id', v_lines[2]);
+end $$;
+
+-- p_transfer: from_bank_account_id, to_bank_account_id, transfer_date, amount; where they apply reference, memo, and
+-- from_line_id and to_line_id, the bank's own lines of this movement.
+create function public.ledgra_transfer(p_company_id uuid, p_transfer jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'banking.post');
+  return app.transfer(p_company_id, p_transfer);
+end $$;
+select app.offer('public.ledgra_transfer(uuid, jsonb)', 'authenticated');
+
+-- ---------------------------------------------------------------- posting a line
+
+-- What a contact pays of open invoices, or is paid of open bills: the oldest first, all with one entry.
+create function app.settle_with_bank_line(v public.ledgra_bank_transactions, b public.ledgra_bank_accounts, p_kind text, p_contact_id uuid, p_entry jsonb)
+returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  v_name text;
+  v_step constant text := case p_kind when 'invoice' then 'customer_paid' else 'supplier_paid' end;
+  v_open uuid[];
+  v_due numeric;
+  v_left numeric := v.amount;
+  v_part numeric;
+  v_parts jsonb := '[]';
+  v_payments jsonb := '[]';
+  v_entry uuid;
+  v_id uuid;
+  d jsonb;
+begin
+  perform app.require_finance(v.company_id, case p_kind when 'invoice' then 'sales.post' else 'purchases.post' end);
+  if p_contact_id is null then
+    raise exception 'Choose the contact whose % this pays.', p_kind || 's' using errcode = '23514';
+  end if;
+  select name into v_name from public.ledgra_contacts where id = p_contact_id and company_id = v.company_id;
+  if p_kind = 'invoice' then
+    select array_agg(id order by issue_date, created_at, id), coalesce(sum(amount_due), 0) into v_open, v_due from public.ledgra_invoices
+    where company_id = v.company_id and contact_id = p_contact_id and currency = b.currency and amount_due > 0
+      and status in ('sent', 'viewed', 'partial');
+  else
+    select array_agg(id order by issue_date, created_at, id), coalesce(sum(amount_due), 0) into v_open, v_due from public.ledgra_bills
+    where company_id = v.company_id and contact_id = p_contact_id and currency = b.currency and amount_due > 0
+      and status in ('awaiting_payment', 'partial');
+  end if;
+  if v.amount > v_due + 0.01 then
+    raise exception '% has open %s of % %, and this line is %. Record what is missing first, or post the line to another account.',
+      v_name, p_kind, to_char(v_due, 'FM999999999999990.00'), b.currency, to_char(v.amount, 'FM999999999999990.00')
+      using errcode = '23514', detail = 'more_than_owed';
+  end if;
+  foreach v_id in array v_open loop
+    exit when v_left <= 0;
+    d := app.take_document(p_kind, v_id);
+    -- A cent more than is owed goes with the last of them.
+    v_part := case when v_left <= (d ->> 'amount_due')::numeric or v_id = v_open[cardinality(v_open)] then v_left else (d ->> 'amount_due')::numeric end;
+    v_parts := v_parts || app.payment_parts(p_kind, d, v_part);
+    v_payments := v_payments || jsonb_build_object('document_id', v_id, 'amount', v_part);
+    v_left := v_left - v_part;
+  end loop;
+  v_entry := app.post_parts(v.company_id, p_entry || jsonb_build_object('contact_id', p_contact_id),
+    v_parts || app.part(v_step, 'money', v.amount, jsonb_build_object('account_id', b.account_id)));
+  for d in select * from jsonb_array_elements(v_payments) loop
+    perform app.write_row('ledgra_' || p_kind || '_payments', jsonb_build_object('company_id', v.company_id,
+      p_kind || '_id', d -> 'document_id', 'amount', d -> 'amount', 'payment_date', v.date, 'payment_method', 'bank_transfer',
+      'reference', v.reference, 'notes', nullif(v.description, ''), 'account_id', b.account_id,
+      'exchange_rate', p_entry -> 'exchange_rate', 'journal_entry_id', v_entry));
+    perform app.settle(p_kind, (d ->> 'document_id')::uuid);
+  end loop;
+  return v_entry;
+end $$;
+
+-- Posts a line with the journal lines that someone or a rule worked out for it. They balance, and they move
+-- on the bank's ledger account just what the bank says; the rate is that of the day.
+create function app.post_bank_line(
+  p_id uuid, p_lines jsonb, p_description text default null, p_reference text default null, p_notes text default null
+) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  v constant public.ledgra_bank_transactions := app.take_bank_line(p_id);
+  b public.ledgra_bank_accounts;
+  v_other public.ledgra_bank_accounts;
+  v_base constant text := (select base_currency from public.ledgra_companies where id = v.company_id);
+  v_sum record;
+  v_owed record;
+  v_entry jsonb;
+  v_id uuid;
+begin
+  perform app.require_open_line(v);
+  select * into strict b from public.ledgra_bank_accounts where id = v.bank_account_id;
+  select count(*) as count, sum(l.debit) as debit, sum(l.credit) as credit, coalesce(bool_or(l.debit < 0 or l.credit < 0), false) as is_below_zero,
+    coalesce(sum(l.debit - l.credit) filter (where account_id = b.account_id), 0) as moved,
+    (array_agg(account_id order by l.debit + l.credit desc) filter (where account_id <> b.account_id))[1] as contra,
+    (array_agg(contact_id) filter (where contact_id is not null))[1] as contact_id
+  into v_sum from jsonb_array_elements(p_lines) line
+  cross join lateral (select (line ->> 'account_id')::uuid as account_id, coalesce((line ->> 'debit')::numeric, 0) as debit,
+    coalesce((line ->> 'credit')::numeric, 0) as credit, (line ->> 'contact_id')::uuid as contact_id) l;
+  if v_sum.count not between 2 and 100 or v_sum.is_below_zero or v_sum.debit <> v_sum.credit then
+    raise exception 'Journal entry is unbalanced (Dr % vs Cr %).', to_char(coalesce(v_sum.debit, 0), 'FM999999999999990.00'),
+      to_char(coalesce(v_sum.credit, 0), 'FM999999999999990.00') using errcode = '23514';
+  elsif v_sum.moved <> (case v.txn_type when 'credit' then v.amount else -v.amount end) then
+    raise exception 'The entry has to move % on the bank''s ledger account, as the line does.', to_char(v.amount, 'FM999999999999990.00')
+      using errcode = '23514';
+  end if;
+  v_entry := jsonb_strip_nulls(jsonb_build_object('date', v.date, 'reference', coalesce(nullif(trim(p_reference), ''), v.reference),
+    'description', left(coalesce(nullif(trim(p_description), ''), nullif(trim(v.description), ''), 'Bank ' || v.txn_type), 240),
+    'notes', nullif(trim(p_notes), ''), 'source_type', 'bank_txn', 'source_id', v.id, 'currency', b.currency,
+    'exchange_rate', case when b.currency <> v_base then app.known_rate(v.company_id, b.currency, v.date) end));
+
+  -- Money between two accounts of the company is one movement with a line at either bank.
+  select * into v_other from public.ledgra_bank_accounts where company_id = v.company_id and id <> b.id
+    and account_id in (select (line ->> 'account_id')::uuid from jsonb_array_elements(p_lines) line) limit 1;
+  -- What customers owe and what suppliers are owed stands in invoices and bills, not in the ledger alone.
+  select case when a.id = app.posting_account(v.company_id, 'receivables') or a.sub_type = 'accounts_receivable' then 'invoice' else 'bill' end as kind
+  into v_owed from public.ledgra_accounts a
+  where a.company_id = v.company_id and a.id in (select (line ->> 'account_id')::uuid from jsonb_array_elements(p_lines) line)
+    and (a.sub_type in ('accounts_receivable', 'accounts_payable')
+      or a.id in (app.posting_account(v.company_id, 'receivables'), app.posting_account(v.company_id, 'payables'))) limit 1;
+  if (v_other.id is not null or v_owed.kind is not null) and v_sum.count > 2 then
+    raise exception 'Take the tax rate off: tax stands on the invoice or bill, and a transfer has none.' using errcode = '23514';
+  elsif v_other.id is not null then
+    return (app.transfer(v.company_id, jsonb_build_object('from_bank_account_id', case v.txn_type when 'debit' then b.id else v_other.id end,
+      'to_bank_account_id', case v.txn_type when 'debit' then v_other.id else b.id end, 'transfer_date', v.date, 'amount', v.amount,
+      'reference', v.reference, 'memo', coalesce(nullif(trim(p_notes), ''), v.description),
+      case v.txn_type when 'debit' then 'from_line_id' else 'to_line_id' end, v.id)) ->> 'journal_entry_id')::uuid;
+  elsif v_owed.kind = 'invoice' and v.txn_type = 'debit' then
+    raise exception 'Money that goes back to a customer belongs to a credit note or retainer. Refund it there, and match this line with it.'
+      using errcode = '23514';
+  elsif v_owed.kind = 'bill' and v.txn_type = 'credit' then
+    raise exception 'Money that a supplier gives back pays no bill. Post it to the account of the cost.' using errcode = '23514';
+  elsif v_owed.kind is not null then
+    v_id := app.settle_with_bank_line(v, b, v_owed.kind, v_sum.contact_id, v_entry);
+  else
+    v_id := app.post_entry(v.company_id, v_entry, (
+      select jsonb_agg(jsonb_strip_nulls(jsonb_build_object('account_id', line -> 'account_id', 'debit', line -> 'debit', 'credit', line -> 'credit',
+        'description', line -> 'description', 'contact_id', line -> 'contact_id', 'tax_rate_id', line -> 'tax_rate_id',
+        'tax_amount', line -> 'tax_amount')) order by n)
+      from jsonb_array_elements(p_lines) with ordinality l (line, n)));
+  end if;
+  update public.ledgra_bank_transactions set status = 'posted', journal_entry_id = v_id,
+    contra_account_id = coalesce(contra_account_id, v_sum.contra), contact_id = coalesce(contact_id, v_sum.contact_id)
+  where id = v.id;
+  return v_id;
+end $$;
+
+create function public.ledgra_post_bank_txn(
+  p_txn_id uuid, p_lines jsonb, p_description text default null, p_reference text default null, p_notes text default null
+) returns uuid language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_finance((select company_id from public.ledgra_bank_transactions where id = p_txn_id), 'banking.post');
+  return app.post_bank_line(p_txn_id, p_lines, p_description, p_reference, p_notes);
+end $$;
+select app.offer('public.ledgra_post_bank_txn(uuid, jsonb, text, text, text)', 'authenticated');
+
+-- ---------------------------------------------------------------- pairs
+
+-- Ties the bank's line to the line that a posting wrote for the same movement.
+create function public.ledgra_match_bank_lines(p_line_id uuid, p_candidate_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_bank_transactions;
+  c public.ledgra_bank_transactions;
+begin
+  perform app.require_finance((select company_id from public.ledgra_bank_transactions where id = p_line_id), 'banking.edit');
+  v := app.take_bank_line(p_line_id);
+  c := app.take_bank_line(p_candidate_id);
+  perform app.require_open_line(v);
+  if v.from_books or not c.from_books then
+    raise exception 'A bank''s line is matched with one that the books wrote.' using errcode = '23514';
+  elsif c.matched_to is not null or c.journal_entry_id is null or c.status <> 'posted' or c.is_reconciled then
+    raise exception 'That posting is matched already.' using errcode = 'PT409', detail = 'matched';
+  elsif (v.bank_account_id, v.txn_type, v.amount) is distinct from (c.bank_account_id, c.txn_type, c.amount) then
+    raise exception 'Both lines have to be of the same account, direction and amount.' using errcode = '23514';
+  end if;
+  update public.ledgra_bank_transactions set status = 'excluded', matched_to = v.id where id = c.id;
+  update public.ledgra_bank_transactions set status = 'posted', journal_entry_id = c.journal_entry_id, transfer_id = c.transfer_id
+  where id = v.id;
+end $$;
+select app.offer('public.ledgra_match_bank_lines(uuid, uuid)', 'authenticated');
+
+create function app.unmatch_bank_line(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v constant public.ledgra_bank_transactions := app.take_bank_line(p_id);
+  v_candidate constant uuid := (select id from public.ledgra_bank_transactions where matched_to = p_id);
+begin
+  if v_candidate is null then
+    raise exception 'This line isn''t matched.' using errcode = 'PT409', detail = 'status';
+  elsif v.is_reconciled then
+    raise exception 'Reconciled — unreconcile first' using errcode = 'PT409', detail = 'status';
+  end if;
+  perform app.take_bank_line(v_candidate);
+  update public.ledgra_bank_transactions set journal_entry_id = null, transfer_id = null,
+    status = case when contra_account_id is null then 'uncategorized' else 'categorized' end
+  where id = p_id;
+  update public.ledgra_bank_transactions set status = 'posted', matched_to = null where id = v_candidate;
+end $$;
+
+create function public.ledgra_unmatch_bank_line(p_line_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_finance((select company_id from public.ledgra_bank_transactions where id = p_line_id), 'banking.edit');
+  perform app.unmatch_bank_line(p_line_id);
+end $$;
+select app.offer('public.ledgra_unmatch_bank_line(uuid)', 'authenticated');
+
+-- ---------------------------------------------------------------- taking a line back
+
+-- Undoes what was done with a line: its pair is parted, or its entry reversed with the payments it made. The
+-- reversal stands on the entry's own day where that is open, so that no month shows the mistake.
+create function public.ledgra_unpost_bank_txn(p_txn_id uuid, p_reason text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_bank_transactions;
+  e public.ledgra_journal_entries;
+  v_invoices uuid[];
+  v_bills uuid[];
+begin
+  perform app.require_finance((select company_id from public.ledgra_bank_transactions where id = p_txn_id), 'banking.post');
+  v := app.take_bank_line(p_txn_id);
+  if v.is_reconciled or v.status = 'reconciled' then
+    raise exception 'Reconciled — unreconcile first' using errcode = 'PT409', detail = 'status';
+  elsif v.journal_entry_id is null or v.matched_to is not null then
+    raise exception 'This line isn''t posted.' using errcode = 'PT409', detail = 'status';
+  elsif exists (select from public.ledgra_bank_transactions where matched_to = v.id) then
+    perform app.unmatch_bank_line(v.id);
+    return;
+  end if;
+  select * into strict e from public.ledgra_journal_entries where id = v.journal_entry_id;
+  if e.source_type not in ('bank_txn', 'bank_transfer') then
+    raise exception 'This line came with entry %. Take that back where it was recorded, and the line goes with it.',
+      coalesce(e.entry_number, '"' || e.description || '"') using errcode = 'PT409', detail = 'elsewhere';
+  end if;
+  -- A transfer's other line may be in a month that is sealed.
+  perform app.take_bank_line(id) from public.ledgra_bank_transactions where journal_entry_id = e.id and id <> v.id;
+  if exists (select from public.ledgra_bank_transactions where journal_entry_id = e.id and is_reconciled) then
+    raise exception 'The other line of this transfer is reconciled — unreconcile it first' using errcode = 'PT409', detail = 'status';
+  end if;
+  perform app.reverse_entry(e.id, case when app.closed_because(e.company_id, e.date,
+    (select array_agg(account_id) from public.ledgra_journal_lines where journal_entry_id = e.id)) is null then e.date end, p_reason);
+  with gone as (delete from public.ledgra_invoice_payments where journal_entry_id = e.id returning invoice_id)
+  select array_agg(distinct invoice_id) into v_invoices from gone;
+  with gone as (delete from public.ledgra_bill_payments where journal_entry_id = e.id returning bill_id)
+  select array_agg(distinct bill_id) into v_bills from gone;
+  perform app.settle('invoice', id) from unnest(v_invoices) id;
+  perform app.settle('bill', id) from unnest(v_bills) id;
+end $$;
+select app.offer('public.ledgra_unpost_bank_txn(uuid, text)', 'authenticated');
+
+-- One entry may have paid several documents, so no payment of it goes by itself.
+alter function public.ledgra_delete_payment(text, uuid, text) rename to delete_payment;
+alter function public.delete_payment(text, uuid, text) set schema app;
+revoke all on function app.delete_payment(text, uuid, text) from public, anon, authenticated, service_role;
+create function public.ledgra_delete_payment(p_kind text, p_payment_id uuid, p_reason text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (
+    select from public.ledgra_journal_entries e where source_type = 'bank_txn' and id in (
+      select journal_entry_id from public.ledgra_invoice_payments where p_kind <> 'bill' and id = p_payment_id
+      union all select journal_entry_id from public.ledgra_bill_payments where p_kind = 'bill' and id = p_payment_id))
+  then
+    raise exception 'This was paid by a line of the bank. Take that line back under Transactions, and the payment goes with it.'
+      using errcode = 'PT409';
+  end if;
+  perform app.delete_payment(p_kind, p_payment_id, p_reason);
+end $$;
+select app.offer('public.ledgra_delete_payment(text, uuid, text)', 'authenticated');
+
+alter function app.standing_document(uuid) rename to standing_document_elsewhere;
+create function app.standing_document(p_entry_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select coalesce((
+    select case e.source_type when 'bank_transfer' then 'a transfer between bank accounts' else 'a line of the bank' end
+    from public.ledgra_journal_entries e join public.ledgra_bank_transactions t on t.journal_entry_id = e.id
+    where e.id = p_entry_id and e.source_type in ('bank_txn', 'bank_transfer') limit 1), app.standing_document_elsewhere(p_entry_id))
+$$;
