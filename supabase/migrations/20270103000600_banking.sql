@@ -404,3 +404,414 @@ language sql stable security definer set search_path = '' as $$
     from public.ledgra_journal_entries e join public.ledgra_bank_transactions t on t.journal_entry_id = e.id
     where e.id = p_entry_id and e.source_type in ('bank_txn', 'bank_transfer') limit 1), app.standing_document_elsewhere(p_entry_id))
 $$;
+
+-- Many lines, each by itself: one that is refused says why and holds up none of the others.
+create function public.ledgra_post_bank_txns(p_company_id uuid, p_items jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v jsonb;
+  v_results jsonb := '[]';
+begin
+  perform app.require_finance(p_company_id, 'banking.post');
+  if jsonb_array_length(p_items) > 500 then raise exception 'At most 500 lines are posted at once.' using errcode = '22023'; end if;
+  perform app.lock_books(p_company_id);
+  for v in select * from jsonb_array_elements(p_items) loop
+    begin
+      if not exists (select from public.ledgra_bank_transactions where id = (v ->> 'txn_id')::uuid and company_id = p_company_id) then
+        raise exception 'Bank line not found' using errcode = 'PT404';
+      end if;
+      perform app.post_bank_line((v ->> 'txn_id')::uuid, v -> 'lines', v ->> 'description', v ->> 'reference', v ->> 'notes');
+      v_results := v_results || jsonb_build_object('txnId', v -> 'txn_id', 'ok', true);
+    exception when others then
+      v_results := v_results || jsonb_build_object('txnId', v -> 'txn_id', 'ok', false, 'error', sqlerrm);
+    end;
+  end loop;
+  return v_results;
+end $$;
+select app.offer('public.ledgra_post_bank_txns(uuid, jsonb)', 'authenticated');
+
+-- ---------------------------------------------------------------- the list of lines
+
+-- Lines of one day stand in the order in which they came.
+create index on public.ledgra_bank_transactions (company_id, date desc, created_at desc, id desc);
+create index on public.ledgra_bank_transactions (bank_account_id, date desc, created_at desc, id desc);
+create index on public.ledgra_bank_transactions (company_id, status) where status in ('uncategorized', 'ai_suggested', 'categorized');
+
+-- A part of the list, whatever its length, with what each account held after each line. Who filters by anything
+-- but account and day sees lines with gaps between them, and no balances.
+--
+-- p_filter: bank_account_id, from, to, statuses, txn_type, search.
+create function public.ledgra_bank_lines(p_company_id uuid, p_filter jsonb default '{}', p_offset int default 0, p_limit int default 100)
+returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_account constant uuid := nullif(p_filter ->> 'bank_account_id', '');
+  v_from constant date := coalesce(nullif(p_filter ->> 'from', '')::date, '-infinity');
+  v_to constant date := coalesce(nullif(p_filter ->> 'to', '')::date, 'infinity');
+  v_statuses constant text[] := (select array_agg(s) from jsonb_array_elements_text(app.list(p_filter -> 'statuses')) s);
+  v_type constant text := nullif(p_filter ->> 'txn_type', '');
+  v_search constant text := '%' || replace(replace(replace(nullif(trim(p_filter ->> 'search'), ''), '\', '\\'), '%', '\%'), '_', '\_') || '%';
+  v_scope constant text := case when v_account is null then 'company_id = $1' else 'company_id = $1 and bank_account_id = $2' end;
+  v_where constant text := v_scope || ' and matched_to is null and date between $3 and $4'
+    || case when v_statuses is not null then ' and status = any ($5)' else '' end
+    || case when v_type is not null then ' and txn_type = $6' else '' end
+    || case when v_search is not null then ' and (description ilike $7 or reference ilike $7 or category ilike $7 or amount::text like $7)' else '' end;
+  v_has_balances constant boolean := v_statuses is null and v_type is null and v_search is null;
+  v_rows jsonb;
+  v_held jsonb;
+  v_count bigint;
+begin
+  perform app.require_finance(p_company_id, 'banking.view');
+  execute 'select count(*) from public.ledgra_bank_transactions where ' || v_where
+  into v_count using p_company_id, v_account, v_from, v_to, v_statuses, v_type, v_search;
+  execute 'select coalesce(jsonb_agg(to_jsonb(t) order by date desc, created_at desc, id desc), ''[]'') from (
+      select * from public.ledgra_bank_transactions where ' || v_where || '
+      order by date desc, created_at desc, id desc offset $8 limit $9) t'
+  into v_rows using p_company_id, v_account, v_from, v_to, v_statuses, v_type, v_search, greatest(p_offset, 0), least(p_limit, 500);
+  if v_has_balances and v_rows <> '[]' then
+    -- What the accounts hold now, without what came after the first of these lines.
+    execute 'select jsonb_object_agg(b.id, b.balance - coalesce(l.later, 0)) from public.ledgra_bank_accounts b
+      left join (select bank_account_id, sum(case txn_type when ''credit'' then amount else -amount end) as later
+        from public.ledgra_bank_transactions
+        where ' || v_scope || ' and status <> ''excluded'' and date >= $3 and (date, created_at, id) > ($3, $4, $5) group by 1) l on l.bank_account_id = b.id
+      where b.company_id = $1' || case when v_account is null then '' else ' and b.id = $2' end
+    into v_held using p_company_id, v_account, (v_rows #>> '{0,date}')::date, (v_rows #>> '{0,created_at}')::timestamptz, (v_rows #>> '{0,id}')::uuid;
+  end if;
+  return jsonb_build_object('count', v_count, 'rows', v_rows, 'held', v_held);
+end $$;
+select app.offer('public.ledgra_bank_lines(uuid, jsonb, int, int)', 'authenticated');
+
+-- How many lines wait for what, by account.
+create function public.ledgra_bank_line_counts(p_company_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'banking.view');
+  return (select coalesce(jsonb_agg(jsonb_build_object('bank_account_id', bank_account_id, 'status', status, 'count', count)), '[]') from (
+    select bank_account_id, status, count(*) as count from public.ledgra_bank_transactions
+    where company_id = p_company_id and status in ('uncategorized', 'ai_suggested', 'categorized') group by 1, 2) c);
+end $$;
+select app.offer('public.ledgra_bank_line_counts(uuid)', 'authenticated');
+
+-- ---------------------------------------------------------------- statements
+
+create table public.ledgra_bank_statements (
+  like app.finance_record including all,
+  bank_account_id uuid,
+  file_name text not null,
+  account_holder text,
+  account_number text,
+  currency text not null default 'USD' check (currency ~ '^[A-Z]{3}$'),
+  line_count int not null default 0,
+  -- So many of its lines were new.
+  added_count int not null default 0,
+  uploaded_at timestamptz not null default now()
+);
+select app.tie_finance('public.ledgra_bank_statements', '{"bank_account_id": "ledgra_bank_accounts"}');
+create table public.ledgra_bank_statement_lines (
+  id uuid primary key default gen_random_uuid(),
+  company_id uuid not null,
+  statement_id uuid not null,
+  line_number int not null,
+  date date,
+  value_date date,
+  reference_number text,
+  description text,
+  amount numeric not null default 0,
+  balance numeric not null default 0
+);
+select app.tie_finance_lines('public.ledgra_bank_statement_lines', 'statement_id', 'ledgra_bank_statements');
+create index on public.ledgra_bank_statement_lines (statement_id, line_number);
+select app.protect_finance(name::regclass, 'banking.view', 'banking.edit'), app.only_read(name::regclass)
+from unnest('{public.ledgra_bank_statements,public.ledgra_bank_statement_lines}'::text[]) name;
+grant delete on public.ledgra_bank_statements to authenticated;
+
+-- By what a line is known when its file, or one that overlaps it, comes again.
+create function app.bank_line_key(p_date date, p_txn_type text, p_amount numeric, p_description text, p_reference text) returns text
+language sql immutable set search_path = '' as $$
+  select concat_ws('|', p_date - date '2000-01-01', p_txn_type, trim_scale(p_amount),
+    lower(regexp_replace(trim(p_description), '\s+', ' ', 'g')), lower(trim(p_reference)))
+$$;
+
+-- Adds the lines that an account doesn't have yet: of those that are alike, as many as the file has more of.
+-- p_lines: a list of date, description, amount, txn_type; where they apply reference, category.
+create function app.add_bank_lines(p_bank_account_id uuid, p_lines jsonb, p_from_feed boolean default false) returns uuid[]
+language plpgsql security definer set search_path = '' as $$
+declare
+  b public.ledgra_bank_accounts;
+  v_ids uuid[];
+  v_bad bigint;
+begin
+  -- Who brings the same file at the same moment waits here.
+  select * into strict b from public.ledgra_bank_accounts where id = p_bank_account_id for update;
+  create temp table if not exists given_bank_lines (n bigint, date date, description text, amount numeric, txn_type text, reference text,
+    category text, key text) on commit drop;
+  truncate pg_temp.given_bank_lines;
+  insert into pg_temp.given_bank_lines
+  select n, l.date, coalesce(trim(l.description), ''), round(l.amount, app.booked_digits(b.currency)), l.txn_type, nullif(trim(l.reference), ''),
+    nullif(trim(l.category), ''), app.bank_line_key(l.date, l.txn_type, round(l.amount, app.booked_digits(b.currency)), l.description, nullif(trim(l.reference), ''))
+  from jsonb_array_elements(p_lines) with ordinality x (line, n)
+  cross join lateral jsonb_to_record(x.line) l (date date, description text, amount numeric, txn_type text, reference text, category text);
+  select min(n) into v_bad from pg_temp.given_bank_lines where date is null or amount is null or amount < 0 or txn_type is null;
+  if v_bad is not null then
+    raise exception 'Line % has no date or no amount. Nothing was imported.', v_bad using errcode = '23514';
+  end if;
+  with known as (
+    select app.bank_line_key(date, txn_type, amount, description, reference) as key, count(*) as count from public.ledgra_bank_transactions
+    where bank_account_id = b.id and not from_books
+      and date between (select min(date) from pg_temp.given_bank_lines) and (select max(date) from pg_temp.given_bank_lines) group by 1
+  ), numbered as (
+    select *, row_number() over (partition by key order by n) as nth from pg_temp.given_bank_lines
+  ), added as (
+    insert into public.ledgra_bank_transactions (company_id, bank_account_id, date, description, amount, txn_type, reference, category, feed_imported)
+    select b.company_id, b.id, g.date, g.description, g.amount, g.txn_type, g.reference, g.category, p_from_feed
+    from numbered g left join known k on k.key = g.key where g.nth > coalesce(k.count, 0) order by g.n
+    returning id
+  )
+  select coalesce(array_agg(id), '{}') into v_ids from added;
+  return v_ids;
+end $$;
+
+-- Brings a bank's statement in, whole or not at all, and keeps what the file said.
+--
+-- p_lines: in the order in which things happened, as for app.add_bank_lines and with value_date and balance.
+-- p_statement: file_name, account_holder, account_number, currency; and closing_balance where the file's
+--   running balances agree with its amounts.
+create function public.ledgra_import_bank_lines(p_bank_account_id uuid, p_lines jsonb, p_statement jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  b public.ledgra_bank_accounts;
+  v_ids uuid[];
+  v_id uuid;
+  v_last date;
+begin
+  select * into b from public.ledgra_bank_accounts where id = p_bank_account_id;
+  perform app.require_finance(b.company_id, 'banking.edit');
+  if jsonb_array_length(p_lines) not between 1 and 20000 then
+    raise exception 'A statement has 1 to 20,000 lines. Split a longer one.' using errcode = '22023';
+  end if;
+  v_ids := app.add_bank_lines(b.id, p_lines);
+  insert into public.ledgra_bank_statements (company_id, bank_account_id, file_name, account_holder, account_number, currency, line_count, added_count)
+  values (b.company_id, b.id, coalesce(p_statement ->> 'file_name', 'Statement'), nullif(p_statement ->> 'account_holder', ''),
+    nullif(p_statement ->> 'account_number', ''), coalesce(nullif(p_statement ->> 'currency', ''), b.currency), jsonb_array_length(p_lines), cardinality(v_ids))
+  returning id into v_id;
+  insert into public.ledgra_bank_statement_lines (company_id, statement_id, line_number, date, value_date, reference_number, description, amount, balance)
+  select b.company_id, v_id, n, l.date, l.value_date, nullif(trim(l.reference), ''), nullif(trim(l.description), ''),
+    case l.txn_type when 'credit' then l.amount else -l.amount end, coalesce(l.balance, 0)
+  from jsonb_array_elements(p_lines) with ordinality x (line, n)
+  cross join lateral jsonb_to_record(x.line) l (date date, value_date date, reference text, description text, amount numeric, txn_type text, balance numeric);
+  if p_statement ->> 'closing_balance' is not null then
+    select max((line ->> 'date')::date) into v_last from jsonb_array_elements(p_lines) line;
+    -- The bank doesn't know yet what the books alone tell of.
+    update public.ledgra_bank_accounts set balance = (p_statement ->> 'closing_balance')::numeric + coalesce((
+      select sum(case txn_type when 'credit' then amount else -amount end) from public.ledgra_bank_transactions
+      where bank_account_id = b.id and status <> 'excluded' and (date > v_last or from_books)), 0)
+    where id = b.id;
+  end if;
+  return jsonb_build_object('statement_id', v_id, 'added', to_jsonb(v_ids), 'known', jsonb_array_length(p_lines) - cardinality(v_ids));
+end $$;
+select app.offer('public.ledgra_import_bank_lines(uuid, jsonb, jsonb)', 'authenticated');
+
+-- ---------------------------------------------------------------- rules
+
+create table public.ledgra_bank_rules (
+  like app.finance_record including all,
+  name text not null check (trim(name) <> ''),
+  priority int not null default 100,
+  is_active boolean not null default true,
+  bank_account_id uuid,
+  conditions jsonb not null default '[]' check (jsonb_typeof(conditions) = 'array'),
+  actions jsonb not null default '{}' check (jsonb_typeof(actions) = 'object'),
+  auto_create_journal boolean not null default false,
+  description text
+);
+select app.tie_finance('public.ledgra_bank_rules', '{"bank_account_id": "ledgra_bank_accounts"}');
+select app.protect_finance('public.ledgra_bank_rules', 'banking.view', 'banking.edit');
+select app.audit_finance('public.ledgra_bank_rules', 'bank_rule');
+select app.announce('public.ledgra_bank_rules');
+
+-- What a rule did stays told when the rule or the line is gone.
+create table public.ledgra_bank_rule_applications (
+  id uuid primary key default gen_random_uuid(),
+  company_id uuid not null,
+  rule_id uuid not null,
+  transaction_id uuid not null,
+  actions_taken jsonb not null default '{}',
+  -- The conditions that held, in words.
+  reason text,
+  applied_at timestamptz not null default clock_timestamp(),
+  source text not null default 'manual' check (source in ('manual', 'scheduled', 'auto'))
+);
+select app.tie_finance('public.ledgra_bank_rule_applications');
+create index on public.ledgra_bank_rule_applications (company_id, applied_at desc);
+create index on public.ledgra_bank_rule_applications (rule_id, applied_at desc);
+create index on public.ledgra_bank_rule_applications (transaction_id, applied_at desc);
+select app.protect_finance('public.ledgra_bank_rule_applications', 'banking.view', 'banking.edit'), app.only_read('public.ledgra_bank_rule_applications');
+
+-- Writes what rules decided. A line that someone else has taken on meanwhile is left to them, so two runs at
+-- once never do a line twice.
+--
+-- p_items: a list of txn_id, rule_id, reason; and for a rule that posts, lines, the journal lines.
+create function app.apply_bank_rules(p_company_id uuid, p_items jsonb, p_source text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  i record;
+  r public.ledgra_bank_rules;
+  v public.ledgra_bank_transactions;
+  v_applied int := 0;
+  v_skipped int := 0;
+  v_posted int := 0;
+  v_failed int := 0;
+  v_error text;
+begin
+  perform app.require_finance(p_company_id, 'banking.edit');
+  if jsonb_array_length(p_items) > 500 then raise exception 'At most 500 lines are classified at once.' using errcode = '22023'; end if;
+  perform app.lock_books(p_company_id);
+  for i in select x.* from jsonb_array_elements(p_items) item
+    cross join lateral jsonb_to_record(item) x (txn_id uuid, rule_id uuid, reason text, lines jsonb)
+  loop
+    begin
+      select * into r from public.ledgra_bank_rules where id = i.rule_id and company_id = p_company_id;
+      v := app.take_bank_line(i.txn_id);
+      if r.id is null or v.company_id <> p_company_id or v.status not in ('uncategorized', 'ai_suggested') then
+        v_skipped := v_skipped + 1;
+        continue;
+      end if;
+      update public.ledgra_bank_transactions set contra_account_id = (r.actions ->> 'contra_account_id')::uuid,
+        contact_id = (r.actions ->> 'contact_id')::uuid, tax_rate_id = (r.actions ->> 'tax_rate_id')::uuid,
+        classification_notes = nullif(trim(r.actions ->> 'notes'), ''), classification_source = 'rule', status = 'categorized',
+        categorized_at = now(), categorized_by = auth.uid()
+      where id = v.id;
+      insert into public.ledgra_bank_rule_applications (company_id, rule_id, transaction_id, actions_taken, reason, source)
+      values (p_company_id, r.id, v.id, r.actions, i.reason, p_source);
+      v_applied := v_applied + 1;
+    exception when others then
+      v_skipped := v_skipped + 1;
+      v_error := coalesce(v_error, sqlerrm);
+      continue;
+    end;
+    continue when not r.auto_create_journal;
+    begin
+      perform app.require_finance(p_company_id, 'banking.post');
+      if i.lines is null then raise exception 'Its tax rate has no account for this direction.'; end if;
+      perform app.post_bank_line(v.id, i.lines, null, null, r.actions ->> 'notes');
+      v_posted := v_posted + 1;
+    exception when others then
+      v_failed := v_failed + 1;
+      v_error := coalesce(v_error, sqlerrm);
+    end;
+  end loop;
+  return jsonb_build_object('applied', v_applied, 'skipped', v_skipped, 'posted', v_posted, 'postFailed', v_failed, 'error', v_error);
+end $$;
+
+create function public.ledgra_apply_bank_rules(p_company_id uuid, p_items jsonb, p_source text default 'manual') returns jsonb
+language plpgsql security definer set search_path = '' as $$
+begin
+  return app.apply_bank_rules(p_company_id, p_items, case p_source when 'auto' then 'auto' else 'manual' end);
+end $$;
+select app.offer('public.ledgra_apply_bank_rules(uuid, jsonb, text)', 'authenticated');
+
+-- ---------------------------------------------------------------- rules by the clock
+
+create table public.ledgra_rules_schedule (
+  like app.finance_record including all,
+  name text not null check (trim(name) <> ''),
+  preset text not null check (preset in ('every_15_min', 'hourly', 'daily', 'weekdays', 'weekly')),
+  time_of_day text check (time_of_day ~ '^([01]\d|2[0-3]):[0-5]\d$'),
+  day_of_week int check (day_of_week between 0 and 6),
+  enabled boolean not null default true,
+  next_due_at timestamptz not null,
+  last_run_at timestamptz,
+  last_result jsonb,
+  last_error text
+);
+select app.tie_finance('public.ledgra_rules_schedule');
+select app.protect_finance('public.ledgra_rules_schedule', 'banking.view', 'banking.edit');
+select app.announce('public.ledgra_rules_schedule');
+revoke insert, update on public.ledgra_rules_schedule from authenticated;
+grant insert (id, company_id, name, preset, time_of_day, day_of_week, enabled, next_due_at) on public.ledgra_rules_schedule to authenticated;
+grant update (name, preset, time_of_day, day_of_week, enabled, next_due_at) on public.ledgra_rules_schedule to authenticated;
+
+create function app.await_bank_rules() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.schedule_work('fiscora-bank-rules', jsonb_build_object('schedule_id', new.id, 'lane', new.company_id),
+    new.next_due_at, new.id || ' ' || new.next_due_at || ' ' || clock_timestamp());
+  return null;
+end $$;
+create trigger await after insert or update of next_due_at, enabled on public.ledgra_rules_schedule
+  for each row when (new.enabled) execute function app.await_bank_rules();
+
+-- For the server: a scheduled run may do what the person may who set it up.
+create function public.ledgra_apply_scheduled_rules(p_schedule_id uuid, p_items jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v constant public.ledgra_rules_schedule := (select s from public.ledgra_rules_schedule s where id = p_schedule_id);
+  v_claims constant text := current_setting('request.jwt.claims', true);
+  v_result jsonb;
+begin
+  perform set_config('request.jwt.claims', jsonb_build_object('sub', v.created_by, 'role', 'authenticated')::text, true);
+  v_result := app.apply_bank_rules(v.company_id, p_items, 'scheduled');
+  perform set_config('request.jwt.claims', coalesce(v_claims, ''), true);
+  return v_result;
+end $$;
+select app.offer('public.ledgra_apply_scheduled_rules(uuid, jsonb)', 'service_role');
+
+-- ---------------------------------------------------------------- cheques
+
+create table public.ledgra_cheques (
+  like app.finance_record including all,
+  bank_account_id uuid not null,
+  contact_id uuid,
+  payee text not null check (trim(payee) <> ''),
+  cheque_number text,
+  cheque_date date not null,
+  amount numeric not null check (amount > 0),
+  memo text,
+  status text not null default 'draft' check (status in ('draft', 'printed', 'issued', 'voided')),
+  printed_at timestamptz,
+  voided_at timestamptz,
+  void_reason text
+);
+select app.tie_finance('public.ledgra_cheques', '{"bank_account_id": "ledgra_bank_accounts", "contact_id": "ledgra_contacts"}');
+create index on public.ledgra_cheques (company_id, cheque_date desc, id);
+create unique index one_cheque_per_number on public.ledgra_cheques (bank_account_id, cheque_number) where cheque_number is not null;
+select app.protect_finance('public.ledgra_cheques', 'banking.view', 'banking.edit');
+select app.audit_finance('public.ledgra_cheques', 'cheque');
+select app.announce('public.ledgra_cheques');
+
+-- ---------------------------------------------------------------- feeds
+
+-- A bank that tells of its lines through an outside service, once someone has allowed that at the bank.
+create table public.ledgra_bank_feed_connections (
+  like app.finance_record including all,
+  bank_account_id uuid not null,
+  provider text not null,
+  institution_id text,
+  institution_name text,
+  status text not null default 'pending',
+  -- The service's own number of the permission, and where the bank asks for it.
+  consent_id text,
+  link text,
+  last_synced_at timestamptz,
+  last_error text
+);
+select app.tie_finance('public.ledgra_bank_feed_connections', '{"bank_account_id": "ledgra_bank_accounts"}');
+select app.protect_finance('public.ledgra_bank_feed_connections', 'banking.view', 'banking.edit');
+select app.only_read('public.ledgra_bank_feed_connections');
+grant delete on public.ledgra_bank_feed_connections to authenticated;
+select app.audit_finance('public.ledgra_bank_feed_connections', 'bank_feed', 'accounting', '{last_synced_at,last_error,link}');
+
+-- What a feed brought, with how the connection stands after it.
+create function public.ledgra_store_feed_lines(p_connection_id uuid, p_lines jsonb, p_status text, p_error text default null) returns integer
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_bank_feed_connections;
+  v_added uuid[] := '{}';
+begin
+  select * into v from public.ledgra_bank_feed_connections where id = p_connection_id for update;
+  if v.id is null then return 0; end if;
+  if jsonb_array_length(p_lines) > 0 then v_added := app.add_bank_lines(v.bank_account_id, p_lines, true); end if;
+  update public.ledgra_bank_feed_connections set status = p_status, last_error = p_error,
+    last_synced_at = case when p_error is null and p_status = 'connected' then now() else last_synced_at end
+  where id = v.id;
+  return cardinality(v_added);
+end $$;
+select app.offer('public.ledgra_store_feed_lines(uuid, jsonb, text, text)', 'service_role');
