@@ -309,6 +309,29 @@ begin
 end $$;
 select app.offer('public.ledgra_match_bank_lines(uuid, uuid)', 'authenticated');
 
+-- Many pairs, each by itself: line_id and candidate_id. Answers how many were tied.
+create function public.ledgra_match_bank_pairs(p_company_id uuid, p_pairs jsonb) returns integer
+language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  v_count int := 0;
+begin
+  perform app.require_finance(p_company_id, 'banking.edit');
+  if jsonb_array_length(p_pairs) > 2000 then raise exception 'At most 2,000 pairs are matched at once.' using errcode = '22023'; end if;
+  perform app.lock_books(p_company_id);
+  for v in select * from jsonb_to_recordset(p_pairs) x (line_id uuid, candidate_id uuid) loop
+    begin
+      perform public.ledgra_match_bank_lines(v.line_id, v.candidate_id);
+      v_count := v_count + 1;
+    exception when others then
+      -- Someone has taken one of the two since they were compared.
+      null;
+    end;
+  end loop;
+  return v_count;
+end $$;
+select app.offer('public.ledgra_match_bank_pairs(uuid, jsonb)', 'authenticated');
+
 create function app.unmatch_bank_line(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare
   v constant public.ledgra_bank_transactions := app.take_bank_line(p_id);
@@ -437,7 +460,8 @@ create index on public.ledgra_bank_transactions (company_id, date desc, created_
 create index on public.ledgra_bank_transactions (bank_account_id, date desc, created_at desc, id desc);
 create index on public.ledgra_bank_transactions (company_id, status) where status in ('uncategorized', 'ai_suggested', 'categorized');
 
--- A part of the list, whatever its length, with what each account held after each line. Who filters by anything
+-- A part of the list, whatever its length, with the rule that decided about a line and what the accounts held
+-- after the first one. Who filters by anything
 -- but account and day sees lines with gaps between them, and no balances.
 --
 -- p_filter: bank_account_id, from, to, statuses, txn_type, search.
@@ -463,7 +487,12 @@ begin
   perform app.require_finance(p_company_id, 'banking.view');
   execute 'select count(*) from public.ledgra_bank_transactions where ' || v_where
   into v_count using p_company_id, v_account, v_from, v_to, v_statuses, v_type, v_search;
-  execute 'select coalesce(jsonb_agg(to_jsonb(t) order by date desc, created_at desc, id desc), ''[]'') from (
+  execute 'select coalesce(jsonb_agg(to_jsonb(t) || jsonb_build_object(
+      ''is_matched'', exists (select from public.ledgra_bank_transactions m where m.matched_to = t.id),
+      ''rule'', case when classification_source = ''rule'' then (
+        select jsonb_build_object(''name'', r.name, ''reason'', a.reason) from public.ledgra_bank_rule_applications a
+        left join public.ledgra_bank_rules r on r.id = a.rule_id where a.transaction_id = t.id order by a.applied_at desc limit 1) end)
+      order by date desc, created_at desc, id desc), ''[]'') from (
       select * from public.ledgra_bank_transactions where ' || v_where || '
       order by date desc, created_at desc, id desc offset $8 limit $9) t'
   into v_rows using p_company_id, v_account, v_from, v_to, v_statuses, v_type, v_search, greatest(p_offset, 0), least(p_limit, 500);
@@ -815,3 +844,14 @@ begin
   return cardinality(v_added);
 end $$;
 select app.offer('public.ledgra_store_feed_lines(uuid, jsonb, text, text)', 'service_role');
+
+-- How often each rule was applied, and when last: counted here, past any limit of rows.
+create function public.ledgra_bank_rule_stats(p_company_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'banking.view');
+  return (select coalesce(jsonb_agg(jsonb_build_object('rule_id', rule_id, 'applied_count', count, 'last_applied_at', last)), '[]') from (
+    select rule_id, count(*) as count, max(applied_at) as last from public.ledgra_bank_rule_applications
+    where company_id = p_company_id group by 1) s);
+end $$;
+select app.offer('public.ledgra_bank_rule_stats(uuid)', 'authenticated');

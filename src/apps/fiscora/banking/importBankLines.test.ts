@@ -80,11 +80,11 @@ it('adds what is new, and of equal lines as many as the file has', async () => {
   await expect(bring([line('2024-03-09', 1, 'Fine'), { ...fare, date: null }])).rejects.toThrow(
     'Line 2 has no date',
   )
-  const [{ count }] = await c.sql<{ count: number }>(
+  const [lines] = await c.sql<{ count: number }>(
     'select count(*)::int from ledgra_bank_transactions where bank_account_id = $1',
     [bank],
   )
-  expect(count).toBe(4)
+  expect(lines?.count).toBe(4)
   // What the bank says it holds is what the account holds.
   await bring([line('2024-03-10', 5, 'Coffee')], { closing_balance: 900 })
   expect(await balance()).toEqual({ balance: 900 })
