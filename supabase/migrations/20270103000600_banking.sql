@@ -704,8 +704,8 @@ begin
         v_skipped := v_skipped + 1;
         continue;
       end if;
-      update public.ledgra_bank_transactions set contra_account_id = (r.actions ->> 'contra_account_id')::uuid,
-        contact_id = (r.actions ->> 'contact_id')::uuid, tax_rate_id = (r.actions ->> 'tax_rate_id')::uuid,
+      update public.ledgra_bank_transactions set contra_account_id = nullif(r.actions ->> 'contra_account_id', '')::uuid,
+        contact_id = nullif(r.actions ->> 'contact_id', '')::uuid, tax_rate_id = nullif(r.actions ->> 'tax_rate_id', '')::uuid,
         classification_notes = nullif(trim(r.actions ->> 'notes'), ''), classification_source = 'rule', status = 'categorized',
         categorized_at = now(), categorized_by = auth.uid()
       where id = v.id;

@@ -32,9 +32,9 @@ export function suggestRuleFromClassification(
     ],
     actions: {
       contra_account_id: input.contra_account_id,
-      contact_id: input.contact_id ?? null,
-      tax_rate_id: input.tax_rate_id ?? null,
-      notes: input.notes ?? null,
+      contact_id: input.contact_id || null,
+      tax_rate_id: input.tax_rate_id || null,
+      notes: input.notes || null,
     },
     bank_account_id: null,
   }

@@ -102,7 +102,7 @@ export default function BankAccountsPage() {
       {
         id: 'open',
         header: 'Open lines',
-        width: 90,
+        width: 110,
         align: 'right',
         cell: ({ id }) => countLines(counts, open, id) || '—',
       },

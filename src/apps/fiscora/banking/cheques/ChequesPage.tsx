@@ -20,8 +20,8 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
-import { financeToast } from '../../kit/financeToast.ts'
 import { bankAccounts } from '../../trade/choices.ts'
+import { tellFailure } from '../tellFailure.ts'
 import { ChequeDialog } from './ChequeDialog.tsx'
 import { type Cheque, useCheques } from './cheques.ts'
 
@@ -196,7 +196,7 @@ export default function ChequesPage() {
               await markPrinted(printed.map(({ id }) => id))
               setPrinted(undefined)
             } catch (error) {
-              financeToast.error(error)
+              tellFailure(error)
             }
           }}
           onClose={() => setPrinted(undefined)}

@@ -15,10 +15,10 @@ import { formatLastApplied } from '#lib/banking/ruleSchedules.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
-import { financeToast } from '../../kit/financeToast.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { accounts } from '../../ledger/accounts/accounts.ts'
 import { bankAccounts } from '../../trade/choices.ts'
+import { tellFailure } from '../tellFailure.ts'
 import { bankRuleStats, bankRules, previewRulesNow, runRulesNow, toggleRule } from './bankRules.ts'
 import { RuleDialog } from './RuleDialog.tsx'
 import { RulePreviewDialog } from './RulePreviewDialog.tsx'
@@ -58,7 +58,7 @@ export default function BankRulesPage() {
       try {
         setPreview(await previewRulesNow(companyId!))
       } catch (error) {
-        financeToast.error(error)
+        tellFailure(error)
       }
     },
   }
@@ -67,7 +67,7 @@ export default function BankRulesPage() {
     label: 'Run rules now',
     icon: Play,
     available: canEdit && rules.some(({ is_active }) => is_active),
-    run: () => runRulesNow(companyId!).catch((error) => financeToast.error(error)),
+    run: () => runRulesNow(companyId!).catch(tellFailure),
   }
   useCommands([add, look, run])
 

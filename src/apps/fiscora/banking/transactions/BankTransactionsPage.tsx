@@ -36,6 +36,7 @@ import { TransferDialog } from '../accounts/TransferDialog.tsx'
 import { runRulesNow } from '../rules/bankRules.ts'
 import { RuleDialog } from '../rules/RuleDialog.tsx'
 import { ImportStatementDialog } from '../statements/ImportStatementDialog.tsx'
+import { tellFailure } from '../tellFailure.ts'
 import { BulkClassifyDialog } from './BulkClassifyDialog.tsx'
 import {
   type BankLine,
@@ -123,7 +124,7 @@ export default function BankTransactionsPage() {
       label: 'Run rules now',
       icon: ListTree,
       available: canEdit,
-      run: () => runRulesNow(companyId!).catch((error) => financeToast.error(error)),
+      run: () => runRulesNow(companyId!).catch(tellFailure),
     },
     {
       id: 'bank.transfer',
@@ -160,7 +161,7 @@ export default function BankTransactionsPage() {
         tellBulk(done, await run())
         setSelected(new Map())
       } catch (error) {
-        financeToast.error(error)
+        tellFailure(error)
       }
     },
     ...more,

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Ban, ListTree, RotateCcw, Undo2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { Link } from 'react-router'
+import { BackendError } from '#core/data/errors.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
@@ -15,7 +16,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { DisabledWithTooltip } from '../../access/DisabledWithTooltip.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { financeToast } from '../../kit/financeToast.ts'
+import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { accounts } from '../../ledger/accounts/accounts.ts'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
@@ -54,7 +55,7 @@ const Fact = ({ label, children }: { label: string; children: ReactNode }) => (
 
 /** One line: what the bank says, what it is posted to, and everything that can be done with it. */
 export function TransactionDetailDialog({
-  line,
+  line: opened,
   onClose,
   onMakeRule,
 }: TransactionDetailDialogProps) {
@@ -64,9 +65,12 @@ export function TransactionDetailDialog({
   const [canEdit, canPost] = [useMay('banking.edit'), useMay('banking.post')]
   const chart = accounts.useList(companyId).rows
   const { data: rates = [] } = useQuery(taxRates.list(companyId))
-  const bank = bankAccounts.useList(companyId).rows.find(({ id }) => id === line.bank_account_id)
+  const bank = bankAccounts.useList(companyId).rows.find(({ id }) => id === opened.bank_account_id)
+  // Classified and then refused by the ledger, the line stands differently than when it was opened.
+  const [line, setLine] = useState(opened)
   const [values, setValues] = useState(() => storedOf(line))
   const [busy, setBusy] = useState<string>()
+  const [failure, setFailure] = useState<string>()
   const edit = (change: Partial<Classification>) => setValues((now) => ({ ...now, ...change }))
 
   const stored = storedOf(line)
@@ -112,21 +116,26 @@ export function TransactionDetailDialog({
     return account ? [account.code, account.name].filter(Boolean).join(' ') : '—'
   }
 
-  const classify = () =>
-    classifyTransaction(line, {
-      ...values,
+  const classify = async () => {
+    const chosen = {
+      contra_account_id: values.contra_account_id,
       contact_id: values.contact_id || null,
       tax_rate_id: values.tax_rate_id || null,
-      source: 'manual',
-    })
-  /** Closes once it is done; what fails is told and leaves everything as it was typed. */
+    }
+    await classifyTransaction(line, { ...chosen, notes: values.notes, source: 'manual' })
+    const classification_notes = values.notes.trim() || null
+    setLine({ ...line, ...chosen, classification_notes, rule: null, status: 'categorized' })
+  }
+  /** Closes once it is done; what fails is said here and leaves everything as it was typed. */
   const act = (name: string, work: () => Promise<unknown>) => async () => {
     if (busy) return
     setBusy(name)
+    setFailure(undefined)
     try {
       if ((await work()) !== false) onClose()
     } catch (error) {
-      financeToast.error(error)
+      if (error instanceof BackendError) error.isShown = true
+      setFailure(friendlyErrorMessage(error))
     } finally {
       setBusy(undefined)
     }
@@ -135,8 +144,8 @@ export function TransactionDetailDialog({
     if (values.contra_account_id && isChanged) await classify()
     await postTransaction(companyId!, txn)
   })
+  const proposal = suggestRuleFromClassification(line, values)
   const makeRule = () => {
-    const proposal = suggestRuleFromClassification(line, values)
     if (!proposal) return
     onMakeRule({
       ...proposal,
@@ -270,6 +279,7 @@ export function TransactionDetailDialog({
             </section>
           )
         )}
+        {failure && <Notice tone="destructive">{failure}</Notice>}
       </DialogBody>
       <DialogFooter className="flex-wrap">
         <div className="-ml-2 mr-auto flex items-center">
@@ -279,7 +289,11 @@ export function TransactionDetailDialog({
               'rule',
               'Make a rule',
               ListTree,
-              values.contra_account_id ? undefined : 'Pick an account first',
+              proposal
+                ? undefined
+                : values.contra_account_id
+                  ? 'No word of its description tells it from other lines'
+                  : 'Pick an account first',
               makeRule,
             )}
           {canEdit &&

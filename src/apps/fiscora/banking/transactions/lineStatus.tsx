@@ -18,7 +18,7 @@ export const lineStatuses: Record<
   },
   categorized: {
     label: 'Ready to post',
-    tone: 'primary',
+    tone: 'neutral',
     description: 'It has an account, and isn’t in the ledger yet.',
   },
   posted: { label: 'Posted', tone: 'success', description: 'It is in the ledger.' },
