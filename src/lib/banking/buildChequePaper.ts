@@ -52,7 +52,9 @@ export function buildChequePaper(
         text: `${amountInWords(cheque.amount, cheque.currency)} ${cheque.currency} ————`,
       },
       ...(cheque.memo ? [{ kind: 'paragraph', text: `Memo: ${cheque.memo}` } as const] : []),
-      { kind: 'signatures', parties: [{ heading: `For ${company}` }] },
+      { kind: 'paragraph', text: ' ' },
+      { kind: 'paragraph', text: '_'.repeat(36), align: 'end' },
+      { kind: 'paragraph', text: `Signature, for ${company}`, align: 'end', small: true },
       { kind: 'rule' },
       {
         kind: 'table',

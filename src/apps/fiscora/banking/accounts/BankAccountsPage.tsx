@@ -81,6 +81,21 @@ export default function BankAccountsPage() {
         ),
       },
       {
+        id: 'balance',
+        header: 'Balance',
+        width: 140,
+        align: 'right',
+        sort: ({ balance }) => balance,
+        cell: ({ balance, currency }) => formats.money(balance, currency),
+      },
+      {
+        id: 'open',
+        header: 'Open lines',
+        width: 110,
+        align: 'right',
+        cell: ({ id }) => countLines(counts, open, id) || '—',
+      },
+      {
         id: 'bank',
         header: 'Bank',
         width: 150,
@@ -98,21 +113,6 @@ export default function BankAccountsPage() {
         width: 190,
         cell: ({ ledger_account_code, ledger_account_name }) =>
           [ledger_account_code, ledger_account_name].filter(Boolean).join(' ') || '—',
-      },
-      {
-        id: 'open',
-        header: 'Open lines',
-        width: 110,
-        align: 'right',
-        cell: ({ id }) => countLines(counts, open, id) || '—',
-      },
-      {
-        id: 'balance',
-        header: 'Balance',
-        width: 140,
-        align: 'right',
-        sort: ({ balance }) => balance,
-        cell: ({ balance, currency }) => formats.money(balance, currency),
       },
     ],
     [formats, counts],

@@ -77,7 +77,7 @@ export default function BankRulesPage() {
       {
         id: 'name',
         header: 'Rule',
-        width: 180,
+        width: 140,
         sort: ({ name }) => name,
         cell: ({ name, is_active }) => (
           <span className={is_active ? 'font-medium' : 'text-muted-foreground'}>{name}</span>
@@ -86,6 +86,7 @@ export default function BankRulesPage() {
       {
         id: 'conditions',
         header: 'When',
+        width: 300,
         cell: ({ conditions, bank_account_id }) =>
           [
             ...conditions.map((condition) => describeCondition(condition, bankName)),
@@ -95,7 +96,7 @@ export default function BankRulesPage() {
       {
         id: 'account',
         header: 'Posts to',
-        width: 170,
+        width: 190,
         cell: ({ actions, auto_create_journal }) => (
           <span className="flex items-center gap-1.5">
             <span className="truncate">
@@ -108,7 +109,7 @@ export default function BankRulesPage() {
       {
         id: 'priority',
         header: 'Priority',
-        width: 80,
+        width: 95,
         align: 'right',
         sort: ({ priority }) => priority,
         cell: ({ priority }) => priority,

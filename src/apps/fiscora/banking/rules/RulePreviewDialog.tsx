@@ -54,7 +54,7 @@ export function RulePreviewDialog({ preview, onRun, onClose }: RulePreviewDialog
       open
       onOpenChange={onClose}
       title="What the rules would do"
-      description={`Of ${plural(consideredCount, 'open line')}, ${rows.length} would be classified and ${wouldPostCount} posted. ${unmatchedCount} stay open.`}
+      description={`Of ${plural(consideredCount, 'open line')}, ${rows.length} would be classified and ${wouldPostCount} posted. ${unmatchedCount} would be left.`}
       size="lg"
       isLive
     >

@@ -1,6 +1,14 @@
 import { keepPreviousData, useQueries, useQuery } from '@tanstack/react-query'
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
@@ -83,6 +91,24 @@ export function TransactionList({
     onSelect(next)
   }
 
+  const openAt = (index: number) => {
+    const line = lineAt(index)
+    setCurrent(index)
+    if (line) onOpen(line)
+  }
+  // The same functions for as long as the list stands, or every row would be drawn anew.
+  const latest = useRef({ toggle, openAt })
+  useLayoutEffect(() => {
+    latest.current = { toggle, openAt }
+  })
+  const byRow = useMemo(
+    () => ({
+      toggle: (index: number, range: boolean) => latest.current.toggle(index, range),
+      open: (index: number) => latest.current.openAt(index),
+    }),
+    [],
+  )
+
   const moveByKey = (event: KeyboardEvent) => {
     const steps: Record<string, number> = {
       ArrowDown: 1,
@@ -135,7 +161,7 @@ export function TransactionList({
         <span>Description</span>
         <span className="@3xl:block hidden">Type</span>
         <span className="text-right">Amount</span>
-        <span className="text-right">Balance</span>
+        <span className="@3xl:block hidden text-right">Balance</span>
         <span />
       </div>
       <div ref={scroller} className="min-h-0 flex-1 overflow-y-scroll">
@@ -181,11 +207,8 @@ export function TransactionList({
                     money={moneyOf(line.bank_account_id)}
                     selected={selected.has(line.id)}
                     isCurrent={index === current}
-                    onToggle={(range) => toggle(index, range)}
-                    onOpen={() => {
-                      setCurrent(index)
-                      onOpen(line)
-                    }}
+                    onToggle={byRow.toggle}
+                    onOpen={byRow.open}
                   />
                 )
               })}

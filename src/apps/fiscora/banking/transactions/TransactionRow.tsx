@@ -1,18 +1,16 @@
 import { format, parseISO } from 'date-fns'
 import { ArrowDownLeft, ArrowUpRight, CheckCircle2, Circle, Link2, ListTree } from 'lucide-react'
-import type { KeyboardEvent, ReactNode } from 'react'
-import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { type KeyboardEvent, memo, type ReactNode } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
-import { Tooltip } from '#core/ui/Tooltip.tsx'
 import type { BankLine } from './bankLines.ts'
 import { LineStatus } from './lineStatus.tsx'
 
 export const rowHeight = 52
 
-/** The columns of the list's head and rows. In a narrow list the sign alone says which way money went. */
+/** The columns of the list's head and rows. In a narrow list the balance stands below the amount. */
 export const rowClass =
-  'grid grid-cols-[2.25rem_1.25rem_6.25rem_minmax(0,1fr)_7.5rem_7.5rem_1.75rem] items-center gap-x-2 px-2 @3xl:grid-cols-[2.25rem_1.25rem_6.5rem_minmax(0,1fr)_4rem_8.5rem_8.5rem_1.75rem]'
+  'grid grid-cols-[2.25rem_1.25rem_6.25rem_minmax(0,1fr)_7.5rem_1.75rem] items-center gap-x-2 px-2 @3xl:grid-cols-[2.25rem_1.25rem_6.5rem_minmax(0,1fr)_4rem_8.5rem_8.5rem_1.75rem]'
 
 /** Rows stand where they belong, whichever of the others are drawn. */
 const rowPlace = 'absolute inset-x-0 top-0'
@@ -29,12 +27,13 @@ const Detail = ({ children }: { children: ReactNode }) => (
 export function RuleMark({ rule }: { rule: NonNullable<BankLine['rule']> }) {
   const name = rule.name ?? '(deleted rule)'
   return (
-    <Tooltip content={`By the rule “${name}”${rule.reason ? `, since ${rule.reason}` : ''}`}>
-      <span className="inline-flex min-w-0 items-center gap-1">
-        <ListTree aria-hidden className="size-3.5 shrink-0" />
-        <span className="truncate">{name}</span>
-      </span>
-    </Tooltip>
+    <span
+      className="inline-flex min-w-0 items-center gap-1"
+      title={`By the rule “${name}”${rule.reason ? `, since ${rule.reason}` : ''}`}
+    >
+      <ListTree aria-hidden className="size-3.5 shrink-0" />
+      <span className="truncate">{name}</span>
+    </span>
   )
 }
 
@@ -46,11 +45,12 @@ interface TransactionRowProps {
   selected: boolean
   /** The one row that Tab reaches. */
   isCurrent: boolean
-  onToggle: (range: boolean) => void
-  onOpen: () => void
+  onToggle: (index: number, range: boolean) => void
+  onOpen: (index: number) => void
 }
 
-export function TransactionRow({
+/** While the list scrolls, the rows that stay are left as they are. */
+export const TransactionRow = memo(function TransactionRow({
   index,
   line,
   accountName,
@@ -61,18 +61,19 @@ export function TransactionRow({
   onOpen,
 }: TransactionRowProps) {
   const isIn = line.txn_type === 'credit'
+  const held = line.held === undefined ? '—' : money(line.held)
   const Direction = isIn ? ArrowDownLeft : ArrowUpRight
   const openByKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== ' ') return
     event.preventDefault()
-    onOpen()
+    onOpen(index)
   }
   return (
     <tr
       data-index={index}
       aria-selected={selected}
       tabIndex={isCurrent ? 0 : -1}
-      onClick={onOpen}
+      onClick={() => onOpen(index)}
       onKeyDown={openByKey}
       className={cn(
         rowClass,
@@ -87,18 +88,17 @@ export function TransactionRow({
         className="grid h-full place-items-center"
         onClick={(event) => {
           event.stopPropagation()
-          onToggle(event.shiftKey)
+          onToggle(index, event.shiftKey)
         }}
         onKeyDown={(event) => event.stopPropagation()}
       >
-        <Checkbox
+        <input
+          type="checkbox"
           aria-label={`Select transaction ${line.description || line.id}`}
           checked={selected}
+          readOnly
           tabIndex={isCurrent ? 0 : -1}
-          onClick={(event) => {
-            event.stopPropagation()
-            onToggle(event.shiftKey)
-          }}
+          className="tick-box"
         />
       </td>
       <td>
@@ -115,9 +115,9 @@ export function TransactionRow({
         <p className="flex min-w-0 items-center gap-1.5 text-muted-foreground text-xs">
           <LineStatus status={line.status} />
           {line.is_matched && (
-            <Tooltip content="The books had this movement already. The two are a pair and count once.">
+            <span title="Matched: the books had this movement already, and it counts once.">
               <Link2 aria-label="Matched" className="size-3.5 shrink-0 text-success" />
-            </Tooltip>
+            </span>
           )}
           {line.rule && <RuleMark rule={line.rule} />}
           {accountName && <Detail>{accountName}</Detail>}
@@ -126,15 +126,18 @@ export function TransactionRow({
         </p>
       </td>
       <td className="@3xl:block hidden text-muted-foreground capitalize">{line.txn_type}</td>
-      <td
-        className={cn('truncate text-right font-medium tabular-nums', isIn && 'text-success')}
-        title={money(line.amount)}
-      >
-        {isIn ? '+' : '-'}
-        {money(line.amount)}
+      <td className="min-w-0 text-right tabular-nums">
+        <span
+          className={cn('block truncate font-medium', isIn && 'text-success')}
+          title={money(line.amount)}
+        >
+          {isIn ? '+' : '-'}
+          {money(line.amount)}
+        </span>
+        <span className="block truncate text-muted-foreground text-xs @3xl:hidden">{held}</span>
       </td>
-      <td className="truncate text-right text-muted-foreground tabular-nums">
-        {line.held === undefined ? '—' : money(line.held)}
+      <td className="hidden truncate text-right text-muted-foreground tabular-nums @3xl:block">
+        {held}
       </td>
       <td className="grid place-items-center">
         {line.is_reconciled ? (
@@ -145,7 +148,7 @@ export function TransactionRow({
       </td>
     </tr>
   )
-}
+})
 
 /** A row that is still being read. */
 export const PendingRow = ({ index }: { index: number }) => (

@@ -1,6 +1,6 @@
 import type { Row } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
-import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { tableQuery } from '#core/data/queries.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { tidy } from '#lib/number.ts'
 
@@ -96,6 +96,3 @@ export const countLines = (
       (row) => statuses.includes(row.status) && (!accountId || row.bank_account_id === accountId),
     )
     .reduce((sum, { count }) => sum + count, 0)
-
-export const preloadLines = (companyId: string | null) =>
-  queryClient.prefetchQuery(bankLinePage(companyId, {}, 0))

@@ -1,5 +1,4 @@
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
-import { Tooltip } from '#core/ui/Tooltip.tsx'
 import type { BankTransactionStatus } from '#lib/banking/bankTransactions.ts'
 
 export const lineStatuses: Record<
@@ -34,8 +33,8 @@ export function LineStatus({ status }: { status: string }) {
   const { label, tone, description } =
     lineStatuses[status as BankTransactionStatus] ?? lineStatuses.uncategorized
   return (
-    <Tooltip content={description}>
+    <span title={description}>
       <StatusBadge tone={tone}>{label}</StatusBadge>
-    </Tooltip>
+    </span>
   )
 }
