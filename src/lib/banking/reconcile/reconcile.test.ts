@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { type ComparedLine, scoreBankMatch } from './scoreBankMatch.ts'
+import { type ComparedLine, type MatchSuggestion, scoreBankMatch } from './scoreBankMatch.ts'
 import {
   checkReconciliationSignOff,
   checkReopenAllowed,
@@ -45,8 +45,12 @@ describe('matching', () => {
   })
 
   it('matches by itself what is sure, and each candidate once', () => {
-    const best = (candidateId: string, score: number) =>
-      ({ candidateId, score, kind: 'strong', reasons: [] }) as const
+    const best = (candidateId: string, score: number): MatchSuggestion => ({
+      candidateId,
+      score,
+      kind: 'strong',
+      reasons: [],
+    })
     expect(
       pickAutoMatches([
         { bankLineId: 'late', best: best('x', 0.93) },
