@@ -1,4 +1,5 @@
 import { Buffer } from 'node:buffer'
+import type { Database } from '#lib/database.generated.ts'
 import { readLocaleSettings, writeMoney } from '#lib/ledger/localeSettings.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { buildWorkbook } from '#lib/reports/buildWorkbook.ts'
@@ -15,6 +16,8 @@ import { asService } from '../clients.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
 
+type CustomReports = Database['public']['Tables']['ledgra_custom_reports']
+
 /** Makes a saved report of this moment and mails it to its reader, once for each time it is due. */
 export async function mailCustomReport(payload: unknown, host: FunctionHost): Promise<void> {
   const { report_id, run_at } = readObject(payload)
@@ -25,6 +28,33 @@ export async function mailCustomReport(payload: unknown, host: FunctionHost): Pr
   const [report] = begun.data
   if (!report) return
 
+  const note = async (outcome: CustomReports['Update']) => {
+    const { error } = await db
+      .from('ledgra_custom_reports')
+      .update(outcome)
+      .eq('id', report.id)
+      .eq('pending_run_at', run.p_run_at)
+    if (error) throw error
+  }
+  let isSent: boolean
+  try {
+    isSent = await send(report, host)
+  } catch (error) {
+    // It is tried again, and until then the list says why nothing came.
+    await note({ last_error: `Not sent: ${readText(readObject(error).message, String(error))}` })
+    throw error
+  }
+  await note({
+    pending_run_at: null,
+    ...(isSent
+      ? { last_sent_at: new Date().toISOString(), last_error: null }
+      : { last_error: 'Not sent: no mail server is set up.' }),
+  })
+}
+
+/** Whether there was a server to send it. */
+async function send(report: CustomReports['Row'], host: FunctionHost): Promise<boolean> {
+  const db = asService(host)
   const company = await db
     .from('ledgra_companies')
     .select('name, legal_name, base_currency, settings')
@@ -63,7 +93,7 @@ export async function mailCustomReport(payload: unknown, host: FunctionHost): Pr
     p_sender: report.created_by as string,
   })
   if (counted.error) throw counted.error
-  await host.sendMail({
+  return host.sendMail({
     ...letter({
       to: address,
       subject: `${name}: ${report.name}`.replace(/\s+/g, ' '),
@@ -84,12 +114,6 @@ export async function mailCustomReport(payload: unknown, host: FunctionHost): Pr
       },
     ],
   })
-  const done = await db
-    .from('ledgra_custom_reports')
-    .update({ pending_run_at: null, last_sent_at: new Date().toISOString(), last_error: null })
-    .eq('id', report.id)
-    .eq('pending_run_at', run.p_run_at)
-  if (done.error) throw done.error
 }
 
 /** A moment whose own day and month are those of a time zone: a Monday's report is of that Monday. */
