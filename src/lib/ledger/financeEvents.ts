@@ -16,7 +16,6 @@ export const webhookEvents = {
   'reconciliation.completed': 'Reconciliation completed',
   'period.closing': 'Period closed',
 }
-export type WebhookEvent = keyof typeof webhookEvents
 
 /** Quick choices; one that ends in ".*" stands for every event of that family. */
 export const eventPatterns = [
