@@ -95,3 +95,298 @@ end $$;
 create trigger follow_dimensions before update on public.ledgra_journal_entries for each row
   when (new.is_posted and not old.is_posted and new.source_type in ('manual', 'invoice', 'bill', 'credit_note'))
   execute function app.follow_dimensions();
+
+-- ---------------------------------------------------------------- reminders
+
+-- A reminder for the day itself goes out on it: neither before it nor late.
+create or replace function public.ledgra_take_reminders(p_company_id uuid) returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  v_today constant date := (now() at time zone 'utc')::date;
+  v_letters jsonb;
+begin
+  with reached as (
+    select i.*, c.name, c.email, c.customer_language, (
+      select max(step) from (
+        select unnest(s.reminder_days_overdue) as step union all select -unnest(s.before_due_days)) steps
+      where step <= v_today - i.due_date and ((step > 0) = (v_today >= i.due_date) or step = 0 and v_today = i.due_date)) as step
+    from public.ledgra_payment_reminder_settings s
+    join public.ledgra_invoices i on i.company_id = s.company_id
+    join public.ledgra_contacts c on c.id = i.contact_id
+    where s.company_id = p_company_id and i.amount_due > 0 and i.status in ('sent', 'viewed', 'partial') and c.email like '%_@_%'
+  ), taken as (
+    insert into public.ledgra_payment_reminders (company_id, invoice_id, step, sent_to)
+    select company_id, id, step, email from reached r
+    where step is not null and not exists (select from public.ledgra_payment_reminders p where p.invoice_id = r.id and p.step >= r.step)
+    on conflict do nothing returning id, invoice_id, step
+  )
+  select coalesce(jsonb_agg(jsonb_build_object('contact_id', contact_id, 'email', email, 'name', name, 'invoices', invoices)), '[]')
+  into v_letters
+  from (
+    select r.contact_id, r.email, r.name, jsonb_agg(jsonb_build_object('reminder_id', t.id, 'number', r.invoice_number,
+      'due_date', r.due_date, 'currency', r.currency, 'amount_due', r.amount_due) order by r.due_date, r.invoice_number) as invoices
+    from taken t join reached r on r.id = t.invoice_id group by 1, 2, 3) letters;
+  return v_letters;
+end $$;
+
+-- ---------------------------------------------------------------- what happens in the books
+
+-- What the app tells those who see an area of the books.
+create table public.ledgra_notices (
+  id uuid primary key default gen_random_uuid(),
+  company_id uuid not null references public.ledgra_companies (id) on delete cascade,
+  area text not null,
+  event text not null,
+  text text not null,
+  -- False for what only the digest tells.
+  is_shown boolean not null default true,
+  created_at timestamptz not null default clock_timestamp()
+);
+create index on public.ledgra_notices (company_id, created_at desc, id);
+select app.lock_table('public.ledgra_notices');
+revoke insert, update, delete on public.ledgra_notices from authenticated;
+do $$ begin
+  execute 'create policy read on public.ledgra_notices for select to authenticated using (is_shown and ('
+    || (select string_agg(format('area = %L and company_id = any ((select app.my_finance_companies(%L))::uuid[])', area, area || '.view'), ' or ')
+      from unnest(app.finance_areas()) area) || '))';
+end $$;
+select app.announce('public.ledgra_notices');
+
+-- Which area an event belongs to.
+create function app.area_of_event(p_event text) returns text language sql immutable set search_path = '' as $$
+  select case split_part(p_event, '.', 1)
+    when 'invoice' then 'sales' when 'payment' then 'sales' when 'bill' then 'purchases' when 'approval' then 'purchases'
+    when 'low_stock' then 'purchases' when 'reconciliation' then 'banking' when 'payroll' then 'payroll' when 'report' then 'reports'
+    else 'accounting' end
+$$;
+
+-- Tells a company's webhooks, people and rules of an event. The text is what people read of it:
+-- app.tell_finance(company_id, 'invoice.paid', '{"id": "…", "text": "INV-1001 was paid."}').
+create or replace function app.tell_finance(p_company_id uuid, p_event text, p_data jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_companies;
+  v_own jsonb;
+  v_is_shown boolean;
+begin
+  select * into v from public.ledgra_companies where id = p_company_id;
+  if v.id is null then return; end if;
+  perform app.tell_webhooks('fiscora', v.workspace_id, p_event, p_data || jsonb_build_object('company_id', v.id),
+    jsonb_build_object('company_id', v.id));
+  select value into v_own from public.ledgra_admin_settings where company_id = v.id and key = 'notifications';
+
+  -- What people can be told of is shown to them until someone says otherwise.
+  if p_event = any ('{invoice.paid,invoice.overdue,bill.due,bill.approved,low_stock,reconciliation.drift,approval.requested,'
+    'payroll.run,period.closing,report.ready,tax.filing_due}') and p_data ? 'text'
+  then
+    v_is_shown := coalesce((v_own #>> '{channels,in_app,enabled}')::boolean, true)
+      and coalesce((v_own #>> array['events', p_event, 'in_app'])::boolean, true);
+    if v_is_shown or (v_own #>> '{digest,enabled}')::boolean then
+      insert into public.ledgra_notices (company_id, area, event, text, is_shown)
+      values (v.id, app.area_of_event(p_event), p_event, p_data ->> 'text', v_is_shown);
+    end if;
+  end if;
+  if v_own -> 'events' ? p_event
+    or app.list(v.settings #> '{automation,rules}') @> jsonb_build_array(jsonb_build_object('event', p_event, 'enabled', true))
+  then
+    perform public.schedule_work('fiscora-notice',
+      jsonb_build_object('company_id', v.id, 'event', p_event, 'text', p_data ->> 'text', 'id', p_data ->> 'id', 'at', clock_timestamp()),
+      now(), gen_random_uuid()::text);
+  end if;
+end $$;
+
+create function app.money_text(p_amount numeric, p_currency text) returns text language sql immutable set search_path = '' as $$
+  select concat(p_currency, ' ', to_char(p_amount, 'FM999,999,999,999,990' || case app.booked_digits(p_currency) when 0 then '' when 3 then '.000' else '.00' end))
+$$;
+
+create function app.tell_of_document() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_is_invoice constant boolean := tg_table_name = 'ledgra_invoices';
+  d constant jsonb := to_jsonb(new);
+  v_name constant text := concat(case when v_is_invoice then 'Invoice ' else 'Bill ' end, coalesce(d ->> 'invoice_number', d ->> 'bill_number'),
+    case when v_is_invoice then ' for ' else ' of ' end || (select name from public.ledgra_contacts where id = new.contact_id));
+  v_event text;
+  v_word text;
+begin
+  for v_event, v_word in select * from (values
+    (case when tg_op = 'INSERT' then 'invoice.created' end, 'was written'),
+    (case when tg_op = 'UPDATE' and d ->> 'status' <> 'cancelled' and to_jsonb(old) ->> 'status' = 'draft'
+      then case when v_is_invoice then 'invoice.sent' else 'bill.received' end end, case when v_is_invoice then 'was sent' else 'came in' end),
+    (case when tg_op = 'UPDATE' and d ->> 'status' = 'paid' then case when v_is_invoice then 'invoice.paid' else 'bill.paid' end end, 'was paid')
+  ) happened (event, word) where event is not null loop
+    perform app.tell_finance(new.company_id, v_event, jsonb_build_object('id', new.id, 'number', coalesce(d ->> 'invoice_number', d ->> 'bill_number'),
+      'status', new.status, 'currency', new.currency, 'total', new.total, 'amount_due', d -> 'amount_due',
+      'text', format('%s %s: %s.', v_name, v_word, app.money_text(new.total, new.currency))));
+  end loop;
+  return null;
+end $$;
+create trigger tell_of_new after insert on public.ledgra_invoices for each row
+  when (new.status = 'draft') execute function app.tell_of_document();
+create trigger tell_of_status after update on public.ledgra_invoices for each row
+  when (new.status <> old.status and (old.status = 'draft' or new.status = 'paid')) execute function app.tell_of_document();
+create trigger tell_of_status after update on public.ledgra_bills for each row
+  when (new.status <> old.status and (old.status = 'draft' or new.status = 'paid') and new.status <> 'void') execute function app.tell_of_document();
+
+create function app.tell_of_payment() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.tell_finance(new.company_id, 'payment.received', jsonb_build_object('id', new.id, 'invoice_id', i.id, 'amount', new.amount,
+    'currency', i.currency, 'text', format('%s came in for invoice %s.', app.money_text(new.amount, i.currency), i.invoice_number)))
+  from public.ledgra_invoices i where i.id = new.invoice_id;
+  return null;
+end $$;
+create trigger tell_of_payment after insert on public.ledgra_invoice_payments for each row execute function app.tell_of_payment();
+
+create function app.tell_of_approval() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_what constant text := replace(new.document_type, '_', ' ');
+begin
+  if new.status = 'pending' then
+    perform app.tell_finance(new.company_id, 'approval.requested', jsonb_build_object('id', new.id, 'document_id', new.document_id,
+      'text', format('A %s waits for an approval.', v_what)));
+  elsif new.document_type = 'bill' then
+    perform app.tell_finance(new.company_id, 'bill.approved', jsonb_build_object('id', new.document_id,
+      'text', format('Bill %s was approved.', (select bill_number from public.ledgra_bills where id = new.document_id))));
+  end if;
+  return null;
+end $$;
+create trigger tell_of_request after insert on public.ledgra_approval_requests for each row
+  when (new.status = 'pending') execute function app.tell_of_approval();
+create trigger tell_of_approval after update on public.ledgra_approval_requests for each row
+  when (new.status = 'approved' and old.status <> 'approved') execute function app.tell_of_approval();
+
+create function app.tell_of_stock() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.tell_finance(new.company_id, 'low_stock', jsonb_build_object('id', new.id,
+    'text', format('%s is running low: %s left.', new.name, trim_scale(new.quantity_on_hand))));
+  return null;
+end $$;
+create trigger tell_of_stock after update of quantity_on_hand on public.ledgra_items for each row
+  when (new.track_inventory and new.quantity_on_hand <= new.reorder_point and old.quantity_on_hand > new.reorder_point)
+  execute function app.tell_of_stock();
+
+-- Whether what an event told of still waits for someone.
+create function public.ledgra_still_waits(p_event text, p_id uuid) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select case p_event
+    when 'invoice.overdue' then exists (select from public.ledgra_invoices where id = p_id and amount_due > 0)
+    when 'bill.due' then exists (select from public.ledgra_bills where id = p_id and amount_due > 0)
+    when 'approval.requested' then exists (select from public.ledgra_approval_requests where id = p_id and status = 'pending')
+    else false end
+$$;
+select app.offer('public.ledgra_still_waits(text, uuid)', 'service_role');
+
+-- ---------------------------------------------------------------- what a day brings
+
+-- Due work reads reports for people whose right it has asked for.
+create or replace function app.require_reports(p_company_id uuid) returns void
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  if auth.role() is distinct from 'service_role'
+    and not p_company_id = any (app.my_finance_companies('reports.view') || app.my_finance_companies('accounting.view'))
+  then
+    raise exception 'Your role in this company doesn''t allow this.' using errcode = '42501';
+  end if;
+end $$;
+create or replace function public.ledgra_sums(p_company_id uuid, p_from date default null, p_to date default null, p_by text[] default '{}')
+returns jsonb language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_reports(p_company_id);
+  return (select coalesce(jsonb_agg(s), '[]') from app.ledger_sums(p_company_id, p_from, p_to, p_by) s);
+end $$;
+
+-- Up to which day each company's dates were looked at, and which of its alerts are on.
+create table app.watched_books (
+  company_id uuid primary key references public.ledgra_companies (id) on delete cascade,
+  through date not null,
+  alarms text[] not null default '{}'
+);
+
+-- Looks once a day at what a new day changes: documents that fall due, returns, limits and planned statements.
+-- A machine that was off for a while catches up.
+create function public.ledgra_watch_books(p_company_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  c public.ledgra_companies;
+  w app.watched_books;
+  r record;
+  v_today date;
+  v_value numeric;
+  v_is_on boolean;
+begin
+  select * into c from public.ledgra_companies where id = p_company_id;
+  if c.id is null then return; end if;
+  v_today := now() at time zone coalesce((select name from pg_catalog.pg_timezone_names where name = c.settings #>> '{locale,timezone}'), 'UTC');
+  perform public.schedule_work('fiscora-watch', jsonb_build_object('company_id', c.id), app.next_report_run(c.id, 'daily'),
+    format('%s %s', c.id, extract(epoch from app.next_report_run(c.id, 'daily'))));
+  insert into app.watched_books (company_id, through) values (c.id, v_today - 1) on conflict do nothing;
+  select * into w from app.watched_books where company_id = c.id for update;
+  if w.through >= v_today then return; end if;
+
+  for r in
+    select 'invoice.overdue' as event, i.id, format('Invoice %s for %s is overdue: %s.', i.invoice_number, p.name, app.money_text(i.amount_due, i.currency)) as text
+    from public.ledgra_invoices i left join public.ledgra_contacts p on p.id = i.contact_id
+    where i.company_id = c.id and i.amount_due > 0 and i.status in ('sent', 'viewed', 'partial') and i.due_date >= w.through and i.due_date < v_today
+    union all
+    select case when b.due_date < v_today then 'bill.overdue' else 'bill.due' end, b.id,
+      format('Bill %s of %s %s %s: %s.', b.bill_number, p.name, case when b.due_date < v_today then 'was due on' else 'is due on' end, b.due_date,
+        app.money_text(b.amount_due, b.currency))
+    from public.ledgra_bills b left join public.ledgra_contacts p on p.id = b.contact_id
+    where b.company_id = c.id and b.amount_due > 0 and b.status in ('awaiting_payment', 'partial')
+      and (b.due_date >= w.through and b.due_date < v_today or b.due_date > w.through + 3 and b.due_date <= v_today + 3)
+    union all
+    select 'tax.filing_due', null, format('The tax return from %s to %s can be filed.', (start - pause)::date, start - 1)
+    from (select date_trunc(unit, v_today)::date as start, case unit when 'quarter' then interval '3 months' else ('1 ' || unit)::interval end as pause
+      from (select case c.settings #>> '{tax,filing_frequency}' when 'monthly' then 'month' when 'yearly' then 'year' else 'quarter' end as unit) u) s
+    where start > w.through and (jsonb_array_length(app.list(c.settings #> '{tax,registrations}')) > 0
+      or exists (select from public.ledgra_tax_jurisdictions where company_id = c.id))
+  loop
+    perform app.tell_finance(c.id, r.event, jsonb_strip_nulls(jsonb_build_object('id', r.id, 'text', r.text)));
+  end loop;
+
+  -- An alert is told when its limit is passed, and again only after all was well in between.
+  for r in select * from jsonb_to_recordset(app.list(c.settings #> '{automation,alerts}')) a (id text, about text, "limit" numeric, email text) loop
+    if r.about = 'overdue' then
+      select coalesce(sum(due), 0) into v_value from app.reported_documents(c.id, 'invoice') where due > 0 and due_date < v_today;
+    else
+      select coalesce(sum(s.debit - s.credit), 0) into v_value from app.ledger_sums(c.id, null, v_today) s
+      join public.ledgra_accounts a on a.id = s.account_id and a.account_type = 'asset' and a.sub_type in ('bank', 'cash');
+    end if;
+    v_is_on := case r.about when 'overdue' then v_value > r."limit" else v_value < r."limit" end;
+    if v_is_on and r.id <> all (w.alarms) and app.reads_reports(c.id, r.email) then
+      perform public.schedule_work('fiscora-notice', jsonb_build_object('company_id', c.id, 'event', 'alert', 'channel', 'email', 'to', trim(r.email),
+        'text', format(case r.about when 'overdue' then 'Overdue invoices come to %s, above %s.' else 'There is %s at the bank, below %s.' end,
+          app.money_text(v_value, c.base_currency), app.money_text(r."limit", c.base_currency))), now(), gen_random_uuid()::text);
+    end if;
+    w.alarms := array_remove(w.alarms, r.id) || case when v_is_on then array[r.id] else '{}' end;
+  end loop;
+
+  for r in
+    select s.*, start, (start - pause)::date as since
+    from jsonb_to_recordset(app.list(c.settings #> '{automation,schedules}')) s (id text, what text, frequency text, email text)
+    cross join lateral (select case s.frequency when 'weekly' then 'week' when 'quarterly' then 'quarter' else 'month' end as unit) u
+    cross join lateral (select date_trunc(unit, v_today)::date as start,
+      case unit when 'quarter' then interval '3 months' else ('1 ' || unit)::interval end as pause) p
+    where start > w.through
+  loop
+    continue when not app.reads_reports(c.id, r.email);
+    perform public.schedule_work('fiscora-statement', jsonb_build_object('company_id', c.id, 'what', r.what, 'to', trim(r.email),
+      'from', r.since, 'until', r.start - 1), now(), gen_random_uuid()::text);
+  end loop;
+
+  delete from public.ledgra_notices where company_id = c.id and created_at < now() - interval '90 days';
+  update app.watched_books set through = v_today, alarms = w.alarms where company_id = c.id;
+end $$;
+select app.offer('public.ledgra_watch_books(uuid)', 'service_role');
+
+create function app.await_days() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.schedule_work('fiscora-watch', jsonb_build_object('company_id', new.id), app.next_report_run(new.id, 'daily'), new.id::text);
+  return null;
+end $$;
+create trigger await_days after insert on public.ledgra_companies for each row execute function app.await_days();
+select public.schedule_work('fiscora-watch', jsonb_build_object('company_id', id), now(), id::text) from public.ledgra_companies;
+
+create function app.tell_of_report() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.tell_finance(new.company_id, 'report.ready', jsonb_build_object('id', new.id, 'text', format('"%s" was mailed to %s.', new.name, trim(new.email))));
+  return null;
+end $$;
+create trigger tell_of_report after update of last_sent_at on public.ledgra_custom_reports for each row
+  when (new.last_sent_at is distinct from old.last_sent_at) execute function app.tell_of_report();

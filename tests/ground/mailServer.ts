@@ -50,3 +50,11 @@ export async function openMailServer() {
     close: () => new Promise((done) => server.close(done)),
   }
 }
+
+/** The file that came with a letter. */
+export function attachmentOf(letter: string) {
+  const [, boundary = ''] = /boundary="([^"]+)"/.exec(letter)!
+  const part = letter.split(`--${boundary}`).find((each) => /attachment/.test(each))!
+  const [, filename = ''] = /filename="?([^"\r\n]+)/.exec(part)!
+  return { filename, bytes: Buffer.from(part.split('\r\n\r\n')[1]!, 'base64') }
+}

@@ -14,6 +14,7 @@ import { useFinanceRole } from '../access/financeRole.ts'
 import { FinanceLoadingState } from '../kit/states.tsx'
 import { useModulePrefs } from '../modules/modulePrefs.ts'
 import { useListDensity } from '../modules/uiPreferences.ts'
+import { FinanceNotices } from '../notices/FinanceNotices.tsx'
 import { settingsGroups } from '../settings/FinancePanel.ts'
 import { scoreSettingsSearch } from '../settings/scoreSettingsSearch.ts'
 import { useSettingsFragment } from '../settings/settingsFragment.ts'
@@ -105,6 +106,11 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
             }
             sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
             top={<CompanySwitcher />}
+            buttons={
+              <div className="fiscora-topbar-notifications">
+                <FinanceNotices key={companyId} />
+              </div>
+            }
             search={
               <div className="relative w-full">
                 <div className="fiscora-topbar-search">

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { readTableFile } from '#lib/tables/readTableFile.ts'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
-import { openMailServer } from '../../../../tests/ground/mailServer.ts'
+import { attachmentOf, openMailServer } from '../../../../tests/ground/mailServer.ts'
 
 let c: TestCompany
 let mail: Awaited<ReturnType<typeof openMailServer>>
@@ -22,14 +22,6 @@ const runAll = async () => {
   )
   const { error } = await c.backend.service.functions.invoke('run-due-work')
   expect(error).toBeNull()
-}
-
-/** The file that came with a letter. */
-function attachmentOf(letter: string) {
-  const [, boundary = ''] = /boundary="([^"]+)"/.exec(letter)!
-  const part = letter.split(`--${boundary}`).find((each) => /attachment/.test(each))!
-  const [, filename = ''] = /filename="?([^"\r\n]+)/.exec(part)!
-  return { filename, bytes: Buffer.from(part.split('\r\n\r\n')[1]!, 'base64') }
 }
 
 it('mails a report every Monday, once, to someone who may see it', async () => {

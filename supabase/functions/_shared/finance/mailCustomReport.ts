@@ -1,8 +1,6 @@
-import { Buffer } from 'node:buffer'
 import type { Database } from '#lib/database.generated.ts'
 import { readLocaleSettings, writeMoney } from '#lib/ledger/localeSettings.ts'
 import { readObject, readText } from '#lib/read.ts'
-import { buildWorkbook } from '#lib/reports/buildWorkbook.ts'
 import {
   aggregateCustomReport,
   describeCustomReport,
@@ -13,8 +11,8 @@ import {
 import { customReportBook } from '#lib/reports/customReportBook.ts'
 import { resolveReportPeriod } from '#lib/reports/period.ts'
 import { asService } from '../clients.ts'
-import { type FunctionHost, requiredEnv } from '../host.ts'
-import { letter } from '../mail/letter.ts'
+import type { FunctionHost } from '../host.ts'
+import { mailWorkbook } from './mailWorkbook.ts'
 
 type CustomReports = Database['public']['Tables']['ledgra_custom_reports']
 
@@ -79,40 +77,15 @@ async function send(report: CustomReports['Row'], host: FunctionHost): Promise<b
   })
   if (records.error) throw records.error
   const result = aggregateCustomReport(records.data as unknown as ReportRecord[], config)
-  const { blob, filename } = await buildWorkbook({
-    ...customReportBook(config, result),
-    company: legal_name || name,
-    currency,
-  })
-
   const { measure, total } = result
   const sum = measure.isMoney ? writeMoney(total, currency, locale) : total.toLocaleString('en-US')
-  const address = report.email.trim()
-  const counted = await db.rpc('count_letter', {
-    p_to: address,
-    p_sender: report.created_by as string,
-  })
-  if (counted.error) throw counted.error
-  return host.sendMail({
-    ...letter({
-      to: address,
-      subject: `${name}: ${report.name}`.replace(/\s+/g, ' '),
-      heading: report.name,
-      paragraphs: [`${describeCustomReport(config)}.`, `${measure.label}: ${sum}`],
-      button: {
-        label: 'Open the report',
-        link: `${requiredEnv(host, 'PAGE_URL')}/fiscora/reports/custom/${report.id}`,
-      },
-      note: `You get this because someone at ${name} has planned this report for you.`,
-    }),
-    attachments: [
-      {
-        filename,
-        contentType: blob.type,
-        content: Buffer.from(await blob.arrayBuffer()).toString('base64'),
-        encoding: 'base64',
-      },
-    ],
+  return mailWorkbook(host, {
+    to: report.email.trim(),
+    sender: report.created_by,
+    name,
+    place: `custom/${report.id}`,
+    paragraphs: [`${describeCustomReport(config)}.`, `${measure.label}: ${sum}`],
+    book: { ...customReportBook(config, result), company: legal_name || name, currency },
   })
 }
 

@@ -7,7 +7,9 @@ import { validateInvoice } from '#lib/trade/validateDocument.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useDocumentTags } from '../../dimensions/useDocumentTags.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { readInvoicing } from '../../ledger/numbering/invoicing.ts'
 import { DocumentEditor } from '../../trade/DocumentEditor.tsx'
 import { deleteDraft, type WholeDocument } from '../../trade/documents.ts'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
@@ -28,6 +30,7 @@ export function InvoiceEditor({ stored, onClose }: InvoiceEditorProps) {
   const sellers = salespersons.useList(companyId).rows.filter(({ is_active }) => is_active)
   const [sellerId, setSellerId] = useState(stored?.document.salesperson_id ?? '')
   const tags = useDocumentTags('invoice', stored?.document)
+  const terms = readInvoicing(useActiveCompany()?.settings).payment_terms_days
   const [isSending, setIsSending] = useState(false)
   const { paperCommand, paperDialog } = usePaper('invoice', (id) => (
     <InvoiceDesignPicker invoiceId={id} />
@@ -59,7 +62,7 @@ export function InvoiceEditor({ stored, onClose }: InvoiceEditorProps) {
         side="sales"
         title={stored?.document.invoice_number ?? 'New invoice'}
         stored={stored}
-        second={{ column: 'due_date', label: 'Due date', days: 30 }}
+        second={{ column: 'due_date', label: 'Due date', days: terms }}
         more={
           <>
             {sellers.length > 0 && (
