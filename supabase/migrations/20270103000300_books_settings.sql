@@ -390,3 +390,51 @@ begin
 end $$;
 create trigger tell_of_report after update of last_sent_at on public.ledgra_custom_reports for each row
   when (new.last_sent_at is distinct from old.last_sent_at) execute function app.tell_of_report();
+
+-- ---------------------------------------------------------------- rounding
+
+-- An amount of 0 or more, as the company rounds: halves up, halves to the even neighbour, always down or up.
+create function app.round_by(p_amount numeric, p_digits int, p_rounding text) returns numeric language sql immutable set search_path = '' as $$
+  select case p_rounding
+    when 'down' then trunc(p_amount, p_digits)
+    when 'up' then ceil(p_amount * 10::numeric ^ p_digits) / 10::numeric ^ p_digits
+    when 'half_even' then case
+      when p_amount - trunc(p_amount, p_digits) = 0.5 * 10::numeric ^ -p_digits and mod(trunc(p_amount * 10::numeric ^ p_digits), 2) = 0
+      then trunc(p_amount, p_digits) else round(p_amount, p_digits) end
+    else round(p_amount, p_digits) end
+$$;
+
+create or replace function app.price_lines(p_company_id uuid, p_lines jsonb, p_digits int) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v record;
+  v_rounding constant text := (select settings #>> '{preferences,rounding}' from public.ledgra_companies where id = p_company_id);
+begin
+  with given as (
+    select n, line, nullif(line ->> 'quantity', '')::numeric as quantity, coalesce(nullif(line ->> 'unit_price', '')::numeric, 0) as unit_price,
+      coalesce(nullif(line ->> 'discount_percent', '')::numeric, 0) as percent,
+      coalesce(nullif(line ->> 'discount_amount', '')::numeric, 0) as discount,
+      coalesce(nullif(line ->> 'tax_amount', '')::numeric, 0) as tax,
+      (select rate from public.ledgra_tax_rates where id = nullif(line ->> 'tax_rate_id', '')::uuid and company_id = p_company_id) as rate
+    from jsonb_array_elements(p_lines) with ordinality l (line, n)
+  ), priced as (
+    select *, app.round_by(quantity * unit_price, p_digits, v_rounding) as gross from given
+  ), reduced as (
+    select *, case when percent > 0 then app.round_by(gross * percent / 100, p_digits, v_rounding) else round(discount, p_digits) end as off from priced
+  )
+  select min(format('%s Line %s: %s', lpad(n::text, 6, '0'), n, case
+      when coalesce(trim(line ->> 'description'), '') = '' then 'description required'
+      when quantity is null or quantity <= 0 then 'quantity must be > 0'
+      when unit_price < 0 then 'price must be ≥ 0'
+      when percent not between 0 and 100 then 'discount % must be 0–100'
+      when off < 0 then 'discount amount must be ≥ 0'
+      when off > gross then 'the discount is more than the price'
+      when tax < 0 then 'tax must be ≥ 0' end)) filter (where coalesce(trim(line ->> 'description'), '') = ''
+        or quantity is null or quantity <= 0 or unit_price < 0 or percent not between 0 and 100 or off < 0 or off > gross or tax < 0) as fault,
+    jsonb_agg(line || jsonb_build_object('position', n - 1, 'quantity', quantity, 'unit_price', unit_price,
+      'discount_percent', percent, 'discount_amount', off, 'amount', gross - off,
+      'tax_amount', coalesce(app.round_by((gross - off) * rate / 100, p_digits, v_rounding), round(tax, p_digits))) order by n) as lines
+  into v from reduced;
+  if v.fault is not null then raise exception '%', substr(v.fault, 8) using errcode = '23514'; end if;
+  return coalesce(v.lines, '[]');
+end $$;

@@ -147,7 +147,7 @@ export function LineEditor({
                 }
               />
             )
-            const { amount } = priceEditorLine(line, taxRates, digits)
+            const { amount } = priceEditorLine(line, taxRates, digits, formats.rounding)
             return (
               <div
                 key={line.key}
@@ -198,7 +198,7 @@ export function LineEditor({
         </div>
       </div>
       <DocumentTotals
-        {...totalsOf(lines, taxRates, digits)}
+        {...totalsOf(lines, taxRates, digits, formats.rounding)}
         currency={currency}
         className="border-t p-3 pr-13"
       />
