@@ -194,8 +194,13 @@ begin
   end if;
 end $$;
 
-create function app.money_text(p_amount numeric, p_currency text) returns text language sql immutable set search_path = '' as $$
-  select concat(p_currency, ' ', to_char(p_amount, 'FM999,999,999,999,990' || case app.booked_digits(p_currency) when 0 then '' when 3 then '.000' else '.00' end))
+-- An amount with its currency, in figures as the company writes them.
+create function app.money_text(p_company_id uuid, p_amount numeric, p_currency text) returns text
+language sql stable security definer set search_path = '' as $$
+  select concat(p_currency, ' ', translate(
+    to_char(p_amount, 'FM999,999,999,999,990' || case app.booked_digits(p_currency) when 0 then '' when 3 then '.000' else '.00' end), ',.',
+    case settings #>> '{locale,number_format}' when '1.234,56' then '.,' when '1 234,56' then ' ,' when '1''234.56' then '''.' else ',.' end))
+  from public.ledgra_companies where id = p_company_id
 $$;
 
 create function app.tell_of_document() returns trigger language plpgsql security definer set search_path = '' as $$
@@ -215,7 +220,7 @@ begin
   ) happened (event, word) where event is not null loop
     perform app.tell_finance(new.company_id, v_event, jsonb_build_object('id', new.id, 'number', coalesce(d ->> 'invoice_number', d ->> 'bill_number'),
       'status', new.status, 'currency', new.currency, 'total', new.total, 'amount_due', d -> 'amount_due',
-      'text', format('%s %s: %s.', v_name, v_word, app.money_text(new.total, new.currency))));
+      'text', format('%s %s: %s.', v_name, v_word, app.money_text(new.company_id, new.total, new.currency))));
   end loop;
   return null;
 end $$;
@@ -229,7 +234,7 @@ create trigger tell_of_status after update on public.ledgra_bills for each row
 create function app.tell_of_payment() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   perform app.tell_finance(new.company_id, 'payment.received', jsonb_build_object('id', new.id, 'invoice_id', i.id, 'amount', new.amount,
-    'currency', i.currency, 'text', format('%s came in for invoice %s.', app.money_text(new.amount, i.currency), i.invoice_number)))
+    'currency', i.currency, 'text', format('%s came in for invoice %s.', app.money_text(new.company_id, new.amount, i.currency), i.invoice_number)))
   from public.ledgra_invoices i where i.id = new.invoice_id;
   return null;
 end $$;
@@ -320,13 +325,13 @@ begin
   if w.through >= v_today then return; end if;
 
   for r in
-    select 'invoice.overdue' as event, i.id, format('Invoice %s for %s is overdue: %s.', i.invoice_number, p.name, app.money_text(i.amount_due, i.currency)) as text
+    select 'invoice.overdue' as event, i.id, format('Invoice %s for %s is overdue: %s.', i.invoice_number, p.name, app.money_text(c.id, i.amount_due, i.currency)) as text
     from public.ledgra_invoices i left join public.ledgra_contacts p on p.id = i.contact_id
     where i.company_id = c.id and i.amount_due > 0 and i.status in ('sent', 'viewed', 'partial') and i.due_date >= w.through and i.due_date < v_today
     union all
     select case when b.due_date < v_today then 'bill.overdue' else 'bill.due' end, b.id,
       format('Bill %s of %s %s %s: %s.', b.bill_number, p.name, case when b.due_date < v_today then 'was due on' else 'is due on' end, b.due_date,
-        app.money_text(b.amount_due, b.currency))
+        app.money_text(c.id, b.amount_due, b.currency))
     from public.ledgra_bills b left join public.ledgra_contacts p on p.id = b.contact_id
     where b.company_id = c.id and b.amount_due > 0 and b.status in ('awaiting_payment', 'partial')
       and (b.due_date >= w.through and b.due_date < v_today or b.due_date > w.through + 3 and b.due_date <= v_today + 3)
@@ -352,7 +357,7 @@ begin
     if v_is_on and r.id <> all (w.alarms) and app.reads_reports(c.id, r.email) then
       perform public.schedule_work('fiscora-notice', jsonb_build_object('company_id', c.id, 'event', 'alert', 'channel', 'email', 'to', trim(r.email),
         'text', format(case r.about when 'overdue' then 'Overdue invoices come to %s, above %s.' else 'There is %s at the bank, below %s.' end,
-          app.money_text(v_value, c.base_currency), app.money_text(r."limit", c.base_currency))), now(), gen_random_uuid()::text);
+          app.money_text(c.id, v_value, c.base_currency), app.money_text(c.id, r."limit", c.base_currency))), now(), gen_random_uuid()::text);
     end if;
     w.alarms := array_remove(w.alarms, r.id) || case when v_is_on then array[r.id] else '{}' end;
   end loop;
@@ -437,4 +442,50 @@ begin
   into v from reduced;
   if v.fault is not null then raise exception '%', substr(v.fault, 8) using errcode = '23514'; end if;
   return coalesce(v.lines, '[]');
+end $$;
+
+-- ---------------------------------------------------------------- schedules that leave drafts
+
+create or replace function app.run_recurring_journal(p_id uuid, p_generated_count int) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_recurring_journals;
+  v_debits numeric;
+  v_credits numeric;
+  v_entry uuid;
+  v_next date;
+  v_is_over boolean;
+begin
+  perform app.lock_books(company_id) from public.ledgra_recurring_journals where id = p_id;
+  select * into v from public.ledgra_recurring_journals where id = p_id for update;
+  if v.id is null then raise exception 'Schedule not found' using errcode = 'PT404'; end if;
+  if v.generated_count <> p_generated_count then return; end if;
+  if jsonb_array_length(v.lines) < 2 then raise exception 'Schedule has no lines' using errcode = '23514'; end if;
+
+  select sum(coalesce(nullif(line ->> 'debit', '')::numeric, 0)), sum(coalesce(nullif(line ->> 'credit', '')::numeric, 0))
+  into v_debits, v_credits from jsonb_array_elements(v.lines) line;
+  if abs(v_debits - v_credits) > 0.001 then
+    raise exception 'Template is unbalanced: debits ($%) must equal credits ($%)', to_char(v_debits, 'FM999999999999990.00'),
+      to_char(v_credits, 'FM999999999999990.00') using errcode = '23514';
+  end if;
+
+  v_entry := app.post_entry(v.company_id, jsonb_build_object(
+    'date', v.next_run_date, 'description', coalesce(nullif(trim(v.description), ''), v.name),
+    'source_type', 'recurring', 'source_id', v.id, 'source_step', v.generated_count + 1,
+    'created_by', coalesce(auth.uid(), v.created_by)
+  ), (
+    select jsonb_agg((
+      select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(line)
+      where value not in ('null', '""') and key = any ('{account_id,debit,credit,description,contact_id,project_id,class_id,cost_center_id,location_id}')
+    ) order by n) from jsonb_array_elements(v.lines) with ordinality l (line, n)
+  -- Small ones need no hand, where the accounting policy says so.
+  ), v.auto_post or v_debits <= (
+    select coalesce((settings #>> '{accounting_policy,auto_post_threshold}')::numeric, 0) from public.ledgra_companies where id = v.company_id));
+
+  v_next := app.next_run_date(v.next_run_date, v.frequency, v.interval_count, v.anchor_day);
+  v_is_over := coalesce(v_next > v.end_date, false) or coalesce(v.generated_count + 1 >= v.end_after_count, false);
+  update public.ledgra_recurring_journals set
+    generated_count = generated_count + 1, last_run_at = now(), last_journal_id = v_entry, last_error = null,
+    is_active = is_active and not v_is_over, next_run_date = case when v_is_over then next_run_date else v_next end
+  where id = p_id;
 end $$;

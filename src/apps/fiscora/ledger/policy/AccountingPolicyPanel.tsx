@@ -104,7 +104,7 @@ export default function AccountingPolicyPanel() {
             )}
             <NumberRow
               label="Post by itself up to"
-              help="Noted here; drafts wait to be posted by hand, whatever their amount."
+              help="Entries that a schedule leaves as drafts. Above 0, those up to this amount are posted."
               step="0.01"
               suffix={currency}
               value={values.auto_post_threshold}
@@ -126,7 +126,7 @@ export default function AccountingPolicyPanel() {
           <SettingList>
             <AccountCodeRow
               label="Retained earnings"
-              help="What earlier years earned."
+              help="What earlier years earned stands under it in the balance sheet."
               types={['equity']}
               value={values.retained_earnings_account}
               onChange={(retained_earnings_account) => edit({ retained_earnings_account })}

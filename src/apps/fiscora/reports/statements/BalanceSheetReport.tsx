@@ -22,13 +22,16 @@ type Comparison = keyof typeof comparisons
 
 /** What the company has and owes on a day. Accounts that are empty on both days are left out. */
 export function useBalanceSheet(day: string) {
-  const { query, periods } = useBalances(day)
+  const { query, periods, retainedCode } = useBalances(day)
   return {
     periods,
-    query: combineQueries([query], ({ accounts, earlier, year }) => ({
-      accounts,
-      sheet: buildBalanceSheet(accounts, earlier, year),
-    })),
+    query: combineQueries([query], ({ accounts, earlier, year }) => {
+      const sheet = buildBalanceSheet(accounts, earlier, year)
+      const equity = sheet.equity.map((row) =>
+        row.id === 'earlier' ? { ...row, code: retainedCode || null } : row,
+      )
+      return { accounts, sheet: { ...sheet, equity } }
+    }),
   }
 }
 
