@@ -69,7 +69,7 @@ const toldEvents: Record<string, string> = {
   'bill.due': 'three days before',
   'bill.overdue': 'the morning after it was due',
   'payment.received': 'when a customer pays',
-  low_stock: 'when an item reaches its reorder point',
+  low_stock: 'at the reorder point',
   'approval.requested': 'when somebody asks',
   'journal.posted': 'when an entry is posted',
   'period.closing': 'when the books are closed',

@@ -28,6 +28,7 @@ import { readAhead } from './readAhead.ts'
 import { sectionGroups } from './sectionGroups.ts'
 import { useFinanceShortcuts } from './shortcuts.ts'
 import { useCompanies } from './useCompanies.ts'
+import { useWaiting } from './waiting.ts'
 
 const liveCompanies = ['ledgra_companies'] as const
 const livePreferences = ['ledgra_module_prefs'] as const
@@ -88,6 +89,7 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
   const { capabilities } = useFinanceRole()
   const { isVisible, isLoading } = useModulePrefs()
   const formats = useFinanceFormats()
+  const waiting = useWaiting()
   const groups = useMemo(() => sectionGroups(isVisible), [isVisible])
   useFinanceShortcuts()
   return (
@@ -105,6 +107,7 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
                 : capabilities?.has(fullCapability(right as 'edit', 'accounting'))
             }
             sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
+            badges={appearance.sidebar_show_numbers ? waiting : undefined}
             top={<CompanySwitcher />}
             buttons={
               <div className="fiscora-topbar-notifications">

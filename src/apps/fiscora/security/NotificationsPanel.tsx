@@ -99,7 +99,7 @@ export default function NotificationsPanel() {
                   <tr className="text-muted-foreground text-xs">
                     <th className="h-9 px-4 text-left font-normal">Tell of</th>
                     {sending.map(({ key, label }) => (
-                      <th key={key} className="w-24 text-center font-normal">
+                      <th key={key} className="w-16 text-center font-normal">
                         {key === 'teams' ? 'Teams' : label}
                       </th>
                     ))}
