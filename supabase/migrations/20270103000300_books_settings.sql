@@ -489,3 +489,82 @@ begin
     is_active = is_active and not v_is_over, next_run_date = case when v_is_over then next_run_date else v_next end
   where id = p_id;
 end $$;
+
+-- ---------------------------------------------------------------- payments that are taken back
+
+-- What a payment in another currency took off an account was the rounded rest of those before it. Taken back
+-- alone, it can leave a cent that no later payment would clear; that is booked as rounding.
+create function app.even_out(d jsonb, p_account_id uuid, p_entry_id uuid, p_before numeric, p_after numeric) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_company constant uuid := d ->> 'company_id';
+  v_moved numeric;
+  v_rest numeric;
+begin
+  if d ->> 'exchange_rate' is null then return; end if;
+  select coalesce(sum(base_credit - base_debit), 0) into v_moved
+  from public.ledgra_journal_lines where journal_entry_id = p_entry_id and account_id = p_account_id;
+  v_rest := v_moved - sign(v_moved) * app.booked_part(v_company, (d ->> 'exchange_rate')::numeric, p_after, p_before - p_after);
+  if v_rest = 0 then return; end if;
+  perform app.post_entry(v_company, jsonb_build_object('date', (now() at time zone 'utc')::date, 'reference', d ->> 'number',
+      'description', format('Rounding of %s', d ->> 'number'), 'source_type', 'exchange_rounding', 'source_id', p_entry_id),
+    jsonb_build_array(
+      jsonb_build_object('account_id', p_account_id, 'contact_id', d ->> 'contact_id', case when v_rest > 0 then 'credit' else 'debit' end, abs(v_rest)),
+      jsonb_build_object('account_id', app.default_account(v_company, 'rounding'), case when v_rest > 0 then 'debit' else 'credit' end, abs(v_rest))));
+end $$;
+
+create or replace function public.ledgra_delete_payment(p_kind text, p_payment_id uuid, p_reason text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  d jsonb;
+begin
+  if p_kind = 'bill' then
+    select company_id, bill_id as document_id, journal_entry_id, payment_run_id into v from public.ledgra_bill_payments where id = p_payment_id;
+  else
+    select company_id, invoice_id as document_id, journal_entry_id, null::uuid as payment_run_id into v from public.ledgra_invoice_payments where id = p_payment_id;
+  end if;
+  perform app.require_finance(v.company_id, case p_kind when 'bill' then 'purchases.post' else 'sales.post' end);
+  if v.payment_run_id is not null then
+    raise exception 'This was paid in a payment run. Void the run instead.' using errcode = 'PT409';
+  end if;
+  d := app.take_document(p_kind, v.document_id);
+  if v.journal_entry_id is not null then perform app.reverse_entry(v.journal_entry_id, null, p_reason); end if;
+  if p_kind = 'bill' then delete from public.ledgra_bill_payments where id = p_payment_id;
+  else delete from public.ledgra_invoice_payments where id = p_payment_id; end if;
+  perform app.settle(p_kind, v.document_id);
+  perform app.even_out(d, app.control_account(p_kind, d), v.journal_entry_id, (d ->> 'amount_paid')::numeric,
+    (app.document_row(p_kind, v.document_id) ->> 'amount_paid')::numeric);
+end $$;
+
+create or replace function public.ledgra_take_back_credit(p_use_id uuid, p_reason text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_credit_uses;
+  v_kind text;
+  v_credit uuid;
+  v_target text;
+  v_document uuid;
+  c jsonb;
+  d jsonb;
+  v_used numeric;
+begin
+  select * into v from public.ledgra_credit_uses where id = p_use_id;
+  perform app.require_finance(v.company_id, case when v.vendor_credit_id is null then 'sales.post' else 'purchases.post' end);
+  v_kind := case when v.vendor_credit_id is not null then 'vendor_credit' when v.retainer_id is not null then 'retainer' else 'credit_note' end;
+  v_credit := coalesce(v.vendor_credit_id, v.retainer_id, v.credit_note_id);
+  v_target := case when v.invoice_id is not null then 'invoice' when v.bill_id is not null then 'bill' end;
+  v_document := coalesce(v.invoice_id, v.bill_id);
+  c := app.take_document(v_kind, v_credit);
+  if v_target is not null then d := app.take_document(v_target, v_document); end if;
+  if v.journal_entry_id is not null then perform app.reverse_entry(v.journal_entry_id, null, p_reason); end if;
+  delete from public.ledgra_credit_uses where id = p_use_id;
+  perform app.settle_credit(v_kind, v_credit);
+  v_used := (c ->> 'amount_applied')::numeric + coalesce((c ->> 'amount_refunded')::numeric, 0);
+  perform app.even_out(c, app.control_account(v_kind, c), v.journal_entry_id, v_used, v_used - v.amount);
+  if v_target is not null then
+    perform app.settle(v_target, v_document);
+    perform app.even_out(d, app.control_account(v_target, d), v.journal_entry_id, (d ->> 'amount_paid')::numeric,
+      (app.document_row(v_target, v_document) ->> 'amount_paid')::numeric);
+  end if;
+end $$;

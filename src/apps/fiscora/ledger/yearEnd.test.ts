@@ -97,3 +97,28 @@ it('values what was open at the year’s end, though it was paid before anyone l
   expect(await balancesOn('2025-12-31')).toEqual({ 1200: 662.5, 2000: -217.5, 7310: -75, 8300: 50 })
   expect(await balancesOn('2026-01-31')).toEqual({ 1200: 100, 2000: -30, 7300: -75, 8300: 50 })
 })
+
+it('leaves no cent behind when a payment in the middle is taken back', async () => {
+  const contact_id = await c.add('ledgra_contacts', { name: 'Cleo' })
+  const dates = { contact_id, issue_date: '2026-06-01', due_date: '2026-07-01' }
+  const before = await c.trialBalance()
+  const { id } = await c.save(
+    'invoice',
+    { ...dates, currency: 'EUR', exchange_rate: 0.9 },
+    work(90),
+    'sent',
+  )
+  const pay = (amount: number) =>
+    c.pay('invoice', id, { amount, exchange_rate: 0.9, account_id: c.accounts['1010'] })
+  // €5 are $5.56, and the next €5 the $5.55 that make €10 $11.11.
+  await pay(5)
+  await pay(5)
+  const [first] = await c.sql<{ id: string }>(
+    'select id from ledgra_invoice_payments where invoice_id = $1 order by created_at limit 1',
+    [id],
+  )
+  await c.call('ledgra_delete_payment', { p_kind: 'invoice', p_payment_id: first!.id })
+  expect((await c.trialBalance(before))['1200']).toBe(94.44)
+  await pay(85)
+  expect((await c.trialBalance(before))['1200']).toBeUndefined()
+})
