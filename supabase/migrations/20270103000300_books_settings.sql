@@ -169,7 +169,8 @@ declare
   v_is_shown boolean;
 begin
   select * into v from public.ledgra_companies where id = p_company_id;
-  if v.id is null then return; end if;
+  -- What a company begins with is no news.
+  if v.id is null or v.created_at = now() then return; end if;
   perform app.tell_webhooks('fiscora', v.workspace_id, p_event, p_data || jsonb_build_object('company_id', v.id),
     jsonb_build_object('company_id', v.id));
   select value into v_own from public.ledgra_admin_settings where company_id = v.id and key = 'notifications';
@@ -225,7 +226,7 @@ begin
   return null;
 end $$;
 create trigger tell_of_new after insert on public.ledgra_invoices for each row
-  when (new.status = 'draft') execute function app.tell_of_document();
+  when (new.status = 'draft' and new.import_key is null) execute function app.tell_of_document();
 create trigger tell_of_status after update on public.ledgra_invoices for each row
   when (new.status <> old.status and (old.status = 'draft' or new.status = 'paid')) execute function app.tell_of_document();
 create trigger tell_of_status after update on public.ledgra_bills for each row
