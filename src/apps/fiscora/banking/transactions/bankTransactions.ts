@@ -188,10 +188,10 @@ export async function bulkPostTransactions(
   })
   const posted = await changeDocuments(async () => {
     const results: BulkItemResult[] = []
-    for (let from = 0; from < items.length; from += 200) {
+    for (let from = 0; from < items.length; from += 100) {
       const part = await callDatabase('ledgra_post_bank_txns', {
         p_company_id: companyId,
-        p_items: items.slice(from, from + 200),
+        p_items: items.slice(from, from + 100),
       })
       results.push(...(part as unknown as BulkItemResult[]))
     }
