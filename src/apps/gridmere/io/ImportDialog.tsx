@@ -133,10 +133,11 @@ export default function ImportDialog({ onClose }: SheetDialogProps) {
     setStoring(true)
     try {
       await handleImport(importChange(read, data, flaws === 'out'), count, table.name)
-      if (isFirst && name.trim() && name !== tab.tab_name) {
-        await workbookTabs.update({ id: tab.id, tab_name: name.trim() })
-      }
       onClose()
+      // The rows are in: a name that can't be stored says so itself, and must not invite a second import.
+      if (isFirst && name.trim() && name !== tab.tab_name) {
+        await workbookTabs.update({ id: tab.id, tab_name: name.trim() }).catch(() => {})
+      }
     } finally {
       setStoring(false)
     }

@@ -13,7 +13,6 @@ import { toast } from '#core/ui/toast.tsx'
 import { type Cells, cellOf, rowPlaces } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { counted } from '#lib/text.ts'
-import { rewrittenFormulas } from '../../workbook/sheetActions.ts'
 import type { SheetDialogProps } from '../../workbook/sheetParts.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
 import type { DuplicateReport, DuplicateRequest, FoundGroup } from './duplicates.worker.ts'
@@ -96,18 +95,7 @@ export default function DuplicatesDialog({ onClose }: SheetDialogProps) {
       cells.set(kept.id, mergeDuplicateRows(same, stored, strategy))
       removed.push(...others.map(({ id }) => id))
     }
-    const formulas = rewrittenFormulas(
-      properties,
-      removed
-        .map((id) => places.get(id)!)
-        .sort((a, b) => b - a)
-        .map((index) => ({ of: 'rows', kind: 'delete', index })),
-    )
-    const change = {
-      cells,
-      removed,
-      ...(Object.keys(formulas).length && { properties: formulas }),
-    }
+    const change = { cells, ...data.removal(removed) }
     await data.commit(change, 'rows', `Merge ${counted(removed.length, 'duplicate')}`)
     const merged = new Set(list)
     setGroups((held) => held?.filter((group) => !merged.has(group)))
