@@ -2,6 +2,8 @@ import { supabase } from '#core/data/client.ts'
 import { type BackendError, dataOf, toBackendError } from '#core/data/errors.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { toast } from '#core/ui/toast.tsx'
+import type { Json } from '#lib/database.generated.ts'
+import type { Cells } from '#lib/databases/model.ts'
 import {
   byPosition,
   changeColumns,
@@ -29,13 +31,15 @@ const retries = [1000, 2000, 5000, 10_000, 30_000]
 type StoredRow = [
   id: string,
   position: number,
-  data: RowRecord['data'],
-  created_by: string | null,
-  created_at: string,
-  updated_at: string,
-  /** True where an answer of long rows ends before all of them are told. */
-  isCut?: boolean,
+  /** By the place of their column, where it was among those named. */
+  cells: Cells,
+  /** Nothing where they are those of the row before. */
+  stamps: [created_by: string | null, created_at: string, updated_at: string] | null,
+  /** An answer of long rows ends before all of them are told. */
+  isCut: boolean,
 ]
+/** Names of columns are shortened one by one, which takes longer than it saves where there are many. */
+const shortened = 30
 
 interface Sent {
   id: string
@@ -112,28 +116,38 @@ function openSheetTable(userId: string, databaseId: string) {
     signal?: AbortSignal,
   ): Promise<RowRecord[]> {
     const found: StoredRow[] = []
+    const ids = columns().map(({ id }) => id)
+    const p_columns = ids.length > shortened ? [] : ids
     do {
       const last = found.at(-1)
       const call = supabase.rpc('read_table_rows', {
         p_database_id: databaseId,
         ...args,
+        p_columns,
         p_count: args.p_count - found.length,
         ...(last && { p_after_position: last[1], p_after_id: last[0] }),
       })
       const answer = dataOf(await (signal ? call.abortSignal(signal) : call))
       for (const row of answer as unknown as StoredRow[]) found.push(row)
-    } while (found.at(-1)?.[6])
-    return found.map(([id, position, data, created_by, created_at, updated_at]) => ({
-      id,
-      database_id: databaseId,
-      position,
-      data,
-      created_by,
-      created_at,
-      updated_at,
-      page_id: null,
-      parent_row_id: null,
-    }))
+    } while (found.at(-1)?.[4])
+    let stamps: StoredRow[3] = null
+    return found.map(([id, position, cells, own]) => {
+      stamps = own ?? stamps
+      const data: Cells = {}
+      for (const key in cells) data[p_columns[Number(key)] ?? key] = cells[key]
+      const [created_by, created_at, updated_at] = stamps!
+      return {
+        id,
+        database_id: databaseId,
+        position,
+        data: data as Json,
+        created_by,
+        created_at,
+        updated_at,
+        page_id: null,
+        parent_row_id: null,
+      }
+    })
   }
 
   /** While something is read, own changes are remembered after they were stored. */

@@ -104,16 +104,17 @@ export default function DuplicatesDialog({ onClose }: SheetDialogProps) {
 
   const count = groups?.reduce((sum, { rowIds }) => sum + rowIds.length - 1, 0) ?? 0
   const places = rowPlaces(rows)
+  // What names a row, then what it was compared by.
+  const telling = [...new Set([title, ...properties.filter(({ id }) => chosen.includes(id))])]
+  const told = [...new Set([...telling, ...properties])].filter((column) => column !== undefined)
   const textOf = (rowId: string) => {
     const row = rows[places.get(rowId) ?? -1]
-    const texts = properties.map(
-      (column) => row && cellText(column, cellOf(row, column.id), linked),
-    )
+    const texts = told.map((column) => row && cellText(column, cellOf(row, column.id), linked))
     return texts.filter(Boolean).slice(0, 6).join(' · ') || 'Empty row'
   }
 
   return (
-    <Dialog open onOpenChange={onClose} title="Find duplicates" size="lg">
+    <Dialog open isLive onOpenChange={onClose} title="Find duplicates" size="lg">
       <DialogBody>
         <div>
           <p className="mb-1.5 font-medium">Rows are the same when these agree</p>
