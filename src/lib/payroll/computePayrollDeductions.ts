@@ -67,7 +67,7 @@ export function workOutPay(
   const code = countryCode(country || 'US')
   const gross = gross_pay ?? 0
   const annual = gross * periods
-  const year = payment_date && taxYearOf(code, payment_date)
+  const year = payment_date ? taxYearOf(code, payment_date) : undefined
   let source = `engine:${code}`
   const amounts = Object.fromEntries(
     [...employeeDeductions, ...employerShares].map((figure) => [figure, 0]),

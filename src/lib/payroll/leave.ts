@@ -15,7 +15,11 @@ export const daysIn = (start: Day, end: Day): number => daysBetween(start, end) 
  * How many of a leave's days lie in a period. The days up to any date are rounded, never those between two,
  * so that the parts of a leave over several months add up to the whole.
  */
-function daysWithin({ start_date, end_date, days }: LeaveDays, start: Day, end: Day): number {
+export function daysWithin(
+  { start_date, end_date, days }: Pick<LeaveDays, 'start_date' | 'end_date' | 'days'>,
+  start: Day,
+  end: Day,
+): number {
   const length = daysIn(start_date, end_date)
   const until = (day: Day) => {
     const passed = Math.min(Math.max(daysIn(start_date, day), 0), length)

@@ -1,0 +1,378 @@
+import {
+  ArrowLeft,
+  Check,
+  CreditCard,
+  FileDown,
+  FileText,
+  MailCheck,
+  RefreshCw,
+  Trash2,
+  Undo2,
+  Users,
+} from 'lucide-react'
+import { useCallback, useMemo, useState } from 'react'
+import { Link } from 'react-router'
+import { Button } from '#core/ui/Button.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
+import { exactSum } from '#lib/number.ts'
+import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
+import { taxTableNotes } from '#lib/payroll/taxTables.ts'
+import { matchesSearch, plural } from '#lib/text.ts'
+import { useMay } from '../../access/CapabilityGate.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { useConfirm } from '../../kit/useConfirm.ts'
+import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { BankFileDialog, downloadBankFile } from '../files/BankFileDialog.tsx'
+import { PayslipProgress } from '../files/PayslipProgress.tsx'
+import { downloadPayslip, markSent } from '../files/payslips.ts'
+import { leaveRecords } from '../leave/leave.ts'
+import { usePayrollEmployees } from '../people/employees.ts'
+import { PayDialog } from './PayDialog.tsx'
+import { PayRunStatus } from './PayRunStatus.tsx'
+import { PayslipSheet } from './PayslipSheet.tsx'
+import { movePayRun, type PayRunLine, payRuns, taxTables, type WholePayRun } from './payRuns.ts'
+import { workOutAgain } from './workOutAgain.ts'
+
+interface PayRunViewProps {
+  run: WholePayRun
+  /** The payslip that is open. */
+  lineId?: string
+  onOpen: (place?: string) => void
+}
+
+export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
+  const formats = useFinanceFormats()
+  const confirm = useConfirm()
+  const { employees, query } = usePayrollEmployees()
+  const tables = taxTables.useList(run.company_id)
+  const leave = leaveRecords.useList(run.company_id)
+  const isKnown = Boolean(query.data && tables.query.data && leave.query.data)
+  const canEdit = useMay('payroll.edit')
+  const canApprove = useMay('payroll.approve')
+  const canPay = useMay('payroll.post')
+  const [search, setSearch] = useState('')
+  const [dialog, setDialog] = useState<'pay' | 'file' | 'payslips'>()
+  const { id, status, currency, lines, payslips, files } = run
+  const number = run.run_number ?? 'Pay run'
+  const isDraft = status === 'draft'
+  const money = useCallback(
+    (amount: number) => formats.money(amount, currency),
+    [formats, currency],
+  )
+  const country = findPayrollCountry(run.country)
+
+  /** The newest payslip of each person. */
+  const slips = useMemo(
+    () => new Map(payslips.toReversed().map((payslip) => [payslip.employee_id, payslip])),
+    [payslips],
+  )
+  const unsent = [...slips.values()].filter(({ sent_at }) => !sent_at).map((slip) => slip.id)
+
+  const commands: (Command | false)[] = [
+    isDraft &&
+      canEdit && {
+        id: 'pay-run.delete',
+        label: 'Delete',
+        icon: Trash2,
+        run: async () => {
+          if (!(await confirm({ title: `Delete ${number}?`, confirmLabel: 'Delete' }))) return
+          await payRuns.remove(id)
+          onOpen()
+        },
+      },
+    isDraft &&
+      canEdit && {
+        id: 'pay-run.again',
+        label: 'Work out again',
+        icon: RefreshCw,
+        available: isKnown,
+        run: () => workOutAgain(run, { employees, leave: leave.rows, tables: tables.rows }),
+      },
+    !isDraft &&
+      (status === 'paid' ? canPay : canApprove) && {
+        id: 'pay-run.back',
+        label: 'Take back',
+        icon: Undo2,
+        run: async () => {
+          const wasPaid = status === 'paid'
+          const agreed = await confirm({
+            title: wasPaid ? `Take back the payment of ${number}?` : `Take back ${number}?`,
+            description: wasPaid
+              ? 'Its entry is reversed, and the pay is owed again.'
+              : 'Its entry is reversed, and it is a draft again.',
+            confirmLabel: 'Take back',
+          })
+          if (agreed) {
+            await movePayRun(id, wasPaid ? 'approved' : 'draft', {}, 'Pay run taken back')
+          }
+        },
+      },
+    !isDraft &&
+      canEdit && {
+        id: 'pay-run.payslips',
+        label: 'Payslips',
+        icon: FileText,
+        available: dialog !== 'payslips',
+        run: async () => {
+          const agreed =
+            slips.size === 0 ||
+            (await confirm({
+              title: 'Write the payslips again?',
+              description: 'Those written before are kept.',
+              confirmLabel: 'Write',
+            }))
+          if (agreed) setDialog('payslips')
+        },
+      },
+    !isDraft &&
+      canEdit && {
+        id: 'pay-run.file',
+        label: 'Bank file',
+        icon: FileDown,
+        run: () => setDialog('file'),
+      },
+    isDraft &&
+      canApprove && {
+        id: 'pay-run.approve',
+        label: 'Approve',
+        icon: Check,
+        shortcut: '⌘Enter',
+        available: lines.length > 0,
+        run: () => movePayRun(id, 'approved', { net_total: run.net_total }, 'Pay run approved'),
+      },
+    status === 'approved' &&
+      canPay && {
+        id: 'pay-run.pay',
+        label: `Pay ${money(run.net_total)}`,
+        icon: CreditCard,
+        shortcut: '⌘Enter',
+        run: () => setDialog('pay'),
+      },
+  ]
+  const shown = commands.filter((command) => command !== false)
+  useCommands(shown)
+
+  const rows = useMemo(
+    () => lines.filter((line) => matchesSearch(search, [line.employee_name, line.department])),
+    [lines, search],
+  )
+  const columns = useMemo<Column<PayRunLine>[]>(() => {
+    const amount = (
+      column: string,
+      header: string,
+      of: (line: PayRunLine) => number,
+      hidden = false,
+    ): Column<PayRunLine> => ({
+      id: column,
+      header,
+      width: 130,
+      align: 'right',
+      hidden,
+      sort: of,
+      cell: (line) => (of(line) === 0 ? '—' : money(of(line))),
+      total: (all) => money(exactSum(all.map(of))),
+    })
+    return [
+      {
+        id: 'name',
+        header: 'Employee',
+        sort: ({ employee_name }) => employee_name,
+        cell: ({ employee_name }) => employee_name,
+      },
+      {
+        id: 'department',
+        header: 'Department',
+        hidden: true,
+        sort: ({ department }) => department,
+        cell: ({ department }) => department ?? '—',
+      },
+      amount('salary', 'Salary', ({ base_salary }) => base_salary),
+      amount('unpaid', 'Unpaid leave', ({ unpaid_pay }) => -unpaid_pay),
+      amount('extras', 'Bonus, overtime', ({ bonus, overtime_pay }) => bonus + overtime_pay),
+      amount('gross', 'Gross pay', ({ gross_pay }) => gross_pay),
+      amount('deductions', 'Deductions', ({ gross_pay, net_pay }) =>
+        exactSum([gross_pay, -net_pay]),
+      ),
+      amount(
+        'employer',
+        'Company’s share',
+        (line) => exactSum([line.pf_employer, line.esi_employer, line.gosi_employer]),
+        true,
+      ),
+      amount('net', 'Net pay', ({ net_pay }) => net_pay),
+      ...(status === 'draft'
+        ? []
+        : [
+            {
+              id: 'payslip',
+              header: 'Payslip',
+              width: 100,
+              cell: ({ employee_id }: PayRunLine) => {
+                const slip = slips.get(employee_id)
+                return slip ? (slip.sent_at ? 'Sent' : 'Written') : '—'
+              },
+            },
+          ]),
+    ]
+  }, [money, slips, status])
+
+  const commandsOf = (line: PayRunLine): Command[] => {
+    const slip = slips.get(line.employee_id)
+    if (!slip) return []
+    return [
+      {
+        id: `payslip.download.${slip.id}`,
+        label: 'Download payslip',
+        icon: FileDown,
+        run: () => downloadPayslip(slip.id, line, run.pay_period_end),
+      },
+      {
+        id: `payslip.sent.${slip.id}`,
+        label: 'Mark as sent',
+        icon: MailCheck,
+        available: canEdit && !slip.sent_at,
+        run: () => markSent([slip.id]),
+      },
+    ]
+  }
+
+  const at = rows.findIndex((line) => line.id === lineId)
+  const opened = rows[at] ?? lines.find((line) => line.id === lineId)
+  const notes = taxTableNotes(run.country, run.payment_date, tables.rows)
+  if (lines.some(({ source }) => source?.includes('state-default'))) {
+    notes.push(
+      'State tax is worked out with one rate for each state. Enter the state’s brackets under Tax tables to withhold to the dollar.',
+    )
+  }
+  if (run.country === 'US' || run.country === 'UK') {
+    notes.push(
+      `The company’s own share of ${run.country === 'US' ? 'Social Security and Medicare' : 'National Insurance'} is not worked out here. Book it when you file.`,
+    )
+  }
+  const facts = [
+    run.bank && `Paid from ${run.bank.account_name}`,
+    run.journal_entry_id && (
+      <Link
+        key="entry"
+        to={entryAddress(run.journal_entry_id)}
+        className="text-primary hover:underline"
+      >
+        Journal entry
+      </Link>
+    ),
+    run.payment_entry_id && (
+      <Link
+        key="payment"
+        to={entryAddress(run.payment_entry_id)}
+        className="text-primary hover:underline"
+      >
+        Payment entry
+      </Link>
+    ),
+  ].filter(Boolean)
+
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-4">
+      <div className="flex shrink-0 flex-wrap items-center gap-2">
+        <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onOpen()} />
+        <h2 className="truncate font-semibold text-lg">{number}</h2>
+        <PayRunStatus status={status} />
+        <div className="ml-auto flex gap-2">
+          {shown.map((command, index) => (
+            <CommandButton
+              key={command.id}
+              command={command}
+              size="sm"
+              variant={index === shown.length - 1 ? 'default' : 'ghost'}
+            />
+          ))}
+        </div>
+      </div>
+      <div className="flex shrink-0 flex-wrap gap-x-4 text-muted-foreground">
+        <span>
+          {country && payrollCountries[country].name}, {formats.day(run.pay_period_start)} –{' '}
+          {formats.day(run.pay_period_end)}
+        </span>
+        <span>Pay day {formats.day(run.payment_date)}</span>
+        {facts}
+      </div>
+      <FigureRow>
+        <Figure label="People" value={run.employee_count} />
+        <Figure label="Gross pay" value={money(run.gross_total)} />
+        <Figure label="Deductions" value={money(run.withheld_total)} />
+        <Figure label="Net pay" value={money(run.net_total)} />
+        <Figure label="Company’s share on top" value={money(run.employer_total)} />
+      </FigureRow>
+      {isDraft && notes.length > 0 && (
+        <Notice tone="warning" className="shrink-0">
+          {notes.map((note) => (
+            <p key={note}>{note}</p>
+          ))}
+        </Notice>
+      )}
+      {dialog === 'payslips' && <PayslipProgress run={run} onDone={() => setDialog(undefined)} />}
+      <div className="flex shrink-0 items-center gap-2">
+        <SearchField label="Search payslips" value={search} onValueChange={setSearch} />
+        {unsent.length > 0 && canEdit && dialog !== 'payslips' && (
+          <Button variant="ghost" size="sm" onClick={() => markSent(unsent)}>
+            <MailCheck aria-hidden /> Mark {plural(unsent.length, 'payslip')} as sent
+          </Button>
+        )}
+      </div>
+      <DataTable
+        label="Payslips"
+        columns={columns}
+        rows={rows}
+        rowId={idOf}
+        fill
+        onOpen={(line) => onOpen(`${id}/${line.id}`)}
+        rowCommands={slips.size > 0 ? commandsOf : undefined}
+        empty={<EmptyState icon={Users} title="Nobody found" />}
+      />
+      {files.length > 0 && (
+        <section className="shrink-0">
+          <h3 className="mb-1 font-medium text-muted-foreground text-xs">Bank files</h3>
+          <ul className="max-h-28 divide-y overflow-auto rounded-lg border bg-card">
+            {files.map((file) => (
+              <li key={file.id} className="flex h-9 items-center gap-4 px-3">
+                <span className="min-w-0 flex-1 truncate">{file.file_name}</span>
+                <span className="text-muted-foreground">{formats.moment(file.generated_at)}</span>
+                <span className="tabular-nums">{money(file.total_amount)}</span>
+                <IconButton
+                  icon={FileDown}
+                  label={`Download ${file.file_name}`}
+                  size="icon-sm"
+                  onClick={() => downloadBankFile(file.id)}
+                />
+              </li>
+            ))}
+          </ul>
+        </section>
+      )}
+      {opened && (
+        <PayslipSheet
+          key={opened.id}
+          run={run}
+          line={opened}
+          employee={employees.find((employee) => employee.id === opened.employee_id)}
+          tables={tables.rows}
+          canEdit={isDraft && canEdit}
+          previous={rows[at - 1]?.id}
+          next={rows[at + 1]?.id}
+          onOpen={(line) => onOpen(line ? `${id}/${line}` : id)}
+        />
+      )}
+      {dialog === 'pay' && <PayDialog run={run} onClose={() => setDialog(undefined)} />}
+      {dialog === 'file' && <BankFileDialog run={run} onClose={() => setDialog(undefined)} />}
+    </div>
+  )
+}
+
+const idOf = ({ id }: PayRunLine) => id
