@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { supabase } from '#core/data/client.ts'
+import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { write } from '#core/data/write.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
@@ -23,7 +23,6 @@ import { plural } from '#lib/text.ts'
 import { saveCompanySettings } from '../../frame/companies.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
-import { bankAccounts } from '../../trade/choices.ts'
 import { usePayrollEmployees } from '../people/employees.ts'
 import type { WholePayRun } from '../runs/payRuns.ts'
 
@@ -34,12 +33,17 @@ const formats = (Object.keys(bankFileFormats) as BankFileFormat[]).map((value) =
   label: bankFileFormats[value].label,
 }))
 
+interface BankFileDialogProps {
+  run: WholePayRun
+  banks: readonly Row<'ledgra_bank_accounts'>[]
+  onClose: () => void
+}
+
 /** Makes the file with which the bank is told whom to pay, once it has all that the bank asks for. */
-export function BankFileDialog({ run, onClose }: { run: WholePayRun; onClose: () => void }) {
+export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
   const company = useActiveCompany()
   const { money } = useFinanceFormats()
   const { employees, query } = usePayrollEmployees()
-  const banks = bankAccounts.useList(run.company_id).rows.filter(({ is_active }) => is_active)
   const stored = readText(readObject(readObject(company?.settings).payroll).establishment_id, '')
   const [format, setFormat] = useState<BankFileFormat>(usual[run.country] ?? 'SEPA')
   const [chosen, setChosen] = useState<string>()
@@ -149,6 +153,7 @@ export function BankFileDialog({ run, onClose }: { run: WholePayRun; onClose: ()
       {query.data && !isComplete && (
         <Notice tone="warning" title="The bank would send this file back" className="col-span-2">
           {missing.company.length > 0 && <p>Missing: {missing.company.join('; ')}.</p>}
+          {missing.employees.length > 0 && <p>Enter these under Employees:</p>}
           {missing.employees.length > 0 && (
             <ul className="max-h-48 overflow-auto">
               {missing.employees.map(({ name, lacks }, i) => (

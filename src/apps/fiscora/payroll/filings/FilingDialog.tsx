@@ -44,6 +44,12 @@ export function FilingDialog({ filing, onClose }: { filing?: Filing; onClose: ()
   const figures = [...employeeDeductions, ...employerShares]
     .map((key) => ({ key, amount: exactSum(sums.map((sum) => sum[key])) }))
     .filter((figure) => figure.amount > 0)
+  const choices = [
+    ...figures.map((figure) => ({ label: labels[figure.key], amount: figure.amount })),
+    ...(figures.length > 1
+      ? [{ label: 'Together', amount: exactSum(figures.map((figure) => figure.amount)) }]
+      : []),
+  ]
 
   const save = async () => {
     if (!form.trim()) return { form: 'Name the form.' }
@@ -109,15 +115,15 @@ export function FilingDialog({ filing, onClose }: { filing?: Filing; onClose: ()
             From the pay runs that were paid in this period. Press one to take it as the amount.
           </p>
           <ul className="divide-y">
-            {figures.map((figure) => (
-              <li key={figure.key}>
+            {choices.map((choice) => (
+              <li key={choice.label}>
                 <button
                   type="button"
                   className="flex w-full justify-between px-3 py-1.5 hover:bg-muted"
-                  onClick={() => setAmount(String(figure.amount))}
+                  onClick={() => setAmount(String(choice.amount))}
                 >
-                  <span>{labels[figure.key]}</span>
-                  <span className="tabular-nums">{money(figure.amount, currency)}</span>
+                  <span>{choice.label}</span>
+                  <span className="tabular-nums">{money(choice.amount, currency)}</span>
                 </button>
               </li>
             ))}

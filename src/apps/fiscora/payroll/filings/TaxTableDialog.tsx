@@ -30,7 +30,7 @@ const states = Object.keys(stateRates).map((value) => ({ value, text: value }))
 
 interface TaxTableDialogProps {
   /** One of the company's own has an id; of any other, a copy is made. */
-  table: PayrollTaxTable & { id?: string; source?: string | null }
+  table: PayrollTaxTable & { id?: string; source?: string | null; covers?: string }
   onClose: () => void
 }
 
@@ -92,7 +92,11 @@ export function TaxTableDialog({ table, onClose }: TaxTableDialogProps) {
   return (
     <FormDialog
       title={table.id ? 'Edit tax table' : 'Add tax table'}
-      description="Your own tables go before the built-in ones."
+      description={
+        table.covers
+          ? `The built-in table: ${table.covers} Yours goes before it.`
+          : 'Your own tables go before the built-in ones.'
+      }
       submitLabel="Save"
       onSubmit={save}
       onClose={onClose}

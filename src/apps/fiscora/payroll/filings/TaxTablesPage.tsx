@@ -15,6 +15,7 @@ import {
   builtInTables,
   type PayrollTaxTable,
   type TaxKind,
+  taxYearOf,
   taxYearText,
 } from '#lib/payroll/taxTables.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -100,7 +101,6 @@ export default function TaxTablesPage() {
         header: 'Rates on a year’s pay',
         cell: (table) => (table === stateTable ? 'One rate for each state' : ratesOf(table)),
       },
-      { id: 'covers', header: 'Fits', cell: ({ covers }) => covers ?? '—' },
       { id: 'source', header: 'Source', cell: ({ source }) => source ?? '—' },
       {
         id: 'whose',
@@ -112,6 +112,12 @@ export default function TaxTablesPage() {
     ],
     [],
   )
+  /** A copy is for the year that has begun since, with figures from elsewhere. */
+  const open = (table: ListedTable) => {
+    const year = taxYearOf(table.country, dayOf(new Date()))
+    const isOld = table.id === undefined && table.year < year
+    setOpened(isOld ? { ...table, year, source: null } : table)
+  }
   const commandsOf = ({ id }: ListedTable): Command[] =>
     id
       ? [
@@ -147,7 +153,7 @@ export default function TaxTablesPage() {
         query={query}
         rowId={idOf}
         fill
-        onOpen={canEdit ? setOpened : undefined}
+        onOpen={canEdit ? open : undefined}
         rowCommands={canEdit ? commandsOf : undefined}
         empty={<EmptyState icon={BadgePercent} title="No tax tables" />}
       />

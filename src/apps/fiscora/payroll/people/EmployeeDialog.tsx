@@ -127,12 +127,20 @@ export function EmployeeDialog({ employee, onClose }: EmployeeDialogProps) {
               onValueChange={(pay_frequency) => edit({ pay_frequency })}
             />
           </Field>
-          <Field label="Salary per pay period" optional help="Or an hourly rate.">
+          <Field label="Salary per pay period" optional>
             <NumericInput
               step="0.01"
               suffix={currency}
               value={who.salary}
               onChange={(salary) => edit({ salary })}
+            />
+          </Field>
+          <Field label="Hourly rate" optional>
+            <NumericInput
+              step="0.01"
+              suffix={currency}
+              value={who.hourly_rate}
+              onChange={(hourly_rate) => edit({ hourly_rate })}
             />
           </Field>
         </>
@@ -151,16 +159,6 @@ export function EmployeeDialog({ employee, onClose }: EmployeeDialogProps) {
             options={states}
             value={details.state_code ?? null}
             onValueChange={(state_code) => editDetails({ state_code })}
-          />
-        </Field>
-      )}
-      {!ofHr && (
-        <Field label="Hourly rate" optional>
-          <NumericInput
-            step="0.01"
-            suffix={currency}
-            value={who.hourly_rate}
-            onChange={(hourly_rate) => edit({ hourly_rate })}
           />
         </Field>
       )}

@@ -107,7 +107,7 @@ export default function PeoplePage() {
       {
         id: 'account',
         header: 'Bank account',
-        width: 130,
+        width: 145,
         sort: (person) => (hasAccount(person) ? 1 : 0),
         cell: (person) =>
           hasAccount(person) ? (

@@ -22,7 +22,7 @@ import {
   payrollCountryCodes,
 } from '#lib/payroll/countries.ts'
 import { taxTableNotes } from '#lib/payroll/taxTables.ts'
-import { plural } from '#lib/text.ts'
+import { counted, plural } from '#lib/text.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { leaveRecords } from '../leave/leave.ts'
@@ -130,7 +130,8 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
 
   const create: Command = {
     id: 'pay-run.create',
-    label: included.length > 0 ? `Create ${plural(included.length, 'payslip')}` : 'Create payslips',
+    label:
+      included.length > 0 ? `Create ${counted(included.length, 'payslip')}` : 'Create payslips',
     shortcut: '⌘Enter',
     available: included.length > 0 && Boolean(start && end && payDay),
     run: async () => {
@@ -179,7 +180,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
       {
         id: 'unpaid',
         header: 'Unpaid leave',
-        width: 120,
+        width: 140,
         align: 'right',
         sort: ({ unpaid_days }) => unpaid_days,
         cell: ({ unpaid_days }) => (unpaid_days ? plural(unpaid_days, 'day') : '—'),
@@ -190,6 +191,12 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
   }, [money, currency])
 
   const notes = payDay ? taxTableNotes(country, payDay, tables.rows) : []
+  const stateless = country === 'US' ? included.filter(({ state_code }) => !state_code).length : 0
+  if (stateless > 0) {
+    notes.push(
+      `No state is entered for ${plural(stateless, 'person', 'people')}, so no state tax is taken off their pay.`,
+    )
+  }
   if (plan && plan.joined.length > 0) {
     notes.push(
       `${plan.joined.join(', ')} started during this period. The whole salary stands on the payslip; change it there if only a part is due.`,
@@ -213,7 +220,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
           <CommandButton command={create} size="sm" variant="default" />
         </div>
       </div>
-      <div className="grid shrink-0 grid-cols-5 gap-3">
+      <div className="grid shrink-0 grid-cols-[repeat(auto-fit,minmax(9rem,1fr))] gap-3">
         <Field label="Country">
           <Select options={countries} value={country} onValueChange={setCountry} />
         </Field>
@@ -240,11 +247,13 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
           </Field>
         )}
       </div>
-      {notes.map((note) => (
-        <Notice key={note} tone="warning" className="shrink-0">
-          {note}
+      {notes.length > 0 && (
+        <Notice tone="warning" className="shrink-0">
+          {notes.map((note) => (
+            <p key={note}>{note}</p>
+          ))}
         </Notice>
-      ))}
+      )}
       <DataTable
         label="People to pay"
         columns={columns}
@@ -267,7 +276,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
       {plan && plan.leftOut.length > 0 && (
         <Collapsible
           className="shrink-0"
-          title={`${plural(plan.leftOut.length, 'employee')} left out`}
+          title={`${counted(plan.leftOut.length, 'employee')} left out`}
         >
           <ul className="grid max-h-40 grid-cols-2 gap-x-8 overflow-auto">
             {plan.leftOut.map(({ id, name, reason }) => (

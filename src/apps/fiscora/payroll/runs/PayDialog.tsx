@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { Row } from '#core/data/client.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -6,13 +7,17 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { typedNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { bankAccounts } from '../../trade/choices.ts'
 import { movePayRun, type WholePayRun } from './payRuns.ts'
 
+interface PayDialogProps {
+  run: WholePayRun
+  banks: readonly Row<'ledgra_bank_accounts'>[]
+  onClose: () => void
+}
+
 /** From which account a pay run was paid, and when. */
-export function PayDialog({ run, onClose }: { run: WholePayRun; onClose: () => void }) {
+export function PayDialog({ run, banks, onClose }: PayDialogProps) {
   const { money, currency } = useFinanceFormats()
-  const banks = bankAccounts.useList(run.company_id).rows.filter(({ is_active }) => is_active)
   const [chosen, setChosen] = useState<string>()
   const [day, setDay] = useState<string | null>(run.payment_date)
   const [rate, setRate] = useState('')

@@ -17,18 +17,18 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { exactSum } from '#lib/number.ts'
 import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
 import { taxTableNotes } from '#lib/payroll/taxTables.ts'
-import { matchesSearch, plural } from '#lib/text.ts'
+import { counted, matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { bankAccounts } from '../../trade/choices.ts'
 import { BankFileDialog, downloadBankFile } from '../files/BankFileDialog.tsx'
 import { PayslipProgress } from '../files/PayslipProgress.tsx'
 import { downloadPayslip, markSent } from '../files/payslips.ts'
@@ -53,6 +53,8 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const { employees, query } = usePayrollEmployees()
   const tables = taxTables.useList(run.company_id)
   const leave = leaveRecords.useList(run.company_id)
+  // Read before a dialog asks for one: a choice that fills itself would count as the user's.
+  const banks = bankAccounts.useList(run.company_id).rows.filter(({ is_active }) => is_active)
   const isKnown = Boolean(query.data && tables.query.data && leave.query.data)
   const canEdit = useMay('payroll.edit')
   const canApprove = useMay('payroll.approve')
@@ -172,7 +174,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
     ): Column<PayRunLine> => ({
       id: column,
       header,
-      width: 130,
+      width: 120,
       align: 'right',
       hidden,
       sort: of,
@@ -195,7 +197,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
       },
       amount('salary', 'Salary', ({ base_salary }) => base_salary),
       amount('unpaid', 'Unpaid leave', ({ unpaid_pay }) => -unpaid_pay),
-      amount('extras', 'Bonus, overtime', ({ bonus, overtime_pay }) => bonus + overtime_pay),
+      amount('extras', 'Extras', ({ bonus, overtime_pay }) => bonus + overtime_pay),
       amount('gross', 'Gross pay', ({ gross_pay }) => gross_pay),
       amount('deductions', 'Deductions', ({ gross_pay, net_pay }) =>
         exactSum([gross_pay, -net_pay]),
@@ -278,6 +280,14 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
     ),
   ].filter(Boolean)
 
+  const figures: [label: string, value: string][] = [
+    ['People', run.employee_count.toLocaleString('en')],
+    ['Gross pay', money(run.gross_total)],
+    ['Deductions', money(run.withheld_total)],
+    ['Net pay', money(run.net_total)],
+  ]
+  if (run.employer_total > 0) figures.push(['Company’s share on top', money(run.employer_total)])
+
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-4">
       <div className="flex shrink-0 flex-wrap items-center gap-2">
@@ -303,13 +313,14 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         <span>Pay day {formats.day(run.payment_date)}</span>
         {facts}
       </div>
-      <FigureRow>
-        <Figure label="People" value={run.employee_count} />
-        <Figure label="Gross pay" value={money(run.gross_total)} />
-        <Figure label="Deductions" value={money(run.withheld_total)} />
-        <Figure label="Net pay" value={money(run.net_total)} />
-        <Figure label="Company’s share on top" value={money(run.employer_total)} />
-      </FigureRow>
+      <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-2 rounded-lg border bg-card px-4 py-2.5">
+        {figures.map(([label, value]) => (
+          <div key={label}>
+            <dt className="text-muted-foreground text-xs">{label}</dt>
+            <dd className="font-semibold text-base tabular-nums">{value}</dd>
+          </div>
+        ))}
+      </dl>
       {isDraft && notes.length > 0 && (
         <Notice tone="warning" className="shrink-0">
           {notes.map((note) => (
@@ -322,7 +333,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         <SearchField label="Search payslips" value={search} onValueChange={setSearch} />
         {unsent.length > 0 && canEdit && dialog !== 'payslips' && (
           <Button variant="ghost" size="sm" onClick={() => markSent(unsent)}>
-            <MailCheck aria-hidden /> Mark {plural(unsent.length, 'payslip')} as sent
+            <MailCheck aria-hidden /> Mark {counted(unsent.length, 'payslip')} as sent
           </Button>
         )}
       </div>
@@ -369,8 +380,12 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
           onOpen={(line) => onOpen(line ? `${id}/${line}` : id)}
         />
       )}
-      {dialog === 'pay' && <PayDialog run={run} onClose={() => setDialog(undefined)} />}
-      {dialog === 'file' && <BankFileDialog run={run} onClose={() => setDialog(undefined)} />}
+      {dialog === 'pay' && (
+        <PayDialog run={run} banks={banks} onClose={() => setDialog(undefined)} />
+      )}
+      {dialog === 'file' && (
+        <BankFileDialog run={run} banks={banks} onClose={() => setDialog(undefined)} />
+      )}
     </div>
   )
 }

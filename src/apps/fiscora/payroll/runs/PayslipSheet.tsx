@@ -41,6 +41,10 @@ type AmountField =
   | 'benefits'
   | 'hours_worked'
 
+/** With its cents; nothing is an empty field. */
+const amountText = (amount: number | null): string =>
+  !amount ? '' : Number.isInteger(amount) ? String(amount) : amount.toFixed(2)
+
 /** Of these, a draft that is worked out again takes what was typed before what is known of the person. */
 const keptByHand: readonly AmountField[] = ['base_salary', 'unpaid_days']
 
@@ -68,7 +72,7 @@ export function PayslipSheet({
   )
   const [isChanged, setIsChanged] = useState(false)
 
-  const textOf = (key: AmountField) => typed[key] ?? numberText(line[key])
+  const textOf = (key: AmountField) => typed[key] ?? amountText(line[key])
   const hourlyRate = employee && !employee.salary ? employee.hourly_rate : null
   const hours = toNumber(textOf('hours_worked'))
   const salary =
@@ -131,7 +135,10 @@ export function PayslipSheet({
       step="0.01"
       suffix={suffix}
       className="w-32"
-      value={key === 'base_salary' ? String(salary) : textOf(key)}
+      placeholder="0"
+      value={
+        key === 'base_salary' && typed.base_salary === undefined ? amountText(salary) : textOf(key)
+      }
       onChange={(text) => edit({ [key]: text })}
     />
   )
@@ -214,7 +221,8 @@ export function PayslipSheet({
                       aria-label={deductionLabels[key]}
                       step="0.01"
                       className="w-32"
-                      value={fixed[key] ?? String(figures[key])}
+                      placeholder="0"
+                      value={fixed[key] ?? amountText(figures[key])}
                       onChange={(text) => fix(key, text)}
                     />
                   ) : (
