@@ -2,6 +2,8 @@ import { expect, it } from 'vitest'
 import { computePayrollDeductions } from './computePayrollDeductions.ts'
 import { unpaidDaysIn } from './leave.ts'
 import { type PayFacts, type PayPeriod, workOutLine } from './payLine.ts'
+import { payslipOf } from './payslip.ts'
+import { type HrEmployee, mergeEmployees, type OwnEmployee } from './people.ts'
 import { taxTableNotes } from './taxTables.ts'
 
 const january: Omit<PayPeriod, 'country'> = {
@@ -158,4 +160,67 @@ it('shares out a leave over the months that it lies in, and counts no day twice'
   const february = unpaidDaysIn(records, 'a', '2027-02-01', '2027-02-28')
   expect([january, february, january + february]).toEqual([4.96, 3.54, 8.5])
   expect(unpaidDaysIn(records, 'a', '2027-03-01', '2027-03-31')).toBe(0)
+})
+
+it('shows each person once, with the account that was entered for them', () => {
+  const person = (id: string, email: string | null, more: object = {}): HrEmployee => ({
+    id,
+    first_name: id,
+    last_name: null,
+    email,
+    job_title: null,
+    department: null,
+    employment_type: 'freelance',
+    employment_status: 'on_leave',
+    hire_date: null,
+    salary: '0',
+    notes: null,
+    created_at: '',
+    updated_at: '',
+    ...more,
+  })
+  const own = (id: string, email: string | null, crewden_id: string | null = null) =>
+    ({ id, name: id, email, crewden_id, bank_iban: `of ${id}`, is_active: true }) as OwnEmployee
+  const hr = [
+    person('Ada', 'ADA@x.com'),
+    // Her address has changed since her account was entered, and is now Bo's.
+    person('Ida', 'new@x.com', { employment_status: 'terminated' }),
+    person('Bo', 'ida@x.com'),
+    person('Zoe', null),
+  ]
+  const rows = [
+    own('a', 'ada@x.com '),
+    own('i', 'ida@x.com', 'Ida'),
+    own('n', null),
+    own('m', null),
+  ]
+  const merged = mergeEmployees('c', hr, rows)
+  expect(merged.map(({ id, details_id, bank_iban }) => [id, details_id, bank_iban])).toEqual([
+    ['hr-Ada', 'a', 'of a'],
+    ['hr-Ida', 'i', 'of i'],
+    ['hr-Bo', null, null],
+    ['hr-Zoe', null, null],
+    ['n', 'n', 'of n'],
+    ['m', 'm', 'of m'],
+  ])
+  expect(merged[0]).toMatchObject({ name: 'Ada', salary: null, employment_type: 'contractor' })
+  expect(merged.map(({ is_active }) => is_active).slice(0, 2)).toEqual([true, false])
+})
+
+it('writes a payslip whose rows add up to its totals', () => {
+  const given = { ...facts, base_salary: 3000, bonus: 250, other_deductions: 50 }
+  const line = workOutLine(given, { ...january, country: 'SA' }, [])
+  const who = { company: {}, employee: {}, period: {} } as Parameters<typeof payslipOf>[0]
+  expect(payslipOf(who, line)).toMatchObject({
+    earnings: [
+      ['Base', 3000],
+      ['Bonus', 250],
+    ],
+    deductions: [
+      ['GOSI (Employee)', 292.5],
+      ['Other', 50],
+    ],
+    employer: [['GOSI Employer', 292.5]],
+    totals: { gross: 3250, deductions: 342.5, net: 2907.5 },
+  })
 })

@@ -108,6 +108,8 @@ export function mergeEmployees(
     const key = addressKey(person.email)
     const details = byPerson.get(person.id) ?? (key ? byEmail.get(key) : undefined)
     if (details) shown.add(details.id)
+    // Of two people with one address, the second doesn't get the account of the first.
+    if (key) byEmail.delete(key)
     return {
       id: hrPrefix + person.id,
       company_id: companyId,

@@ -224,7 +224,7 @@ export function taxTableNotes(
     const names = outdated.map(({ label }) => label).join(', ')
     const used = taxYearText(country, outdated[0]!.year)
     notes.push(
-      `${names}: worked out with the figures of ${used}, as those of ${taxYearText(country, year)} are not built in. Enter them under Tax tables.`,
+      `${names}: figures of ${used}, as those of ${taxYearText(country, year)} are not built in.`,
     )
   }
   return notes

@@ -1,8 +1,6 @@
 import { useState } from 'react'
-import { type Row, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
-import { write } from '#core/data/write.ts'
-import { saveTextFile } from '#core/files/saveTextFile.ts'
+import type { Row } from '#core/data/client.ts'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -13,8 +11,6 @@ import {
   type BankFileEmployee,
   type BankFileFormat,
   bankFileFormats,
-  bankFileName,
-  buildPayrollBankFile,
   missingBankData,
 } from '#lib/payroll/bankFiles.ts'
 import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
@@ -25,6 +21,7 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { usePayrollEmployees } from '../people/employees.ts'
 import type { WholePayRun } from '../runs/payRuns.ts'
+import { exportPayrollBankFile } from './exportPayrollBankFile.ts'
 
 const usual: Partial<Record<string, BankFileFormat>> = { US: 'ACH', AE: 'WPS' }
 
@@ -48,6 +45,7 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
   const [format, setFormat] = useState<BankFileFormat>(usual[run.country] ?? 'SEPA')
   const [chosen, setChosen] = useState<string>()
   const [typedId, setTypedId] = useState<string>()
+  const [payDay, setPayDay] = useState<string | null>(run.payment_date)
   const establishment = typedId ?? stored
   const bank =
     banks.find(({ id }) => id === (chosen ?? run.bank_account_id)) ??
@@ -64,7 +62,7 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
     company_iban: bank?.iban,
     company_bic: bank?.bic,
     clearing_code: clearing && 'clearingCode' in clearing ? clearing.clearingCode : undefined,
-    payment_date: run.payment_date,
+    payment_date: payDay ?? run.payment_date,
     period_start: run.pay_period_start,
     period_end: run.pay_period_end,
     currency: run.currency,
@@ -92,33 +90,10 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
   const isComplete = missing.company.length + missing.employees.length === 0
 
   const save = async () => {
-    const now = new Date()
     if (format === 'WPS' && establishment !== stored) {
       await saveCompanySettings(run.company_id, { payroll: { establishment_id: establishment } })
     }
-    const { content, total, count } = buildPayrollBankFile(format, payer, paid, now)
-    const name = bankFileName(format, payer, now)
-    await write({
-      run: async () =>
-        dataOf(
-          await supabase
-            .from('ledgra_bank_files')
-            .insert({
-              company_id: run.company_id,
-              pay_run_id: run.id,
-              format,
-              file_name: name,
-              file_content: content,
-              total_amount: total,
-              record_count: count,
-            })
-            .select('id')
-            .single(),
-        ),
-      changes: ['ledgra_bank_files', 'ledgra_audit_log'],
-      success: 'Bank file generated',
-    })
-    saveTextFile(name, content, 'text/plain')
+    await exportPayrollBankFile(run, format, payer, paid)
   }
 
   return (
@@ -141,11 +116,13 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
           onValueChange={setChosen}
         />
       </Field>
+      <Field label="Pay day" help="Banks refuse a day that has passed.">
+        <DatePicker required value={payDay} onValueChange={setPayDay} />
+      </Field>
       {format === 'WPS' && (
         <Field
           label="Establishment number"
-          className="col-span-2"
-          help="At the Ministry of Human Resources and Emiratisation, up to 13 digits."
+          help="At the Ministry of Human Resources, up to 13 digits."
         >
           <Input value={establishment} onValueChange={setTypedId} />
         </Field>
@@ -168,15 +145,4 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
       )}
     </FormDialog>
   )
-}
-
-/** Hands over a file that was made before, as it was. */
-export async function downloadBankFile(id: string): Promise<void> {
-  const { data, error } = await supabase
-    .from('ledgra_bank_files')
-    .select('file_name, file_content')
-    .eq('id', id)
-    .single()
-  if (error) throw error
-  saveTextFile(data.file_name, data.file_content, 'text/plain')
 }

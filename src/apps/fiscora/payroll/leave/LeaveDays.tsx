@@ -14,7 +14,7 @@ import type { PayrollEmployee } from '#lib/payroll/people.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { usePayrollEmployees } from '../people/employees.ts'
-import { leaveBalances, leaveRecords, leaveTypes } from './leave.ts'
+import { leaveBalances, leaveTypes, useLeave } from './leave.ts'
 
 const thisYear = Number(dayOf(new Date()).slice(0, 4))
 const years = [thisYear - 1, thisYear, thisYear + 1].map(String)
@@ -24,7 +24,7 @@ export default function LeaveDays() {
   const { companyId } = useCompanyContext()
   const { employees, query } = usePayrollEmployees()
   const types = leaveTypes.useList(companyId)
-  const records = leaveRecords.useList(companyId)
+  const { records } = useLeave()
   const balances = leaveBalances.useList(companyId)
   const canEdit = useMay('payroll.edit')
   const [year, setYear] = useState(String(thisYear))
@@ -32,13 +32,13 @@ export default function LeaveDays() {
 
   const taken = useMemo(() => {
     const byPerson = new Map<string, number>()
-    for (const record of records.rows) {
+    for (const record of records) {
       const days = daysWithin(record, `${year}-01-01`, `${year}-12-31`)
       const key = `${record.employee_id} ${record.leave_type_id}`
       byPerson.set(key, roundTo((byPerson.get(key) ?? 0) + days, 2))
     }
     return byPerson
-  }, [records.rows, year])
+  }, [records, year])
   const own = useMemo(
     () =>
       new Map(

@@ -15,13 +15,13 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { usePayrollEmployees } from '../people/employees.ts'
 import { LeaveDialog } from './LeaveDialog.tsx'
-import { leaveRecords, leaveTypes } from './leave.ts'
+import { leaveRecords, leaveTypes, useLeave } from './leave.ts'
 
 type Leave = Row<'ledgra_leave_records'>
 
 export default function LeavePage() {
   const { companyId } = useCompanyContext()
-  const { query } = leaveRecords.useList(companyId)
+  const { records, query } = useLeave()
   const types = leaveTypes.useList(companyId).rows
   const { employees } = usePayrollEmployees()
   const { day } = useFinanceFormats()
@@ -95,10 +95,11 @@ export default function LeavePage() {
   )
   const rows = useMemo(
     () =>
-      query.data?.filter(({ employee_id, leave_type_id, notes }) =>
+      query.data &&
+      records.filter(({ employee_id, leave_type_id, notes }) =>
         matchesSearch(search, [names.get(employee_id), typeNames.get(leave_type_id ?? ''), notes]),
       ),
-    [query.data, search, names, typeNames],
+    [query.data, records, search, names, typeNames],
   )
   const commandsOf = ({ id }: Leave): Command[] => [
     {

@@ -1,4 +1,7 @@
+import { useMemo } from 'react'
 import { defineRecords } from '#core/data/records.ts'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { usePayrollEmployees } from '../people/employees.ts'
 
 export const leaveTypes = defineRecords({
   table: 'ledgra_leave_types',
@@ -25,3 +28,21 @@ export const leaveBalances = defineRecords({
   order: [],
   messages: { added: 'Saved', updated: 'Saved', removed: 'Saved' },
 })
+
+/**
+ * All leave, each under the id that its person has today: someone who was added here first may since have
+ * come from HR, and their leave stays theirs.
+ */
+export function useLeave() {
+  const { companyId } = useCompanyContext()
+  const { rows, query } = leaveRecords.useList(companyId)
+  const { employees } = usePayrollEmployees()
+  const records = useMemo(() => {
+    const today = new Map(employees.map(({ id, details_id }) => [details_id, id]))
+    return rows.map((record) => ({
+      ...record,
+      employee_id: today.get(record.employee_id) ?? record.employee_id,
+    }))
+  }, [rows, employees])
+  return { records, query }
+}

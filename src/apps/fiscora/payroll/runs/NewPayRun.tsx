@@ -25,7 +25,7 @@ import { taxTableNotes } from '#lib/payroll/taxTables.ts'
 import { counted, plural } from '#lib/text.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { leaveRecords } from '../leave/leave.ts'
+import { useLeave } from '../leave/leave.ts'
 import { useHomeCountry, usePayrollEmployees } from '../people/employees.ts'
 import { endOfPeriod, planPayRun } from './candidates.ts'
 import { type LineToSave, payRuns, peopleInPayRuns, savePayRun, taxTables } from './payRuns.ts'
@@ -45,7 +45,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
   const home = useHomeCountry()
   const { money, currency: own } = useFinanceFormats()
   const { employees, query } = usePayrollEmployees()
-  const leave = leaveRecords.useList(companyId)
+  const leave = useLeave()
   const tables = taxTables.useList(companyId)
   const runs = payRuns.useList(companyId)
 
@@ -79,7 +79,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
     return planPayRun({
       employees,
       home,
-      leave: leave.rows,
+      leave: leave.records,
       tables: tables.rows,
       paid: paid.data ?? {},
       period: {
@@ -94,7 +94,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
     isReady,
     employees,
     home,
-    leave.rows,
+    leave.records,
     tables.rows,
     paid.data,
     country,
@@ -194,12 +194,12 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
   const stateless = country === 'US' ? included.filter(({ state_code }) => !state_code).length : 0
   if (stateless > 0) {
     notes.push(
-      `No state is entered for ${plural(stateless, 'person', 'people')}, so no state tax is taken off their pay.`,
+      `Without a state, and so without state tax: ${plural(stateless, 'person', 'people')}.`,
     )
   }
   if (plan && plan.joined.length > 0) {
     notes.push(
-      `${plan.joined.join(', ')} started during this period. The whole salary stands on the payslip; change it there if only a part is due.`,
+      `${plan.joined.join(', ')} started during this period and get the whole salary, unless you change their payslip.`,
     )
   }
   const failed = sources.find(({ error }) => error)
@@ -220,7 +220,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
           <CommandButton command={create} size="sm" variant="default" />
         </div>
       </div>
-      <div className="grid shrink-0 grid-cols-[repeat(auto-fit,minmax(9rem,1fr))] gap-3">
+      <div className="grid shrink-0 grid-cols-[repeat(auto-fit,minmax(8.5rem,1fr))] gap-3">
         <Field label="Country">
           <Select options={countries} value={country} onValueChange={setCountry} />
         </Field>

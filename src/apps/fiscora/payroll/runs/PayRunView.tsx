@@ -8,10 +8,12 @@ import {
   RefreshCw,
   Trash2,
   Undo2,
+  UserMinus,
   Users,
 } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
 import { Link } from 'react-router'
+import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -29,16 +31,17 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
 import { bankAccounts } from '../../trade/choices.ts'
-import { BankFileDialog, downloadBankFile } from '../files/BankFileDialog.tsx'
+import { BankFileDialog } from '../files/BankFileDialog.tsx'
+import { downloadBankFile } from '../files/exportPayrollBankFile.ts'
 import { PayslipProgress } from '../files/PayslipProgress.tsx'
 import { downloadPayslip, markSent } from '../files/payslips.ts'
-import { leaveRecords } from '../leave/leave.ts'
+import { useLeave } from '../leave/leave.ts'
 import { usePayrollEmployees } from '../people/employees.ts'
 import { PayDialog } from './PayDialog.tsx'
 import { PayRunStatus } from './PayRunStatus.tsx'
 import { PayslipSheet } from './PayslipSheet.tsx'
 import { movePayRun, type PayRunLine, payRuns, taxTables, type WholePayRun } from './payRuns.ts'
-import { workOutAgain } from './workOutAgain.ts'
+import { takeOut, workOutAgain } from './workOutAgain.ts'
 
 interface PayRunViewProps {
   run: WholePayRun
@@ -52,7 +55,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const confirm = useConfirm()
   const { employees, query } = usePayrollEmployees()
   const tables = taxTables.useList(run.company_id)
-  const leave = leaveRecords.useList(run.company_id)
+  const leave = useLeave()
   // Read before a dialog asks for one: a choice that fills itself would count as the user's.
   const banks = bankAccounts.useList(run.company_id).rows.filter(({ is_active }) => is_active)
   const isKnown = Boolean(query.data && tables.query.data && leave.query.data)
@@ -70,10 +73,18 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   )
   const country = findPayrollCountry(run.country)
 
+  // A pay run that was taken back and approved anew may say something else than what was made before.
+  const approvedAt = run.approved_at ?? ''
   /** The newest payslip of each person. */
   const slips = useMemo(
-    () => new Map(payslips.toReversed().map((payslip) => [payslip.employee_id, payslip])),
-    [payslips],
+    () =>
+      new Map(
+        payslips
+          .filter(({ created_at }) => created_at > approvedAt)
+          .toReversed()
+          .map((payslip) => [payslip.employee_id, payslip]),
+      ),
+    [payslips, approvedAt],
   )
   const unsent = [...slips.values()].filter(({ sent_at }) => !sent_at).map((slip) => slip.id)
 
@@ -95,7 +106,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         label: 'Work out again',
         icon: RefreshCw,
         available: isKnown,
-        run: () => workOutAgain(run, { employees, leave: leave.rows, tables: tables.rows }),
+        run: () => workOutAgain(run, { employees, leave: leave.records, tables: tables.rows }),
       },
     !isDraft &&
       (status === 'paid' ? canPay : canApprove) && {
@@ -226,6 +237,16 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   }, [money, slips, status])
 
   const commandsOf = (line: PayRunLine): Command[] => {
+    if (isDraft) {
+      return [
+        {
+          id: `pay-run.without.${line.id}`,
+          label: 'Take out of this pay run',
+          icon: UserMinus,
+          run: () => takeOut(run, line),
+        },
+      ]
+    }
     const slip = slips.get(line.employee_id)
     if (!slip) return []
     return [
@@ -249,14 +270,11 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const opened = rows[at] ?? lines.find((line) => line.id === lineId)
   const notes = taxTableNotes(run.country, run.payment_date, tables.rows)
   if (lines.some(({ source }) => source?.includes('state-default'))) {
-    notes.push(
-      'State tax is worked out with one rate for each state. Enter the state’s brackets under Tax tables to withhold to the dollar.',
-    )
+    notes.push('State tax: one rate for each state, until you enter its brackets.')
   }
   if (run.country === 'US' || run.country === 'UK') {
-    notes.push(
-      `The company’s own share of ${run.country === 'US' ? 'Social Security and Medicare' : 'National Insurance'} is not worked out here. Book it when you file.`,
-    )
+    const share = run.country === 'US' ? 'Social Security and Medicare' : 'National Insurance'
+    notes.push(`The company’s own share of ${share} is not worked out here.`)
   }
   const facts = [
     run.bank && `Paid from ${run.bank.account_name}`,
@@ -322,7 +340,15 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         ))}
       </dl>
       {isDraft && notes.length > 0 && (
-        <Notice tone="warning" className="shrink-0">
+        <Notice
+          tone="warning"
+          className="shrink-0"
+          actions={
+            <Button variant="outline" size="sm" onClick={() => onOpen('tax-tables')}>
+              Tax tables
+            </Button>
+          }
+        >
           {notes.map((note) => (
             <p key={note}>{note}</p>
           ))}
@@ -344,7 +370,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         rowId={idOf}
         fill
         onOpen={(line) => onOpen(`${id}/${line.id}`)}
-        rowCommands={slips.size > 0 ? commandsOf : undefined}
+        rowCommands={slips.size > 0 || (isDraft && canEdit) ? commandsOf : undefined}
         empty={<EmptyState icon={Users} title="Nobody found" />}
       />
       {files.length > 0 && (
@@ -354,6 +380,9 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
             {files.map((file) => (
               <li key={file.id} className="flex h-9 items-center gap-4 px-3">
                 <span className="min-w-0 flex-1 truncate">{file.file_name}</span>
+                {(isDraft || file.generated_at < approvedAt) && (
+                  <StatusBadge tone="warning">Made before the last change</StatusBadge>
+                )}
                 <span className="text-muted-foreground">{formats.moment(file.generated_at)}</span>
                 <span className="tabular-nums">{money(file.total_amount)}</span>
                 <IconButton

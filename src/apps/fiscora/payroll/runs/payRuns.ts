@@ -128,7 +128,7 @@ export interface RunToSave extends PayPeriod {
 export const savePayRun = (
   companyId: string,
   run: RunToSave,
-  lines: readonly LineToSave[] | undefined,
+  lines: readonly object[],
   success: string,
 ) =>
   write({
@@ -136,7 +136,7 @@ export const savePayRun = (
       (await callDatabase('ledgra_save_pay_run', {
         p_company_id: companyId,
         p_run: run as unknown as Json,
-        ...(lines && { p_lines: lines as unknown as Json }),
+        p_lines: lines as unknown as Json,
       })) as unknown as PayRun,
     changes: changed,
     success,

@@ -7,7 +7,7 @@ import { type LeaveDays, unpaidDaysIn } from '#lib/payroll/leave.ts'
 import { workOutLine } from '#lib/payroll/payLine.ts'
 import type { PayrollEmployee } from '#lib/payroll/people.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
-import { savePayRun, type WholePayRun } from './payRuns.ts'
+import { type PayRunLine, savePayRun, type WholePayRun } from './payRuns.ts'
 
 interface Known {
   employees: readonly PayrollEmployee[]
@@ -47,6 +47,18 @@ export function workOutAgain(run: WholePayRun, { employees, leave, tables }: Kno
       ...workOutLine(facts, period, tables, Object.fromEntries(fixed)),
     }
   })
+  return saveLines(run, lines, 'Worked out again')
+}
+
+/** Leaves someone out of a draft. A later pay run for the same days offers them again. */
+export const takeOut = (run: WholePayRun, line: PayRunLine) =>
+  saveLines(
+    run,
+    run.lines.filter(({ id }) => id !== line.id),
+    `${line.employee_name} was taken out`,
+  )
+
+function saveLines(run: WholePayRun, lines: readonly object[], success: string) {
   const { id, country, currency, pay_period_start, pay_period_end, payment_date } = run
   return savePayRun(
     run.company_id,
@@ -54,12 +66,12 @@ export function workOutAgain(run: WholePayRun, { employees, leave, tables }: Kno
       id,
       country,
       currency,
-      pay_frequency: period.pay_frequency,
+      pay_frequency: run.pay_frequency as PayFrequency,
       pay_period_start,
       pay_period_end,
       payment_date,
     },
     lines,
-    'Worked out again',
+    success,
   )
 }
