@@ -44,7 +44,7 @@ it('goes from people over a checked payslip to a paid run and the bank’s file,
   await page.getByLabel('Account number').fill('12345678')
   await page.getByLabel('Routing number').fill('011401534')
   await press('Save')
-  await page.getByText('This is no American routing number.').waitFor()
+  await page.getByText('No bank has this code. Look for a typing mistake.').waitFor()
   await page.getByLabel('Routing number').fill('011401533')
   await press('Save')
   await closed()

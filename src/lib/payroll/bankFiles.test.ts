@@ -75,7 +75,16 @@ it('writes credit transfers that fit the published message, with and without an 
   const indian = { ...employee, iban: '', bank_routing: 'HDFC0000123', employee_name: 'Ravi <R&D>' }
   const files = [
     write('SEPA', { company_bic: 'BUKBGB22' }, Array(120).fill(employee)),
-    write('SEPA', { company_iban: null, clearing_code: 'INFSC', currency: 'INR' }, [indian]),
+    write(
+      'SEPA',
+      {
+        company_iban: null,
+        company_routing: 'HDFC0000999',
+        clearing_code: 'INFSC',
+        currency: 'INR',
+      },
+      [indian],
+    ),
   ]
   const schema = await readFile(new URL('./creditTransfer.xsd', import.meta.url), 'utf8')
   const xml = files.map(({ content }, i) => ({ fileName: `${i}.xml`, contents: content }))

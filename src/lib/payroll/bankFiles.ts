@@ -1,7 +1,7 @@
 import type { Day } from '../day.ts'
 import { writeAchFile } from './achFile.ts'
 import { writeCreditTransfer } from './creditTransfer.ts'
-import { readIban, readRoutingNumber } from './iban.ts'
+import { readBankCode, readIban, readRoutingNumber } from './iban.ts'
 import { writeWageFile } from './wageFile.ts'
 
 export type BankFileFormat = 'ACH' | 'SEPA' | 'WPS'
@@ -35,7 +35,6 @@ export interface BankFileEmployee {
   bank_account?: string | null
   bank_routing?: string | null
   iban?: string | null
-  emirates_id?: string | null
   labour_card?: string | null
   net_pay: number
   /** The part of the net pay that changes from month to month. */
@@ -62,12 +61,41 @@ export const buildPayrollBankFile = (
 
 const digitsOf = (text: string | null | undefined) => (text ?? '').replace(/\D/g, '')
 
+/** What someone lacks to be paid by a file, or nothing. */
+export function missingOf(
+  format: BankFileFormat,
+  clearingCode: string | undefined,
+  employee: Omit<BankFileEmployee, 'employee_id' | 'employee_name' | 'net_pay'>,
+): string | undefined {
+  const { iban, bank_account, bank_routing, labour_card } = employee
+  const hasPlainAccount = bank_account?.trim() && readBankCode(clearingCode, bank_routing)
+  const missing: Record<BankFileFormat, (string | false)[]> = {
+    ACH: [
+      !bank_account?.trim() && 'account number',
+      !readRoutingNumber(bank_routing) && 'routing number',
+    ],
+    WPS: [
+      !readIban(iban) && 'IBAN',
+      digitsOf(bank_routing).length !== 9 && 'bank’s 9-digit routing code',
+      !digitsOf(labour_card) && 'labour card number',
+    ],
+    SEPA: [
+      // One that was mistyped is mended, never passed over.
+      !readIban(iban) &&
+        (iban?.trim() || !hasPlainAccount) &&
+        (clearingCode ? 'IBAN, or account number and bank code' : 'IBAN'),
+    ],
+  }
+  return missing[format].filter(Boolean).join(', ') || undefined
+}
+
 /** What the bank would send the file back for, in words that say where to enter it. */
 export function missingBankData(
   format: BankFileFormat,
   company: BankFileCompany,
   employees: readonly BankFileEmployee[],
 ): { company: string[]; employees: { name: string; lacks: string }[] } {
+  const { clearing_code } = company
   const own: (string | false)[] =
     format === 'ACH'
       ? [
@@ -85,39 +113,13 @@ export function missingBankData(
           ]
         : [
             !readIban(company.company_iban) &&
-              !(company.clearing_code && company.company_account && company.company_routing) &&
+              !(company.company_account && readBankCode(clearing_code, company.company_routing)) &&
               'the bank account’s IBAN',
           ]
-  const lacks = (employee: BankFileEmployee): string | undefined => {
-    const { iban, bank_account, bank_routing } = employee
-    const missing: (string | false)[] =
-      format === 'ACH'
-        ? [
-            !bank_account?.trim() && 'account number',
-            !readRoutingNumber(bank_routing) && 'routing number',
-          ]
-        : format === 'WPS'
-          ? [
-              !readIban(iban) && 'IBAN',
-              digitsOf(bank_routing).length !== 9 && 'bank’s 9-digit routing code',
-              !digitsOf(employee.labour_card) && 'labour card number',
-            ]
-          : [
-              !readIban(iban) &&
-                !(
-                  company.clearing_code &&
-                  !iban?.trim() &&
-                  bank_account?.trim() &&
-                  bank_routing?.trim()
-                ) &&
-                (company.clearing_code ? 'IBAN, or account and bank code' : 'IBAN'),
-            ]
-    return missing.filter(Boolean).join(', ') || undefined
-  }
   return {
     company: own.filter((text) => text !== false),
     employees: employees.flatMap((employee) => {
-      const missing = lacks(employee)
+      const missing = missingOf(format, clearing_code, employee)
       return missing ? [{ name: employee.employee_name, lacks: missing }] : []
     }),
   }

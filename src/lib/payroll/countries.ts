@@ -3,18 +3,20 @@ interface PayrollCountry {
   currency: string
   /** The code under which banks of the country know each other, beside an account that has no IBAN. */
   clearingCode?: string
+  /** In which format its banks take payrolls. */
+  bankFile: 'ACH' | 'SEPA' | 'WPS'
 }
 
-/** Where pay can be worked out. Anywhere else a pay run is refused, so that nobody is paid untaxed. */
-export const payrollCountries = {
-  US: { name: 'United States', currency: 'USD', clearingCode: 'USABA' },
-  IN: { name: 'India', currency: 'INR', clearingCode: 'INFSC' },
-  UK: { name: 'United Kingdom', currency: 'GBP', clearingCode: 'GBDSC' },
-  AE: { name: 'United Arab Emirates', currency: 'AED' },
-  SA: { name: 'Saudi Arabia', currency: 'SAR' },
-} satisfies Record<string, PayrollCountry>
+export type PayrollCountryCode = 'US' | 'IN' | 'UK' | 'AE' | 'SA'
 
-export type PayrollCountryCode = keyof typeof payrollCountries
+/** Where pay can be worked out. Anywhere else a pay run is refused, so that nobody is paid untaxed. */
+export const payrollCountries: Record<PayrollCountryCode, PayrollCountry> = {
+  US: { name: 'United States', currency: 'USD', clearingCode: 'USABA', bankFile: 'ACH' },
+  IN: { name: 'India', currency: 'INR', clearingCode: 'INFSC', bankFile: 'SEPA' },
+  UK: { name: 'United Kingdom', currency: 'GBP', clearingCode: 'GBDSC', bankFile: 'SEPA' },
+  AE: { name: 'United Arab Emirates', currency: 'AED', bankFile: 'WPS' },
+  SA: { name: 'Saudi Arabia', currency: 'SAR', bankFile: 'SEPA' },
+}
 
 export const payrollCountryCodes = Object.keys(payrollCountries) as PayrollCountryCode[]
 

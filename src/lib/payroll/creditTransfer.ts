@@ -1,7 +1,7 @@
 import { exactSum, roundTo } from '../number.ts'
 import { escapeHtml } from '../text.ts'
 import type { BankFile, BankFileCompany, BankFileEmployee } from './bankFiles.ts'
-import { readIban } from './iban.ts'
+import { readBankCode, readIban } from './iban.ts'
 import { oneLine } from './plainText.ts'
 
 type Content = string | Element[]
@@ -27,16 +27,17 @@ interface Account {
 /** An account and its bank. An IBAN names the bank too; any other account needs the bank's own code. */
 function accountParts({ iban, number, routing, bic }: Account, clearingCode = '') {
   const valid = readIban(iban)
+  const code = readBankCode(clearingCode, routing)
   const bank: Element =
     bic && /^[A-Z]{6}[A-Z2-9][A-NP-Z0-9]([A-Z0-9]{3})?$/.test(bic.trim())
       ? ['BIC', bic.trim()]
-      : valid || !routing
+      : valid || !code
         ? ['Othr', [['Id', 'NOTPROVIDED']]]
         : [
             'ClrSysMmbId',
             [
               ['ClrSysId', [['Cd', clearingCode]]],
-              ['MmbId', words(routing.replace(/[\s-]/g, ''), 35)],
+              ['MmbId', code],
             ],
           ]
   const account: Element = valid

@@ -17,3 +17,19 @@ export function readRoutingNumber(text: string | null | undefined): string | und
   const weighted = [...digits].map((digit, i) => Number(digit) * [3, 7, 1][i % 3]!)
   return weighted.reduce((a, b) => a + b, 0) % 10 === 0 ? digits : undefined
 }
+
+/** What a bank's own code looks like in each clearing system. */
+const bankCodes: Record<string, (code: string) => boolean> = {
+  USABA: (code) => readRoutingNumber(code) !== undefined,
+  INFSC: (code) => /^[A-Z]{4}0[A-Z0-9]{6}$/.test(code),
+  GBDSC: (code) => /^\d{6}$/.test(code),
+}
+
+/** The code that stands beside an account without an IBAN, or nothing when no bank can have it. */
+export function readBankCode(
+  clearingCode: string | undefined,
+  text: string | null | undefined,
+): string | undefined {
+  const code = (text ?? '').replace(/[\s-]/g, '').toUpperCase()
+  return clearingCode && bankCodes[clearingCode]?.(code) ? code : undefined
+}

@@ -23,8 +23,6 @@ import { usePayrollEmployees } from '../people/employees.ts'
 import type { WholePayRun } from '../runs/payRuns.ts'
 import { exportPayrollBankFile } from './exportPayrollBankFile.ts'
 
-const usual: Partial<Record<string, BankFileFormat>> = { US: 'ACH', AE: 'WPS' }
-
 const formats = (Object.keys(bankFileFormats) as BankFileFormat[]).map((value) => ({
   value,
   label: bankFileFormats[value].label,
@@ -42,7 +40,8 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
   const { money } = useFinanceFormats()
   const { employees, query } = usePayrollEmployees()
   const stored = readText(readObject(readObject(company?.settings).payroll).establishment_id, '')
-  const [format, setFormat] = useState<BankFileFormat>(usual[run.country] ?? 'SEPA')
+  const country = payrollCountries[findPayrollCountry(run.country) ?? 'US']
+  const [format, setFormat] = useState<BankFileFormat>(country.bankFile)
   const [chosen, setChosen] = useState<string>()
   const [typedId, setTypedId] = useState<string>()
   const [payDay, setPayDay] = useState<string | null>(run.payment_date)
@@ -52,8 +51,6 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
     banks.find(({ currency }) => currency === run.currency) ??
     banks[0]
 
-  const country = findPayrollCountry(run.country)
-  const clearing = country && payrollCountries[country]
   const payer: BankFileCompany = {
     company_name: company?.name ?? 'Company',
     company_id_number: format === 'WPS' ? establishment : (company?.tax_id ?? ''),
@@ -61,7 +58,7 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
     company_account: bank?.account_number,
     company_iban: bank?.iban,
     company_bic: bank?.bic,
-    clearing_code: clearing && 'clearingCode' in clearing ? clearing.clearingCode : undefined,
+    clearing_code: country.clearingCode,
     payment_date: payDay ?? run.payment_date,
     period_start: run.pay_period_start,
     period_end: run.pay_period_end,
@@ -79,7 +76,6 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
         bank_account: employee?.bank_account_number,
         bank_routing: employee?.bank_routing_number,
         iban: employee?.bank_iban,
-        emirates_id: employee?.emirates_id,
         labour_card: employee?.labour_card_no,
         net_pay: line.net_pay,
         variable_pay: line.bonus,

@@ -59,7 +59,7 @@ export async function generatePayslips({
             email: employee.email ?? '',
             department: employee.department ?? '',
             role: employee.role ?? '',
-            national_id: employee.national_id,
+            national_id: employee.national_id || employee.emirates_id,
             bank_account: employee.bank_account_number || employee.bank_iban,
           },
           period: {

@@ -47,10 +47,10 @@ export default function PeoplePage() {
       employees.filter(
         (person) =>
           (shown === 'all' || person.is_active) &&
-          (shown !== 'account' || !hasAccount(person)) &&
+          (shown !== 'account' || !hasAccount(person, home)) &&
           matchesSearch(search, [person.name, person.email, person.role, person.department]),
       ),
-    [employees, shown, search],
+    [employees, shown, search, home],
   )
   const columns = useMemo<Column<PayrollEmployee>[]>(
     () => [
@@ -108,9 +108,9 @@ export default function PeoplePage() {
         id: 'account',
         header: 'Bank account',
         width: 145,
-        sort: (person) => (hasAccount(person) ? 1 : 0),
+        sort: (person) => (hasAccount(person, home) ? 1 : 0),
         cell: (person) =>
-          hasAccount(person) ? (
+          hasAccount(person, home) ? (
             <StatusBadge tone="success">Entered</StatusBadge>
           ) : (
             <StatusBadge tone="warning">Missing</StatusBadge>
@@ -127,7 +127,7 @@ export default function PeoplePage() {
     ],
     [home, money],
   )
-  const missing = employees.filter((person) => person.is_active && !hasAccount(person)).length
+  const missing = employees.filter((person) => person.is_active && !hasAccount(person, home)).length
 
   return (
     <>

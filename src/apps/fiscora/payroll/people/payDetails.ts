@@ -1,6 +1,11 @@
 import type { FormErrors } from '#core/ui/Form.tsx'
-import { type PayrollCountryCode, payrollCountryCodes } from '#lib/payroll/countries.ts'
-import { readIban, readRoutingNumber } from '#lib/payroll/iban.ts'
+import { missingOf } from '#lib/payroll/bankFiles.ts'
+import {
+  type PayrollCountryCode,
+  payrollCountries,
+  payrollCountryCodes,
+} from '#lib/payroll/countries.ts'
+import { readBankCode, readIban } from '#lib/payroll/iban.ts'
 import type { PayDetails, PayrollEmployee } from '#lib/payroll/people.ts'
 
 export type DetailKey = Exclude<keyof PayDetails, 'country' | 'state_code'>
@@ -47,22 +52,32 @@ export function mistakesInDetails({
   bank_iban,
   bank_routing_number,
 }: PayDetails): FormErrors {
-  const routing = bank_routing_number?.trim()
+  const clearing = payrollCountries[country as PayrollCountryCode]?.clearingCode
   return {
     bank_iban:
       bank_iban?.trim() && !readIban(bank_iban)
         ? 'This IBAN has a typing mistake: its check digits don’t fit.'
         : undefined,
     bank_routing_number:
-      country === 'US' && routing && !readRoutingNumber(routing)
-        ? 'This is no American routing number.'
+      clearing && bank_routing_number?.trim() && !readBankCode(clearing, bank_routing_number)
+        ? 'No bank has this code. Look for a typing mistake.'
         : undefined,
   }
 }
 
-/** Whether a bank can be told where someone's pay goes. */
-export const hasAccount = (person: PayDetails): boolean =>
-  Boolean(readIban(person.bank_iban) || (person.bank_account_number && person.bank_routing_number))
+/** Whether the bank file of someone's country has all it needs to pay them. */
+export function hasAccount(person: PayDetails, home: PayrollCountryCode | undefined): boolean {
+  const country = countryOf(person, home)
+  if (!country) return false
+  const { bankFile, clearingCode } = payrollCountries[country]
+  const account = {
+    bank_account: person.bank_account_number,
+    bank_routing: person.bank_routing_number,
+    iban: person.bank_iban,
+    labour_card: person.labour_card_no,
+  }
+  return missingOf(bankFile, clearingCode, account) === undefined
+}
 
 export const countryOf = (
   { country }: Pick<PayrollEmployee, 'country'>,
