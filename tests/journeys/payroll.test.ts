@@ -105,6 +105,7 @@ it('goes from people over a checked payslip to a paid run and the bank’s file,
 
   // Nobody is paid a second time.
   await open('Pay Runs')
+  await page.getByRole('row', { name: /PAY-1001/ }).waitFor()
   await keyboard.press('n')
   await page.getByLabel('Pay period from').fill('1 Jan 2026')
   await page.getByText('2 employees left out').click()
