@@ -40,12 +40,12 @@ export interface PayLineFigures extends PayFacts, PayrollFigures {
 }
 
 /** What leave without pay takes off: its share of the period's days, and never more than the whole pay. */
-export function unpaidPay(salary: number, unpaidDays: number, periodDays: number): number {
+function unpaidPay(salary: number, unpaidDays: number, periodDays: number): number {
   return roundTo((salary * Math.min(unpaidDays, periodDays)) / periodDays, 2)
 }
 
 /** What someone gets: their pay less everything that is taken off it. */
-export const netPayOf = (
+const netPayOf = (
   line: Record<EmployeeDeduction, number> & { gross_pay: number; other_deductions: number },
 ): number =>
   roundTo(

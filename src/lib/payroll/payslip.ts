@@ -5,7 +5,7 @@ import type { Block, Paper, Words } from '../papers/paper.ts'
 import type { PayrollFigures } from './computePayrollDeductions.ts'
 import { findPayrollCountry, payrollCountries } from './countries.ts'
 
-export type PayslipRow = [label: string, amount: number]
+type PayslipRow = [label: string, amount: number]
 
 /** Everything that stands on a payslip. */
 export interface Payslip {

@@ -55,7 +55,7 @@ export interface PayrollEmployee extends OwnEmployee {
 }
 
 /** No uuid begins like this, so that an id says whose person it is. */
-export const hrPrefix = 'hr-'
+const hrPrefix = 'hr-'
 export const isOfHr = ({ id }: Pick<PayrollEmployee, 'id'>): boolean => id.startsWith(hrPrefix)
 
 /** What payroll calls the employment types of HR. */

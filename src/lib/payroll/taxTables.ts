@@ -1,11 +1,10 @@
 import type { Day } from '../day.ts'
 import { readList, readNumber, readObject } from '../read.ts'
-import { stateRates } from './stateRates.ts'
 
 export type TaxKind = 'federal_income' | 'fica_ss' | 'fica_medicare' | 'state_income'
 
 /** The rate on the part of a year's pay that lies above an amount, as far as the next bracket. */
-export interface TaxBracket {
+interface TaxBracket {
   above: number
   rate: number
 }
@@ -229,5 +228,3 @@ export function taxTableNotes(
   }
   return notes
 }
-
-export const hasStateTax = (state: string): boolean => (stateRates[state] ?? 0) > 0

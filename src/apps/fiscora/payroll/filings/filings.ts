@@ -10,7 +10,6 @@ import type { PayrollFigures } from '#lib/payroll/computePayrollDeductions.ts'
 import type { PayrollCountryCode } from '#lib/payroll/countries.ts'
 
 export type Filing = Row<'ledgra_statutory_filings'>
-export type YearEndForm = Row<'ledgra_year_end_forms'>
 
 export const filings = defineRecords({
   table: 'ledgra_statutory_filings',

@@ -22,7 +22,7 @@ interface EmployeeDialogProps {
   onClose: () => void
 }
 
-export const employmentTypes = [
+const employmentTypes = [
   { value: 'full_time', label: 'Full time' },
   { value: 'part_time', label: 'Part time' },
   { value: 'contractor', label: 'Contractor' },

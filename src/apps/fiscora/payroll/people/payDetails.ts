@@ -8,7 +8,7 @@ import {
 import { readBankCode, readIban } from '#lib/payroll/iban.ts'
 import type { PayDetails, PayrollEmployee } from '#lib/payroll/people.ts'
 
-export type DetailKey = Exclude<keyof PayDetails, 'country' | 'state_code'>
+type DetailKey = Exclude<keyof PayDetails, 'country' | 'state_code'>
 
 interface DetailField {
   key: DetailKey

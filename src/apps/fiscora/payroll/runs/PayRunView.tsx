@@ -13,18 +13,17 @@ import {
 } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
 import { Link } from 'react-router'
-import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import type { Sort } from '#core/ui/DataHead.tsx'
+import { DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
-import { exactSum } from '#lib/number.ts'
+import { sortRows } from '#core/ui/sortRows.ts'
 import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
-import { taxTableNotes } from '#lib/payroll/taxTables.ts'
 import { counted, matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -32,15 +31,17 @@ import { useConfirm } from '../../kit/useConfirm.ts'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
 import { bankAccounts } from '../../trade/choices.ts'
 import { BankFileDialog } from '../files/BankFileDialog.tsx'
-import { downloadBankFile } from '../files/exportPayrollBankFile.ts'
+import { BankFileList } from '../files/BankFileList.tsx'
 import { PayslipProgress } from '../files/PayslipProgress.tsx'
 import { downloadPayslip, markSent } from '../files/payslips.ts'
 import { useLeave } from '../leave/leave.ts'
 import { usePayrollEmployees } from '../people/employees.ts'
+import { notesOn } from './notesOn.ts'
 import { PayDialog } from './PayDialog.tsx'
 import { PayRunStatus } from './PayRunStatus.tsx'
 import { PayslipSheet } from './PayslipSheet.tsx'
 import { movePayRun, type PayRunLine, payRuns, taxTables, type WholePayRun } from './payRuns.ts'
+import { payslipColumns } from './payslipColumns.tsx'
 import { takeOut, workOutAgain } from './workOutAgain.ts'
 
 interface PayRunViewProps {
@@ -172,69 +173,19 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const shown = commands.filter((command) => command !== false)
   useCommands(shown)
 
-  const rows = useMemo(
-    () => lines.filter((line) => matchesSearch(search, [line.employee_name, line.department])),
-    [lines, search],
+  const columns = useMemo(
+    () => payslipColumns(money, status === 'draft' ? undefined : slips),
+    [money, status, slips],
   )
-  const columns = useMemo<Column<PayRunLine>[]>(() => {
-    const amount = (
-      column: string,
-      header: string,
-      of: (line: PayRunLine) => number,
-      hidden = false,
-    ): Column<PayRunLine> => ({
-      id: column,
-      header,
-      width: 120,
-      align: 'right',
-      hidden,
-      sort: of,
-      cell: (line) => (of(line) === 0 ? '—' : money(of(line))),
-      total: (all) => money(exactSum(all.map(of))),
-    })
-    return [
-      {
-        id: 'name',
-        header: 'Employee',
-        sort: ({ employee_name }) => employee_name,
-        cell: ({ employee_name }) => employee_name,
-      },
-      {
-        id: 'department',
-        header: 'Department',
-        hidden: true,
-        sort: ({ department }) => department,
-        cell: ({ department }) => department ?? '—',
-      },
-      amount('salary', 'Salary', ({ base_salary }) => base_salary),
-      amount('unpaid', 'Unpaid leave', ({ unpaid_pay }) => -unpaid_pay),
-      amount('extras', 'Extras', ({ bonus, overtime_pay }) => bonus + overtime_pay),
-      amount('gross', 'Gross pay', ({ gross_pay }) => gross_pay),
-      amount('deductions', 'Deductions', ({ gross_pay, net_pay }) =>
-        exactSum([gross_pay, -net_pay]),
-      ),
-      amount(
-        'employer',
-        'Company’s share',
-        (line) => exactSum([line.pf_employer, line.esi_employer, line.gosi_employer]),
-        true,
-      ),
-      amount('net', 'Net pay', ({ net_pay }) => net_pay),
-      ...(status === 'draft'
-        ? []
-        : [
-            {
-              id: 'payslip',
-              header: 'Payslip',
-              width: 100,
-              cell: ({ employee_id }: PayRunLine) => {
-                const slip = slips.get(employee_id)
-                return slip ? (slip.sent_at ? 'Sent' : 'Written') : '—'
-              },
-            },
-          ]),
-    ]
-  }, [money, slips, status])
+  // Sorted here, so that the payslip after an open one is the next in the list.
+  const [sort, setSort] = useState<Sort>({ column: 'name', direction: 'asc' })
+  const rows = useMemo(() => {
+    const found = lines.filter((line) =>
+      matchesSearch(search, [line.employee_name, line.department]),
+    )
+    const value = columns.find(({ id: column }) => column === sort.column)?.sort
+    return value ? sortRows(found, value, sort.direction) : found
+  }, [lines, search, columns, sort])
 
   const commandsOf = (line: PayRunLine): Command[] => {
     if (isDraft) {
@@ -268,14 +219,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
 
   const at = rows.findIndex((line) => line.id === lineId)
   const opened = rows[at] ?? lines.find((line) => line.id === lineId)
-  const notes = taxTableNotes(run.country, run.payment_date, tables.rows)
-  if (lines.some(({ source }) => source?.includes('state-default'))) {
-    notes.push('State tax: one rate for each state, until you enter its brackets.')
-  }
-  if (run.country === 'US' || run.country === 'UK') {
-    const share = run.country === 'US' ? 'Social Security and Medicare' : 'National Insurance'
-    notes.push(`The company’s own share of ${share} is not worked out here.`)
-  }
+  const notes = isDraft ? notesOn(run, tables.rows) : []
   const facts = [
     run.bank && `Paid from ${run.bank.account_name}`,
     run.journal_entry_id && (
@@ -339,7 +283,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
           </div>
         ))}
       </dl>
-      {isDraft && notes.length > 0 && (
+      {notes.length > 0 && (
         <Notice
           tone="warning"
           className="shrink-0"
@@ -367,6 +311,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         label="Payslips"
         columns={columns}
         rows={rows}
+        order={{ sort, onSort: setSort }}
         rowId={idOf}
         fill
         onOpen={(line) => onOpen(`${id}/${line.id}`)}
@@ -374,27 +319,11 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         empty={<EmptyState icon={Users} title="Nobody found" />}
       />
       {files.length > 0 && (
-        <section className="shrink-0">
-          <h3 className="mb-1 font-medium text-muted-foreground text-xs">Bank files</h3>
-          <ul className="max-h-28 divide-y overflow-auto rounded-lg border bg-card">
-            {files.map((file) => (
-              <li key={file.id} className="flex h-9 items-center gap-4 px-3">
-                <span className="min-w-0 flex-1 truncate">{file.file_name}</span>
-                {(isDraft || file.generated_at < approvedAt) && (
-                  <StatusBadge tone="warning">Made before the last change</StatusBadge>
-                )}
-                <span className="text-muted-foreground">{formats.moment(file.generated_at)}</span>
-                <span className="tabular-nums">{money(file.total_amount)}</span>
-                <IconButton
-                  icon={FileDown}
-                  label={`Download ${file.file_name}`}
-                  size="icon-sm"
-                  onClick={() => downloadBankFile(file.id)}
-                />
-              </li>
-            ))}
-          </ul>
-        </section>
+        <BankFileList
+          files={files}
+          currency={currency}
+          isOutdated={({ generated_at }) => isDraft || generated_at < approvedAt}
+        />
       )}
       {opened && (
         <PayslipSheet

@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronUp, RotateCcw } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { DialogBody, DialogFooter, Sheet } from '#core/ui/Dialog.tsx'
@@ -18,6 +18,7 @@ import type { PayrollEmployee } from '#lib/payroll/people.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { PayslipGroup, PayslipRow } from './PayslipRows.tsx'
 import { type PayRunLine, savePayRunLine, type WholePayRun } from './payRuns.ts'
 
 interface PayslipSheetProps {
@@ -164,17 +165,20 @@ export function PayslipSheet({
         {...(isChanged && { 'data-dirty': '' })}
       >
         <DialogBody className="gap-5">
-          <Group title="Earnings" total={['Gross pay', money(figures.gross_pay)]}>
+          <PayslipGroup title="Earnings" total={['Gross pay', money(figures.gross_pay)]}>
             {canEdit && (hourlyRate || line.hours_worked) ? (
-              <Line label="Hours worked" how={hourlyRate ? `At ${money(hourlyRate)}` : undefined}>
+              <PayslipRow
+                label="Hours worked"
+                how={hourlyRate ? `At ${money(hourlyRate)}` : undefined}
+              >
                 {input('hours_worked', 'Hours worked')}
-              </Line>
+              </PayslipRow>
             ) : null}
-            <Line label="Salary for the period">
+            <PayslipRow label="Salary for the period">
               {canEdit ? input('base_salary', 'Salary') : money(line.base_salary)}
-            </Line>
+            </PayslipRow>
             {(canEdit || line.unpaid_pay > 0) && (
-              <Line
+              <PayslipRow
                 label="Leave without pay"
                 how={how('unpaid_pay')}
                 aside={canEdit && figures.unpaid_pay > 0 && `−${money(figures.unpaid_pay)}`}
@@ -182,25 +186,27 @@ export function PayslipSheet({
                 {canEdit
                   ? input('unpaid_days', 'Days without pay', 'days')
                   : `−${money(line.unpaid_pay)}`}
-              </Line>
+              </PayslipRow>
             )}
             {(canEdit || line.bonus > 0) && (
-              <Line label="Bonus">{canEdit ? input('bonus', 'Bonus') : money(line.bonus)}</Line>
+              <PayslipRow label="Bonus">
+                {canEdit ? input('bonus', 'Bonus') : money(line.bonus)}
+              </PayslipRow>
             )}
             {(canEdit || line.overtime_pay > 0) && (
-              <Line label="Overtime">
+              <PayslipRow label="Overtime">
                 {canEdit ? input('overtime_pay', 'Overtime') : money(line.overtime_pay)}
-              </Line>
+              </PayslipRow>
             )}
-          </Group>
-          <Group
+          </PayslipGroup>
+          <PayslipGroup
             title="Deductions"
-            total={['Total deductions', money(figures.gross_pay - figures.net_pay)]}
+            total={['Total deductions', money(roundTo(figures.gross_pay - figures.net_pay, 2))]}
           >
             {shownDeductions.map((key) => {
               const isFixed = key in fixed
               return (
-                <Line
+                <PayslipRow
                   key={key}
                   label={deductionLabels[key]}
                   how={isFixed ? 'Set by hand' : how(key)}
@@ -228,20 +234,20 @@ export function PayslipSheet({
                   ) : (
                     money(figures[key])
                   )}
-                </Line>
+                </PayslipRow>
               )
             })}
             {(canEdit || line.other_deductions > 0) && (
-              <Line
+              <PayslipRow
                 label="Other"
                 how={canEdit ? 'Such as an advance that is paid back' : undefined}
               >
                 {canEdit
                   ? input('other_deductions', 'Other deductions')
                   : money(line.other_deductions)}
-              </Line>
+              </PayslipRow>
             )}
-          </Group>
+          </PayslipGroup>
           <div className="flex items-center justify-between rounded-lg bg-accent px-3 py-2.5 font-semibold text-base">
             <span>Net pay</span>
             <span
@@ -252,18 +258,18 @@ export function PayslipSheet({
             </span>
           </div>
           {(employer.length > 0 || canEdit || line.benefits > 0) && (
-            <Group title="Paid by the company on top">
+            <PayslipGroup title="Paid by the company on top">
               {employer.map((key) => (
-                <Line key={key} label={employerLabels[key]} how={how(key)}>
+                <PayslipRow key={key} label={employerLabels[key]} how={how(key)}>
                   {money(figures[key])}
-                </Line>
+                </PayslipRow>
               ))}
               {(canEdit || line.benefits > 0) && (
-                <Line label="Benefits in kind" how="Noted here, not paid out or booked">
+                <PayslipRow label="Benefits in kind" how="Noted here, not paid out or booked">
                   {canEdit ? input('benefits', 'Benefits in kind') : money(line.benefits)}
-                </Line>
+                </PayslipRow>
               )}
-            </Group>
+            </PayslipGroup>
           )}
         </DialogBody>
         <DialogFooter>
@@ -289,41 +295,3 @@ export function PayslipSheet({
     </Sheet>
   )
 }
-
-interface GroupProps {
-  title: string
-  total?: [label: string, amount: string]
-  children: ReactNode
-}
-
-const Group = ({ title, total, children }: GroupProps) => (
-  <section>
-    <h3 className="mb-1 font-medium text-muted-foreground text-xs">{title}</h3>
-    <ul className="divide-y border-y">{children}</ul>
-    {total && (
-      <p className="flex justify-between py-2 font-medium">
-        <span>{total[0]}</span>
-        <span className="tabular-nums">{total[1]}</span>
-      </p>
-    )}
-  </section>
-)
-
-interface LineProps {
-  label: string
-  /** The sum behind the figure. */
-  how?: string
-  aside?: ReactNode
-  children: ReactNode
-}
-
-const Line = ({ label, how, aside, children }: LineProps) => (
-  <li className="flex min-h-11 items-center gap-3 py-1.5">
-    <span className="min-w-0 flex-1">
-      {label}
-      {how && <span className="block text-muted-foreground text-xs">{how}</span>}
-    </span>
-    {aside && <span className="shrink-0 text-muted-foreground tabular-nums">{aside}</span>}
-    <span className="shrink-0 text-right tabular-nums">{children}</span>
-  </li>
-)

@@ -20,7 +20,7 @@ export function endOfPeriod(start: Day, frequency: PayFrequency): Day {
   return monthEnd
 }
 
-export interface LeftOut {
+interface LeftOut {
   id: string
   name: string
   reason: string
