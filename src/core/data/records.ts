@@ -48,6 +48,13 @@ const refused = () =>
     "This wasn't saved. You may not have the right to change it, or it no longer exists.",
   )
 
+/** Deletes a row, or says that it wasn't: for what needs more than `remove` of its records does. */
+export async function removeRow(table: TableName, id: string): Promise<void> {
+  const rows = (supabase as unknown as SupabaseClient).from(table)
+  const gone = dataOf(await rows.delete().eq('id', id).select('id')) ?? []
+  if (gone.length === 0) throw refused()
+}
+
 /**
  * One kind of record: how it is listed and everything that can be done to it.
  * Column names and values are checked against the database's own tables.
@@ -141,10 +148,7 @@ export function defineRecords<T extends TableName>(options: RecordsOptions<T>) {
 
     remove: (id: string) =>
       write<void>({
-        run: async () => {
-          const gone = dataOf(await rows().delete().eq('id', id).select('id')) ?? []
-          if (gone.length === 0) throw refused()
-        },
+        run: () => removeRow(table, id),
         changes,
         success: messages.removed,
       }),

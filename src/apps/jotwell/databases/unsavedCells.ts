@@ -72,6 +72,7 @@ function openUnsaved(userId: string, databaseId: string) {
   /** Something failed or waited, and others may have written since. */
   let isLate = kept !== undefined
   let isSending = false
+  let sending = Promise.resolve()
   let isOver = false
   let isKept = true
   let failures = 0
@@ -212,9 +213,14 @@ function openUnsaved(userId: string, databaseId: string) {
     isLate = false
   }
 
-  async function send() {
+  /** Ends when all that waits is stored, or a try has failed. */
+  function send(): Promise<void> {
     clearTimeout(timer)
-    if (isSending || isOver) return
+    if (!isSending && !isOver) sending = sendAll()
+    return sending
+  }
+
+  async function sendAll() {
     isSending = true
     try {
       if (isLate) await meetOthers()

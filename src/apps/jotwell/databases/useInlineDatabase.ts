@@ -126,34 +126,26 @@ function tableActions(userId: string, databaseId: string) {
     return added
   }
 
-  async function addProperty(name: string, type: string, options: Cells = {}, place?: number) {
-    const run = async () => {
-      const properties = currentProperties()
-      const position = properties.reduce((most, each) => Math.max(most, each.position), -1) + 1
-      const row = { database_id: databaseId, name, type, position, options: options as never }
-      const added = dataOf(
-        await supabase.from('database_properties').insert(row).select().single(),
-      ) as PropertyRecord
-      if (type === 'relation' && options.isBidirectional && options.relatedDatabaseId) {
-        await callDatabase('add_back_relation', { p_property_id: added.id })
-      }
-      if (place !== undefined) {
-        const ids = properties.map(({ id }) => id)
-        ids.splice(place, 0, added.id)
-        await callDatabase('order_properties', { p_database_id: databaseId, p_ids: ids })
-      }
-      return added
-    }
-    return attempt(
+  /** Adds a column at a place among those that are there, or last. */
+  const addProperty = (name: string, type: string, options: Cells = {}, place?: number) =>
+    attempt(
       'Failed to add property:',
       write({
-        run,
+        run: async () => {
+          const [added] = await callDatabase('add_property', {
+            p_database_id: databaseId,
+            p_name: name,
+            p_type: type,
+            p_options: options as never,
+            p_before_id: place === undefined ? undefined : currentProperties()[place]?.id,
+          })
+          return added as PropertyRecord
+        },
         changes: ['database_properties'],
         success: 'Column added',
         failure: 'Failed to add column',
       }),
     )
-  }
 
   const changeProperty = (
     propertyId: string,
@@ -323,7 +315,11 @@ function tableActions(userId: string, databaseId: string) {
         : attempt(
             'Failed to create row page:',
             write({
-              run: () => addRowPage(row, title),
+              run: async () => {
+                // A row that was just added may still be on its way.
+                if (unsaved.read().added.some(({ id }) => id === row.id)) await unsaved.retry()
+                return callDatabase('open_row_page', { p_row_id: row.id, p_title: title })
+              },
               changes: [],
               failure: 'Failed to open row as page',
             }),
@@ -347,37 +343,4 @@ function tableActions(userId: string, databaseId: string) {
         }),
       ),
   }
-}
-
-async function addRowPage({ id, database_id }: RowRecord, title: string): Promise<string> {
-  const { pages: parent } = dataOf(
-    await supabase
-      .from('databases')
-      .select('pages!inner(id, workspace_id)')
-      .eq('id', database_id)
-      .single(),
-  ) as { pages: { id: string; workspace_id: string } }
-  const page = dataOf(
-    await supabase
-      .from('pages')
-      .insert({
-        workspace_id: parent.workspace_id,
-        parent_id: parent.id,
-        title,
-        is_database_row: true,
-      })
-      .select('id')
-      .single(),
-  ) as { id: string }
-  await supabase.from('blocks').insert({ page_id: page.id, content: { text: '' } })
-  dataOf(
-    await supabase
-      .from('database_rows')
-      .update({ page_id: page.id })
-      .eq('id', id)
-      .is('page_id', null)
-      .select('id')
-      .single(),
-  )
-  return page.id
 }

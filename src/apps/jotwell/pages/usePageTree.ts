@@ -180,9 +180,18 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
     change((pages) =>
       pages.map((page) => (page.id === pageId ? withTyping({ ...page, ...changes }) : page)),
     )
-  /** Changes several pages at once; those that are missing from the answer were refused. */
-  const updateAll = async (ids: string[], changes: RowChange<'pages'>) => {
-    const changed = dataOf(await supabase.from('pages').update(changes).in('id', ids).select('id'))
+  /**
+   * Changes pages; those that are missing from the answer were refused. What puts a page into the trash or
+   * the archive does so with all that lies below it.
+   */
+  const updateAll = async (ids: readonly string[], changes: RowChange<'pages'>) => {
+    const changed = dataOf(
+      await supabase
+        .from('pages')
+        .update(changes)
+        .in('id', [...ids])
+        .select('id'),
+    )
     if (!changed?.length) {
       throw toBackendError({ code: '42501', message: 'You can’t change these pages.' })
     }
@@ -259,7 +268,7 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
       return false
     }
     try {
-      await updateAll(ids, { deleted_at: new Date().toISOString() })
+      await updateAll([pageId], { deleted_at: new Date().toISOString() })
     } catch (cause) {
       fail('Error deleting page:', cause, (failure) =>
         isDenied(failure)
@@ -282,7 +291,7 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
     const ids = withDescendants(listed(), pageIds)
     change((pages) => pages.filter(({ id }) => !ids.includes(id)))
     try {
-      await updateAll(ids, { deleted_at: new Date().toISOString() })
+      await updateAll(pageIds, { deleted_at: new Date().toISOString() })
       toast.success(`${count(ids.length)} moved to trash`)
     } catch (error) {
       fail('Error deleting pages:', error, () => 'Failed to delete pages')
@@ -296,7 +305,7 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
       pages.map((page) => (ids.includes(page.id) ? { ...page, archived_at } : page)),
     )
     try {
-      await updateAll(ids, { archived_at })
+      await updateAll([pageId], { archived_at })
       toast.success(ids.length > 1 ? 'Page and subpages archived' : 'Page archived')
     } catch (error) {
       fail('Error archiving page:', error, () => 'Failed to archive page')

@@ -5,6 +5,7 @@ import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
+import { containing } from '#lib/searchPattern.ts'
 
 /** A document as lists show it, without its text. */
 export type ScrivanaDocument = Omit<Row<'scrivana_documents'>, 'content' | 'search_text'>
@@ -52,7 +53,7 @@ export const documentsWith = (workspaceId: string | undefined, search: string) =
         .select('id')
         .eq('workspace_id', workspaceId ?? '')
       for (const word of search.split(/\s+/).slice(0, 8)) {
-        query = query.ilike('search_text', `%${word.replace(/[\\%_]/g, '\\$&')}%`)
+        query = query.ilike('search_text', containing(word))
       }
       const found = dataOf(
         await query.order('updated_at', { ascending: false }).abortSignal(signal),
