@@ -122,6 +122,96 @@ begin
 end $$;
 select app.offer('public.open_row_page(uuid, text)', 'authenticated');
 
+-- ---------------------------------------------------------------- thousands of rows at once
+
+-- As before. The ids are read first, so that the rows are found by them: otherwise each cell that is typed
+-- would look through the rows of all tables.
+create or replace function public.write_cells(p_cells jsonb) returns uuid[] language sql set search_path = '' as $$
+  with cells as materialized (
+    select key::uuid as id, value from jsonb_each(p_cells) where jsonb_typeof(value) = 'object'
+  ), written as (
+    update public.database_rows r set data = r.data || c.value from cells c where r.id = c.id returning r.id
+  ) select coalesce(array_agg(id), '{}') from written
+$$;
+
+-- The three functions below compare rows with what they were. How, is planned when a single row changes and
+-- kept for when thousands do. A full join is never made by comparing each row with each, which would take
+-- longer than a statement may.
+
+create or replace function app.keep_both_sides() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare v_links jsonb;
+begin
+  if tg_op = 'INSERT' then
+    select jsonb_agg(jsonb_build_object('back_id', t.back_id, 'back_row', app.as_id(x), 'back_is_single', t.back_is_single,
+      'row', r.id, 'is_new', true)) into v_links
+    from new_rows r join app.two_way_relations t using (database_id)
+    cross join jsonb_array_elements_text(app.list(r.data -> t.id::text)) x;
+  elsif tg_op = 'DELETE' then
+    select jsonb_agg(jsonb_build_object('back_id', t.back_id, 'back_row', app.as_id(x), 'back_is_single', t.back_is_single,
+      'row', r.id, 'is_new', false)) into v_links
+    from old_rows r join app.two_way_relations t using (database_id)
+    cross join jsonb_array_elements_text(app.list(r.data -> t.id::text)) x;
+  else
+    with rows as materialized (
+      select id, r.database_id, r.data, o.data as old_data from new_rows r full join old_rows o using (id)
+    ), relations as materialized (
+      select * from app.two_way_relations where database_id in (select database_id from rows)
+    )
+    select jsonb_agg(jsonb_build_object('back_id', t.back_id, 'back_row', app.as_id(x.id), 'back_is_single', t.back_is_single,
+      'row', r.id, 'is_new', x.is_new)) into v_links
+    from relations t join rows r using (database_id)
+    cross join lateral (
+      select coalesce(a, b) as id, b is null as is_new
+      from jsonb_array_elements_text(app.list(r.data -> t.id::text)) a
+      full join jsonb_array_elements_text(app.list(r.old_data -> t.id::text)) b on a = b
+      where a is null or b is null
+    ) x
+    where r.data -> t.id::text is distinct from r.old_data -> t.id::text;
+  end if;
+  if v_links is not null then perform app.link_back(v_links); end if;
+  return null;
+end $$;
+
+create or replace function app.name_row_pages() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  with rows as materialized (
+    select r.page_id, r.database_id, r.data, o.data as old_data from new_rows r full join old_rows o using (id)
+  )
+  update public.pages p set title = app.row_page_title(r.data ->> t.id)
+  from rows r cross join lateral (select app.title_property(r.database_id) as id) t
+  where r.page_id is not null and p.id = r.page_id and p.is_database_row
+    and r.data ->> t.id is distinct from r.old_data ->> t.id
+    and p.title <> app.row_page_title(r.data ->> t.id)
+    and app.shares_page(p.private_to, r.database_id);
+  return null;
+end $$;
+
+create or replace function app.tell_row_webhooks() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_event constant text := case tg_op when 'INSERT' then 'row.created' when 'UPDATE' then 'row.updated' else 'row.deleted' end;
+  v_table uuid;
+  v_ids uuid[];
+begin
+  if current_setting('app.is_staging', true) = 'on' then return null; end if;
+  for v_table in select distinct database_id from public.gridmere_webhooks where enabled and v_event = any (events) loop
+    if tg_op = 'UPDATE' then
+      -- A row that only moves holds what it held.
+      with rows as materialized (
+        select id, n.database_id, n.position, n.data, o.data as old_data from changed_rows n full join former_rows o using (id)
+      )
+      select array_agg(id order by position, id) into v_ids from rows
+      where database_id = v_table and data is distinct from old_data;
+    else
+      select array_agg(id order by position, id) into v_ids from changed_rows where database_id = v_table;
+    end if;
+    perform app.tell_rows(v_table, v_event, v_ids, case when tg_op = 'DELETE' then '[]'::jsonb end);
+  end loop;
+  return null;
+end $$;
+
 -- ---------------------------------------------------------------- who signs a document
 
 -- They are listed by the time at which they were added, and several that come at once need times of their own.

@@ -277,3 +277,23 @@ it('gives a row one page, however many windows ask for it at once', async () => 
   expect((await open(rows[1]!, await backend.user('eve'))).error?.code).toBe('42501')
   expect((await named()).data).toHaveLength(1)
 })
+
+it('writes a cell in each of 10,000 rows at once, also where relations have two sides', async () => {
+  const tasks = await addDatabase('Tasks', 5000)
+  const { data: people } = await ann.client
+    .from('databases')
+    .insert({ page_id: pageId })
+    .select()
+    .single()
+  const owner = await addProperty(tasks.id, 'Owner', 'relation', { relatedDatabaseId: people!.id })
+  await ann.client.rpc('add_back_relation', { p_property_id: owner })
+  await ann.client
+    .from('database_rows')
+    .insert(Array.from({ length: 5000 }, () => ({ database_id: tasks.id })))
+  const { data: rows } = await ann.client.rpc('read_table_rows', { p_database_id: tasks.id })
+  const ids = (rows as [string][]).map(([id]) => id)
+  // What the database learns from a single cell mustn't slow it down for many.
+  await write({ [ids[0]!]: { [owner]: null } })
+  const cells = Object.fromEntries(ids.map((id) => [id, { note: 'x' }]))
+  expect(await write(cells)).toHaveLength(10_000)
+}, 30_000)

@@ -8,6 +8,7 @@ import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { openCalculation } from '#lib/databases/calculation.ts'
 import { type Cells, type LinkedTables, optionOf } from '#lib/databases/model.ts'
+import { placesAt } from '#lib/databases/sheetChange.ts'
 import { readText } from '#lib/read.ts'
 import { movedBefore } from './movedBefore.ts'
 import {
@@ -177,8 +178,18 @@ function tableActions(userId: string, databaseId: string) {
 
   /** Puts rows before another one, or last. */
   function moveRows(ids: ReadonlySet<string>, beforeId: string | null) {
-    const order = movedBefore(currentRows(), ids, beforeId)
-    if (order) unsaved.order(order)
+    const rows = currentRows()
+    if (!movedBefore(rows, ids, beforeId)) return
+    const [moved, others] = [
+      rows.filter(({ id }) => ids.has(id)),
+      rows.filter(({ id }) => !ids.has(id)),
+    ]
+    const target = beforeId === null ? rows.length : rows.findIndex(({ id }) => id === beforeId)
+    const index = rows.slice(0, target).filter(({ id }) => !ids.has(id)).length
+    const { places, positions } = placesAt(others, index, moved.length)
+    unsaved.move(
+      new Map([...(positions ?? []), ...moved.map(({ id }, n) => [id, places[n]!] as const)]),
+    )
   }
 
   return {

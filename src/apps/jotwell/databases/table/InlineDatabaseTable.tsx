@@ -561,6 +561,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
             )}
             <input
               ref={field}
+              dir="auto"
               {...(property && fieldOf(property))}
               aria-label={
                 property
