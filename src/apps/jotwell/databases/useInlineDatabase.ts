@@ -1,14 +1,14 @@
 import { useQueries, useQuery } from '@tanstack/react-query'
 import { useMemo, useRef, useSyncExternalStore } from 'react'
 import { supabase } from '#core/data/client.ts'
-import { dataOf, toBackendError } from '#core/data/errors.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { openCalculation } from '#lib/databases/calculation.ts'
 import { type Cells, type LinkedTables, optionOf } from '#lib/databases/model.ts'
-import { placesAt } from '#lib/databases/sheetChange.ts'
+import { packChange, placesAt } from '#lib/databases/sheetChange.ts'
 import { readText } from '#lib/read.ts'
 import { movedBefore } from './movedBefore.ts'
 import {
@@ -289,26 +289,14 @@ function tableActions(userId: string, databaseId: string) {
 
     deleteRows(ids: ReadonlySet<string>) {
       unsaved.forget(ids)
-      const run = async () => {
-        const list = [...ids]
-        // Their ids stand in the address, which has its limits.
-        for (let from = 0; from < list.length; from += 100) {
-          const gone = dataOf(
-            await supabase
-              .from('database_rows')
-              .delete()
-              .in('id', list.slice(from, from + 100))
-              .select('id'),
-          )
-          if (!gone?.length) {
-            throw toBackendError({ code: '42501', message: 'You can’t delete these rows.' })
-          }
-        }
-      }
       return attempt(
         'Failed to delete row:',
         write({
-          run,
+          run: () =>
+            callDatabase('change_table', {
+              p_database_id: databaseId,
+              p_change: packChange({ removed: [...ids] }),
+            }),
           changes: ['database_rows'],
           failure: 'Failed to delete row',
           expect: {

@@ -1,6 +1,7 @@
 import { type Json, type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
@@ -137,10 +138,10 @@ export const updateDocuments = (
   return write({
     run: async () => {
       const ids = documents.map(({ id }) => id)
-      const changed = dataOf(
-        await supabase.from('scrivana_documents').update(changes).in('id', ids).select('id'),
+      const changed = await inParts(ids, (part) =>
+        supabase.from('scrivana_documents').update(changes).in('id', part).select('id'),
       )
-      if (changed?.length !== ids.length) throw refused()
+      if (changed.length !== ids.length) throw refused()
     },
     changes: ['scrivana_documents'],
     success,
@@ -151,10 +152,10 @@ export const updateDocuments = (
 export const deleteDocuments = (ids: readonly string[]) =>
   write({
     run: async () => {
-      const gone = dataOf(
-        await supabase.from('scrivana_documents').delete().in('id', ids).select('id'),
+      const gone = await inParts(ids, (part) =>
+        supabase.from('scrivana_documents').delete().in('id', part).select('id'),
       )
-      if (gone?.length !== ids.length) throw refused()
+      if (gone.length !== ids.length) throw refused()
     },
     changes: ['scrivana_documents'],
     success: ids.length > 1 ? `${ids.length} documents deleted` : 'Document deleted',

@@ -5,7 +5,7 @@ import { FileText, Globe, History, Pin, RotateCw, Search } from 'lucide-react'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { cn } from '#core/ui/cn.ts'
 import { backdropClass, panelClass, viewportClass } from '#core/ui/dialogClass.ts'
@@ -29,14 +29,10 @@ const pageTitles = (ids: readonly string[]) =>
     key: ['ai-thread-pages', ...ids],
     tables: ['pages'],
     enabled: ids.length > 0,
-    read: async () => {
-      const answer = await supabase
-        .from('pages')
-        .select('id, title')
-        .in('id', [...ids])
-        .is('deleted_at', null)
-      return dataOf(answer) ?? []
-    },
+    read: () =>
+      inParts(ids, (part) =>
+        supabase.from('pages').select('id, title').in('id', part).is('deleted_at', null),
+      ),
   })
 
 interface AiThreadSwitcherProps {
