@@ -251,9 +251,11 @@ begin
   if v_gone.id is null then
     raise exception 'You can''t change this document, or the recipient is gone.' using errcode = '42501';
   end if;
-  if v_gone.role = 'signer' and v_gone.email <> '' then
+  if v_gone.role = 'signer' then
+    -- Requests are known by their address, and by the name where they were made without one.
     delete from public.scrivana_signatures
-    where document_id = v_gone.document_id and signer_email = v_gone.email and status = 'pending';
+    where document_id = v_gone.document_id and status = 'pending'
+      and (signer_email = v_gone.email and v_gone.email <> '' or signer_email = '' and signer_name = v_gone.name);
   end if;
 end $$;
 select app.offer('public.remove_scrivana_recipient(uuid)', 'authenticated');

@@ -101,7 +101,7 @@ it('adds recipients with their requests whole or not at all, and removes both to
       p_document_id: id,
       p_recipients: names.map((name) => ({
         name,
-        email: `${name}@example.com`,
+        email: name === 'dan' ? '' : `${name}@example.com`,
         role: name === 'copy' ? 'cc' : 'signer',
         color: '#059669',
       })),
