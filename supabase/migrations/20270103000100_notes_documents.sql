@@ -214,16 +214,15 @@ end $$;
 
 -- ---------------------------------------------------------------- who signs a document
 
--- They are listed by the time at which they were added, and several that come at once need times of their own.
-select app.stamp('public.scrivana_recipients', '{created_at}');
-
--- Adds recipients in their order, each signer with a request.
+-- Adds recipients in their order, each signer with a request. They are listed by the time at which they were
+-- added, which nobody else may choose, so it asks for the caller's right itself.
 create function public.add_scrivana_recipients(p_document_id uuid, p_recipients jsonb)
-returns setof public.scrivana_recipients language plpgsql set search_path = '' as $$
+returns setof public.scrivana_recipients language plpgsql security definer set search_path = '' as $$
 declare v_since timestamptz;
 begin
   -- Two windows at once would give the same place to two signers.
-  perform from public.scrivana_documents where id = p_document_id for no key update;
+  perform from public.scrivana_documents
+  where id = p_document_id and workspace_id = any (app.my_workspaces('editor')) for no key update;
   if not found then
     raise exception 'You can''t change this document, or it no longer exists.' using errcode = '42501';
   end if;

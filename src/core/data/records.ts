@@ -42,17 +42,15 @@ export interface RecordList<Item> {
 const none: never[] = []
 
 /** A row that is missing from the answer was not changed: gone, or not the caller's to change. */
-const refused = () =>
-  new BackendError(
-    'refused',
-    "This wasn't saved. You may not have the right to change it, or it no longer exists.",
-  )
+const refused = (
+  reason = "This wasn't saved. You may not have the right to change it, or it no longer exists.",
+) => new BackendError('refused', reason)
 
-/** Deletes a row, or says that it wasn't: for what needs more than `remove` of its records does. */
-export async function removeRow(table: TableName, id: string): Promise<void> {
+/** Deletes a row, or says why it wasn't: for what needs more than `remove` of its records does. */
+export async function removeRow(table: TableName, id: string, reason?: string): Promise<void> {
   const rows = (supabase as unknown as SupabaseClient).from(table)
   const gone = dataOf(await rows.delete().eq('id', id).select('id')) ?? []
-  if (gone.length === 0) throw refused()
+  if (gone.length === 0) throw refused(reason)
 }
 
 /**

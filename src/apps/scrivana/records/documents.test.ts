@@ -96,8 +96,8 @@ it('keeps a document in its workspace, also from whoever edits in two', async ()
 
 it('adds recipients with their requests whole or not at all, and removes both together', async () => {
   const id = await addDocument()
-  const add = (...names: string[]) =>
-    ann.client.rpc('add_scrivana_recipients', {
+  const addBy = ({ client }: TestUser, ...names: string[]) =>
+    client.rpc('add_scrivana_recipients', {
       p_document_id: id,
       p_recipients: names.map((name) => ({
         name,
@@ -106,6 +106,7 @@ it('adds recipients with their requests whole or not at all, and removes both to
         color: '#059669',
       })),
     })
+  const add = (...names: string[]) => addBy(ann, ...names)
   const held = async (document = id) => {
     const [recipients, requests] = await Promise.all([
       ok(
@@ -127,6 +128,7 @@ it('adds recipients with their requests whole or not at all, and removes both to
     return { recipients, said: [names, requests.map((each) => Object.values(each).join())] }
   }
   expect((await add('ann', ' ')).error).not.toBeNull()
+  expect((await addBy(await backend.user('eve'), 'eve')).error?.code).toBe('42501')
   expect((await held()).said).toEqual([[], []])
   await ok(add('eva', 'copy', 'dan', 'bob'))
   await ok(add('cleo'))

@@ -237,7 +237,7 @@ export const reverseJournalEntry = ({ entryId, reversalDate, reason, overridesLo
 /** Drafts alone; the database keeps what is posted. */
 export const deleteJournalEntry = (id: string) =>
   write({
-    run: () => removeRow('ledgra_journal_entries', id),
+    run: () => removeRow('ledgra_journal_entries', id, 'Entry not found'),
     changes: postingChanges,
     success: 'Draft deleted',
   })
