@@ -8,7 +8,7 @@ import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { openCalculation } from '#lib/databases/calculation.ts'
 import { type Cells, type LinkedTables, optionOf } from '#lib/databases/model.ts'
-import { packChange, placesAt } from '#lib/databases/sheetChange.ts'
+import { type PropertyPatch, packChange, placesAt } from '#lib/databases/sheetChange.ts'
 import { readText } from '#lib/read.ts'
 import { movedBefore } from './movedBefore.ts'
 import {
@@ -232,17 +232,19 @@ function tableActions(userId: string, databaseId: string) {
       )
     },
 
-    updateProperty: (propertyId: string, change: { name?: string; type?: string }) =>
-      changeProperty(propertyId, change, async () =>
-        dataOf(
-          await supabase
-            .from('database_properties')
-            .update(change)
-            .eq('id', propertyId)
-            .select('id')
-            .single(),
-        ),
-      ),
+    /** A column's name, type and some of its settings, all at once. */
+    updateProperty(propertyId: string, { options, ...change }: Omit<PropertyPatch, 'position'>) {
+      const held = currentProperties().find(({ id }) => id === propertyId)?.options as Cells
+      const expected = { ...change, ...(options && { options: { ...held, ...options } as never }) }
+      return changeProperty(propertyId, expected, () =>
+        callDatabase('change_table', {
+          p_database_id: databaseId,
+          p_change: packChange({
+            properties: { [propertyId]: { ...change, ...(options && { options }) } },
+          }),
+        }).then(() => true),
+      )
+    },
 
     /** Some settings of a column; those that others changed meanwhile stay. */
     changeOptions(property: PropertyRecord, patch: Cells) {

@@ -669,18 +669,14 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
           onSave={(name, type, options) => {
             const { property: edited } = dialog
             if (!edited) return table.addProperty(name, type, options, dialog.place)
-            return Promise.all([
-              (name !== edited.name || type !== edited.type) &&
-                table.updateProperty(edited.id, { name, type }),
-              table.changeOptions(
-                edited,
-                Object.fromEntries(
-                  Object.entries(options).filter(
-                    ([key, setting]) => !sameCell(setting, optionOf(edited, key)),
-                  ),
-                ),
-              ),
-            ])
+            const changed = Object.entries(options).filter(
+              ([key, setting]) => !sameCell(setting, optionOf(edited, key)),
+            )
+            return table.updateProperty(edited.id, {
+              name,
+              type,
+              options: Object.fromEntries(changed),
+            })
           }}
         />
       )}
