@@ -7,6 +7,7 @@ import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import { containing } from '#lib/searchPattern.ts'
+import { documentText } from './documentText.ts'
 
 /** A document as lists show it, without its text. */
 export type ScrivanaDocument = Omit<Row<'scrivana_documents'>, 'content' | 'search_text'>
@@ -95,6 +96,9 @@ export const createDocument = (workspaceId: string, { content, ...values }: NewD
         await supabase.from('scrivana_documents').insert(row).select(columns).single(),
       )!
       queryClient.setQueryData(oneDocument(made.id).queryKey, made)
+      // Known to be empty, it needn't be read before someone can write.
+      const text = { revision: made.content_revision, document: null }
+      if (!content) queryClient.setQueryData(documentText(made.id).queryKey, text)
       return made
     },
     changes: ['scrivana_documents'],
