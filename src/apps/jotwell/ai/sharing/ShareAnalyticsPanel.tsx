@@ -15,7 +15,7 @@ interface ShareAnalyticsPanelProps {
 }
 
 /** How often a shared chat is read. */
-export function ShareAnalyticsPanel({ shareId, fallbackViewCount = 0 }: ShareAnalyticsPanelProps) {
+export function ShareAnalyticsPanel({ shareId, fallbackViewCount }: ShareAnalyticsPanelProps) {
   const [isOpen, setOpen] = useState(false)
   const { data, error, isFetching, refetch } = useQuery({
     ...shareFigures(shareId),
@@ -47,13 +47,13 @@ export function ShareAnalyticsPanel({ shareId, fallbackViewCount = 0 }: ShareAna
       ) : (
         <>
           <dl className="grid grid-cols-3 gap-2">
-            <Figure name="Total" value={data?.totalViews ?? fallbackViewCount} />
+            <Figure name="Total" value={data?.totalViews ?? fallbackViewCount ?? '–'} />
             <Figure name="Unique" value={data?.uniqueViewers ?? '–'} />
             <Figure name="Last view" value={data ? lastView(data.lastViewedAt) : '–'} />
           </dl>
           {error && !data && (
             <p role="alert" className="text-muted-foreground">
-              The other figures could not be read. Refresh to try again.
+              The figures could not be read. Refresh to try again.
             </p>
           )}
           {data && <DailyViews daily={data.daily} />}
