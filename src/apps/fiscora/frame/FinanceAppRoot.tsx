@@ -19,6 +19,7 @@ import { scoreSettingsSearch } from '../settings/scoreSettingsSearch.ts'
 import { useSettingsFragment } from '../settings/settingsFragment.ts'
 import { settingsPanels } from '../settings/settingsPanels.ts'
 import { OnboardingWizard } from '../setup/OnboardingWizard.tsx'
+import { RunningTimer } from '../time/RunningTimer.tsx'
 import { type Appearance, useAppearance } from './appearance.ts'
 import { CompanySwitcher } from './CompanySwitcher.tsx'
 import { useCompanyContext } from './FinanceAppState.tsx'
@@ -105,6 +106,7 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
             }
             sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
             top={<CompanySwitcher />}
+            buttons={<RunningTimer />}
             search={
               <div className="relative w-full">
                 <div className="fiscora-topbar-search">
