@@ -566,6 +566,20 @@ select app.offer('public.ledgra_decide_loan(uuid, text, text, text)', 'authentic
 
 -- ---------------------------------------------------------------- the papers of a loan
 
+-- Adds papers and takes one away, as far as the row rules let the caller change the application.
+create function public.ledgra_change_loan_papers(p_id uuid, p_added jsonb default '[]', p_removed text default null) returns void
+language plpgsql set search_path = '' as $$
+begin
+  update public.ledgra_loan_applications set papers = (
+    select coalesce(jsonb_agg(paper order by n), '[]') from jsonb_array_elements(papers) with ordinality p (paper, n)
+    where paper ->> 'id' is distinct from p_removed) || p_added
+  where id = p_id;
+  if not found then
+    raise exception 'This application can no longer be changed.' using errcode = '42501';
+  end if;
+end $$;
+select app.offer('public.ledgra_change_loan_papers(uuid, jsonb, text)', 'authenticated');
+
 -- "<workspace>/fiscora/loans/<application>/…" is for those who see the application, and changes only while its
 -- applicant may change it.
 create function app.may_use_loan_files(p_paths text[], p_write boolean) returns boolean

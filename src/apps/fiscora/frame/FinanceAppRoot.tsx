@@ -12,6 +12,7 @@ import { runOffered } from '#core/ui/runOffered.ts'
 import { fullCapability } from '../access/capabilities.ts'
 import { useFinanceRole } from '../access/financeRole.ts'
 import { FinanceLoadingState } from '../kit/states.tsx'
+import { useLoanLink } from '../lending/useLoanLink.ts'
 import { useModulePrefs } from '../modules/modulePrefs.ts'
 import { useListDensity } from '../modules/uiPreferences.ts'
 import { settingsGroups } from '../settings/FinancePanel.ts'
@@ -90,6 +91,7 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
   const formats = useFinanceFormats()
   const groups = useMemo(() => sectionGroups(isVisible), [isVisible])
   useFinanceShortcuts()
+  useLoanLink()
   return (
     <NumberLocaleContext value={formats.locale}>
       <MonthFirstContext value={formats.isMonthFirst}>

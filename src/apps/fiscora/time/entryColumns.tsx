@@ -11,7 +11,7 @@ interface Words {
   money: (amount: number) => string
 }
 
-const valueOf = ({ hours, rate, is_billable }: TimeEntry) => (is_billable ? hours * rate : 0)
+const worth = ({ hours, rate, is_billable }: TimeEntry) => (is_billable ? hours * rate : 0)
 
 /** The columns of every list of hours. */
 export const entryColumns = ({ person, taskName, day, money }: Words): Column<TimeEntry>[] => [
@@ -64,8 +64,8 @@ export const entryColumns = ({ person, taskName, day, money }: Words): Column<Ti
     header: 'Value',
     width: 110,
     align: 'right',
-    sort: valueOf,
-    cell: (entry) => (entry.is_billable ? money(valueOf(entry)) : '—'),
-    total: (rows) => money(exactSum(rows.map(valueOf))),
+    sort: worth,
+    cell: (entry) => (entry.is_billable ? money(worth(entry)) : '—'),
+    total: (rows) => money(exactSum(rows.map(worth))),
   },
 ]
