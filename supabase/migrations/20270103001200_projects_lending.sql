@@ -253,22 +253,29 @@ select app.offer('public.ledgra_decide_timesheet(uuid, text, text)', 'authentica
 
 -- ---------------------------------------------------------------- what projects earn and cost
 
+-- The companies in whose workspace nobody works but the caller: there is no one who could approve their hours.
+create function app.companies_of_one() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(id), '{}') from public.ledgra_companies c
+  where id = any (app.my_finance_companies()) and not exists (
+    select from public.workspace_members where workspace_id = c.workspace_id and role <> 'guest' and user_id <> auth.uid())
+$$;
+
 -- In the company's currency, each document at its own rate. What was rejected, voided or is still a draft
 -- neither cost nor earned anything.
 create function public.ledgra_project_figures(p_company_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_is_alone constant boolean := p_company_id = any (app.companies_of_one());
 begin
   perform app.require_finance(p_company_id, 'sales.view');
   return (
-    with billable as (
-      select p_company_id = any (app.companies_of_one()) as is_alone
-    ), hours as (
+    with hours as (
       select project_id, sum(hours) as hours, sum(hours * rate) as labor,
-        sum(hours) filter (where t.is_billable and invoice_id is null and timer_started_at is null
-          and (approval_status = 'approved' or b.is_alone)) as unbilled_hours,
-        sum(hours * rate) filter (where t.is_billable and invoice_id is null and timer_started_at is null
-          and (approval_status = 'approved' or b.is_alone)) as unbilled
-      from public.ledgra_time_entries t, billable b where company_id = p_company_id group by 1
+        sum(hours) filter (where is_billable and invoice_id is null and timer_started_at is null
+          and (approval_status = 'approved' or v_is_alone)) as unbilled_hours,
+        sum(hours * rate) filter (where is_billable and invoice_id is null and timer_started_at is null
+          and (approval_status = 'approved' or v_is_alone)) as unbilled
+      from public.ledgra_time_entries where company_id = p_company_id group by 1
     ), expenses as (
       select project_id, sum(amount) as amount from app.reported_expenses(p_company_id)
       where project_id is not null and status not in ('draft', 'rejected', 'void', 'cancelled') group by 1
@@ -283,13 +290,6 @@ begin
     left join hours h on h.project_id = p.id left join expenses e on e.project_id = p.id left join invoiced i on i.project_id = p.id
     where p.company_id = p_company_id);
 end $$;
-
--- The companies in whose workspace nobody works but the caller: there is no one who could approve their hours.
-create function app.companies_of_one() returns uuid[] language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(id), '{}') from public.ledgra_companies c
-  where id = any (app.my_finance_companies()) and not exists (
-    select from public.workspace_members where workspace_id = c.workspace_id and role <> 'guest' and user_id <> auth.uid())
-$$;
 select app.offer('public.ledgra_project_figures(uuid)', 'authenticated');
 
 -- Ties an expense to a project, or to none. What its entry in the ledger says stays as it was posted.
@@ -317,6 +317,7 @@ declare
   v_contact public.ledgra_contacts;
   v_date constant date := coalesce(p_date, (now() at time zone 'utc')::date);
   v_count int;
+  v_is_alone boolean;
   v_lines jsonb;
   v_invoice uuid;
 begin
@@ -326,11 +327,12 @@ begin
     raise exception 'Choose the project''s customer first.' using errcode = 'PT409', detail = 'contact_id';
   end if;
   perform app.lock_books(v_project.company_id);
+  v_is_alone := v_project.company_id = any (app.companies_of_one());
   select * into v_contact from public.ledgra_contacts where id = v_project.contact_id;
   select count(*) into v_count from (
     select from public.ledgra_time_entries
     where id = any (p_entry_ids) and project_id = p_project_id and is_billable and invoice_id is null and timer_started_at is null
-      and (approval_status = 'approved' or company_id = any (app.companies_of_one()))
+      and (approval_status = 'approved' or v_is_alone)
     for update) found;
   if v_count = 0 or v_count <> cardinality(p_entry_ids) then
     raise exception 'Some of these hours were billed or changed meanwhile. Look through them again.' using errcode = 'PT409';

@@ -31,7 +31,9 @@ import {
   type LoanDecision,
   useSaveLoanApplication,
   useSubmitLoanApplication,
+  useWithdrawLoanApplication,
 } from './loans.ts'
+import { withdrawal } from './withdrawal.ts'
 
 interface LoanEditorProps {
   loan?: LoanApplication
@@ -47,6 +49,7 @@ export function LoanEditor({ loan, question }: LoanEditorProps) {
   const confirm = useConfirm()
   const save = useSaveLoanApplication()
   const submit = useSubmitLoanApplication()
+  const withdraw = useWithdrawLoanApplication()
   const [busy, run] = useBusy()
   const [opened, setOpened] = useState(() =>
     toLoanForm(loan, {
@@ -94,6 +97,12 @@ export function LoanEditor({ loan, question }: LoanEditorProps) {
       if (!loan) setTimeout(() => open(`loans/${saved.id}`))
     })
   }
+  const takeBack = () =>
+    run(async () => {
+      if (!loan || !(await confirm(withdrawal))) return
+      setOpened(values)
+      await withdraw(loan.id)
+    })
   const send = async () => {
     const issues = validateLoan(values, true)
     if (issues.length > 0) return formErrors(issues)
@@ -151,7 +160,12 @@ export function LoanEditor({ loan, question }: LoanEditorProps) {
           onFiles={attach}
         />
       </section>
-      <footer className="sticky bottom-0 flex items-center justify-end gap-2 border-t bg-background py-3">
+      <footer className="sticky -bottom-6 -mb-6 flex items-center justify-end gap-2 border-t bg-background py-3">
+        {question && (
+          <Button variant="ghost" className="mr-auto" disabled={busy} onClick={takeBack}>
+            Withdraw
+          </Button>
+        )}
         <Button variant="outline" busy={busy} onClick={keepDraft}>
           {loan && loan.status !== 'draft' ? 'Save' : 'Save draft'}
         </Button>

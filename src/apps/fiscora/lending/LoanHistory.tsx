@@ -34,7 +34,7 @@ export function LoanHistory({ loan, decisions }: LoanHistoryProps) {
           <li key={id} className="border-l-2 pl-3">
             <p>{what}</p>
             <p className="text-muted-foreground text-xs">
-              {person(who).name}, {moment(at)}
+              {[person(who).name, moment(at)].filter(Boolean).join(', ')}
             </p>
             {notes && <p className="mt-1 whitespace-pre-line break-words">{notes}</p>}
           </li>

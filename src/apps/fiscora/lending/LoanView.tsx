@@ -26,6 +26,7 @@ import {
   useLoanRights,
   useWithdrawLoanApplication,
 } from './loans.ts'
+import { withdrawal } from './withdrawal.ts'
 
 const Facts = ({ title, children }: { title: string; children: ReactNode }) => (
   <section className="rounded-lg border bg-card p-4">
@@ -73,12 +74,7 @@ export function LoanView({ loan, decisions }: LoanViewProps) {
       icon: Undo2,
       available: isMine && loan.status !== 'rejected' && loan.status !== 'withdrawn',
       run: async () => {
-        const question = {
-          title: 'Withdraw this application?',
-          description: 'Nobody decides about it any more. You can submit it again later.',
-          confirmLabel: 'Withdraw',
-        }
-        if (await confirm(question)) await withdraw(loan.id)
+        if (await confirm(withdrawal)) await withdraw(loan.id)
       },
     },
   ]

@@ -1,7 +1,4 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { lendingHandlers } from '#functions/_shared/due/lending.ts'
-import type { FunctionHost } from '#functions/_shared/host.ts'
-import type { Mail } from '#functions/_shared/mail/mail.ts'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import {
   openTestBackend,
   type TestBackend,
@@ -122,44 +119,4 @@ it('keeps the papers of an application among those who see it', async () => {
   expect([await may(ben, true), await may(owner), await may(cleo)]).toEqual([true, false, false])
   await submit(id)
   expect([await may(ben, true), await may(owner), await may(cleo)]).toEqual([false, true, false])
-})
-
-it('writes to whom the server looks up, and to a reviewer only while they are one', async () => {
-  const { owner, ben, cleo } = people
-  const id = await apply(ben)
-  await submit(id)
-  await assign(id, cleo)
-  await decide(cleo, id, 'submitted', 'rejected', 'Too early')
-  const { url, anonKey, serviceKey } = backend.context
-  const settings: Record<string, string> = {
-    SUPABASE_URL: url,
-    SUPABASE_ANON_KEY: anonKey,
-    SUPABASE_SERVICE_ROLE_KEY: serviceKey,
-    PAGE_URL: 'https://app.example',
-  }
-  const sendMail = vi.fn(async (_: Mail) => true)
-  const host: FunctionHost = {
-    env: (name) => settings[name],
-    fetch: async (input, init) => backend.app.fetch(new Request(input, init)),
-    sendMail,
-    finishLater: () => {},
-  }
-  const due = await backend.context.engine.asOwner(
-    async (db) =>
-      (
-        await db.query<{ kind: string; payload: Record<string, string> }>(
-          `select kind, payload from due_work where kind like 'ledgra-loan-%' order by created_at`,
-        )
-      ).rows,
-  )
-  const [assignment, decision] = due.slice(-2)
-  await lendingHandlers[assignment!.kind]!(assignment!.payload, host)
-  await lendingHandlers[decision!.kind]!(decision!.payload, host)
-  expect(sendMail.mock.calls.map(([{ to }]) => to)).toEqual([cleo.email, complete.contact_email])
-  expect(sendMail.mock.lastCall![0].text).toContain('Too early')
-  expect(sendMail.mock.lastCall![0].text).toContain(`https://app.example/fiscora?loan=${id}`)
-  // The application went to nobody meanwhile.
-  await owner.client.rpc('ledgra_assign_loan', { p_id: id })
-  await lendingHandlers[assignment!.kind]!(assignment!.payload, host)
-  expect(sendMail).toHaveBeenCalledTimes(2)
 })

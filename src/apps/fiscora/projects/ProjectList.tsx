@@ -91,7 +91,7 @@ export function ProjectList() {
       {
         id: 'hours',
         header: 'Hours',
-        width: 80,
+        width: 95,
         align: 'right',
         sort: ({ id }) => figures?.[id]?.logged_hours ?? 0,
         cell: ({ id }) => figures?.[id]?.logged_hours.toFixed(1),

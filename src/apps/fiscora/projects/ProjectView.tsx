@@ -1,12 +1,14 @@
-import { ArrowLeft, Play, ReceiptText } from 'lucide-react'
+import { ArrowLeft, ChevronDown, Play, ReceiptText } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Bar } from '#core/ui/Bar.tsx'
-import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { budgetLevel, hasBudget } from '#lib/projects/budgetUse.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
@@ -74,6 +76,7 @@ export function ProjectView({ project }: { project: FinanceProject }) {
       run: () => setDialog('bill'),
     },
   ]
+  const [edit, ...moves] = canEdit ? projectCommands(project, () => setDialog('edit')) : []
   useCommands(commands)
   const cost = financials?.actualCost ?? 0
   const level = budgetLevel(pctUsed, project)
@@ -88,10 +91,21 @@ export function ProjectView({ project }: { project: FinanceProject }) {
         <ProjectStatusBadge status={project.status} />
         <BudgetBadge project={project} percent={pctUsed} />
         <div className="ml-auto flex flex-wrap gap-2">
-          {canEdit &&
-            projectCommands(project, () => setDialog('edit')).map((command) => (
-              <CommandButton key={command.id} command={command} size="sm" variant="ghost" />
-            ))}
+          {edit && <CommandButton command={edit} size="sm" variant="ghost" />}
+          {moves.length > 0 && (
+            <DropdownMenu
+              align="end"
+              trigger={
+                <Button size="sm" variant="ghost">
+                  Status <ChevronDown aria-hidden />
+                </Button>
+              }
+            >
+              {moves.map((command) => (
+                <CommandItem key={command.id} command={command} />
+              ))}
+            </DropdownMenu>
+          )}
           {commands.map((command) => (
             <CommandButton key={command.id} command={command} size="sm" />
           ))}
@@ -112,9 +126,9 @@ export function ProjectView({ project }: { project: FinanceProject }) {
                 <Bar
                   fraction={pctUsed / 100}
                   color={budgetColors[level]}
-                  className="w-16 shrink-0"
+                  className="w-12 shrink-0"
                 />
-                {pctUsed.toFixed(1)}% of {money(project.budget ?? 0)}
+                <span title={money(project.budget ?? 0)}>{pctUsed.toFixed(1)}% of budget</span>
               </span>
             ) : (
               'No budget'

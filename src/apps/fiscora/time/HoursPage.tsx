@@ -13,8 +13,9 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { writeCsv } from '#lib/csv.ts'
+import { dayOf } from '#lib/day.ts'
 import { isLocked, summarizeTime } from '#lib/projects/timeEntries.ts'
-import { resolveReportPeriod, tidyPeriod } from '#lib/reports/period.ts'
+import { monthEnd, monthStart, type ReportPeriod, tidyPeriod } from '#lib/reports/period.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
@@ -25,6 +26,12 @@ import { TimeEntryDialog } from './TimeEntryDialog.tsx'
 import { type TimeEntry, timeTables, useTimeTracking } from './timeEntries.ts'
 import { useTaskNames } from './WeekGrid.tsx'
 
+/** On the first of a month, what people look for is in the one before. */
+function lastTwoMonths(): ReportPeriod {
+  const today = dayOf(new Date())
+  return { from: monthStart(today, -1), to: monthEnd(today) }
+}
+
 const newestFirst = { column: 'date', direction: 'desc' } as const
 
 /** Everyone's hours in the company. */
@@ -32,12 +39,12 @@ export default function HoursPage() {
   const { companyId } = useCompanyContext()
   const { user } = useAuth()
   const { money, day } = useFinanceFormats()
-  const [period, setPeriod] = useState(() => resolveReportPeriod({ preset: 'this_month' }))
+  const [period, setPeriod] = useState(lastTwoMonths)
   const { query, entries, deleteEntry } = useTimeTracking(tidyPeriod(period))
   const taskName = useTaskNames()
   const people = useMemo(() => [...new Set(entries.map(({ user_id }) => user_id))], [entries])
   const person = usePeople(people)
-  const [who, setWho] = useState('')
+  const [who, setWho] = useState('all')
   const [search, setSearch] = useState('')
   const [edited, setEdited] = useState<TimeEntry | 'new'>()
   useLiveRows('fiscora-time-', timeTables, 'company_id', companyId ?? undefined)
@@ -46,7 +53,7 @@ export default function HoursPage() {
     () =>
       entries.filter(
         (entry) =>
-          (!who || entry.user_id === who) &&
+          (who === 'all' || entry.user_id === who) &&
           matchesSearch(search, [
             entry.project_name,
             entry.description,
@@ -106,7 +113,7 @@ export default function HoursPage() {
           className="w-36"
           value={who}
           options={[
-            { value: '', label: 'Everyone' },
+            { value: 'all', label: 'Everyone' },
             ...people.map((id) => ({ value: id, label: person(id).name })),
           ]}
           onValueChange={setWho}
