@@ -352,7 +352,8 @@ begin
 end $$;
 select app.offer('public.ledgra_bill_time(uuid, uuid[], text, date)', 'authenticated');
 
--- The hours of an invoice that is thrown away or void can be billed anew.
+-- The hours of an invoice that is thrown away or void can be billed anew. A cancelled one may become a draft
+-- again, so it keeps them.
 create function app.free_billed_time() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   update public.ledgra_time_entries set invoice_id = null where invoice_id = old.id;
@@ -360,7 +361,7 @@ begin
 end $$;
 create trigger free_time before delete on public.ledgra_invoices for each row execute function app.free_billed_time();
 create trigger free_time_of_void after update of status on public.ledgra_invoices for each row
-  when (new.status in ('void', 'cancelled') and old.status <> new.status) execute function app.free_billed_time();
+  when (new.status = 'void' and old.status <> 'void') execute function app.free_billed_time();
 
 select app.announce('public.ledgra_projects', 'public.ledgra_project_members', 'public.ledgra_project_tasks',
   'public.ledgra_time_entries', 'public.ledgra_timesheet_approvals');

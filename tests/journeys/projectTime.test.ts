@@ -59,11 +59,11 @@ it("takes a week's hours from timer and grid over a colleague's approval to an i
   await week.getByLabel('What are you working on?').fill('First sketch')
   await press('Start', week)
   const running = week.getByRole('region', { name: 'Running timer' })
-  await running.getByText('Atrium').waitFor()
+  await running.getByTitle('Atrium: First sketch').waitFor()
 
   // It runs on after a reload, and in a second window, where it is stopped for both.
   await week.reload()
-  await running.getByText('Atrium').waitFor()
+  await running.getByTitle('Atrium: First sketch').waitFor()
   const second = await week.context().newPage()
   await second.goto(`${url}/fiscora/invoices`)
   const there = second.getByRole('region', { name: 'Running timer' })

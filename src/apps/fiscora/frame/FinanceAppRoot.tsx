@@ -21,6 +21,7 @@ import { useSettingsFragment } from '../settings/settingsFragment.ts'
 import { settingsPanels } from '../settings/settingsPanels.ts'
 import { OnboardingWizard } from '../setup/OnboardingWizard.tsx'
 import { RunningTimer } from '../time/RunningTimer.tsx'
+import { useWaitingTimesheets } from '../time/useWaitingTimesheets.ts'
 import { type Appearance, useAppearance } from './appearance.ts'
 import { CompanySwitcher } from './CompanySwitcher.tsx'
 import { useCompanyContext } from './FinanceAppState.tsx'
@@ -92,6 +93,7 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
   const groups = useMemo(() => sectionGroups(isVisible), [isVisible])
   useFinanceShortcuts()
   useLoanLink()
+  const timesheets = { count: useWaitingTimesheets() }
   return (
     <NumberLocaleContext value={formats.locale}>
       <MonthFirstContext value={formats.isMonthFirst}>
@@ -109,6 +111,7 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
             sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
             top={<CompanySwitcher />}
             buttons={<RunningTimer />}
+            badges={{ 'time-tracking': timesheets, 'time-tracking/timesheets': timesheets }}
             search={
               <div className="relative w-full">
                 <div className="fiscora-topbar-search">

@@ -5,8 +5,8 @@ import { DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { entryColumns } from '../time/entryColumns.tsx'
+import { useTaskNames } from '../time/taskNames.ts'
 import type { TimeEntry, useTimeTracking } from '../time/timeEntries.ts'
-import { useTaskNames } from '../time/WeekGrid.tsx'
 
 interface ProjectHoursProps {
   query: ReturnType<typeof useTimeTracking>['query']

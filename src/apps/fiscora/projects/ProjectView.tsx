@@ -47,7 +47,7 @@ export function ProjectView({ project }: { project: FinanceProject }) {
     useMemo(() => time.entries.map(({ user_id }) => user_id), [time.entries]),
   )
   const colleagues = useCompanyWorkspaceMembers()
-  const timer = useActiveTimer()
+  const timer = useActiveTimer(false)
   const usual = useUsualRate()
   const [dialog, setDialog] = useState<'edit' | 'bill'>()
 
@@ -120,6 +120,7 @@ export function ProjectView({ project }: { project: FinanceProject }) {
         <Figure
           label="Cost"
           value={figure(financials?.actualCost)}
+          exact={figure(financials?.actualCost)}
           detail={
             hasBudget(project) ? (
               <span className="flex items-center gap-2">
@@ -138,17 +139,24 @@ export function ProjectView({ project }: { project: FinanceProject }) {
         <Figure
           label="Labor"
           value={figure(financials?.labor_cost)}
+          exact={figure(financials?.labor_cost)}
           detail={financials && `${financials.logged_hours.toFixed(1)}h logged`}
         />
-        <Figure label="Expenses" value={figure(financials?.expenses_total)} />
+        <Figure
+          label="Expenses"
+          value={figure(financials?.expenses_total)}
+          exact={figure(financials?.expenses_total)}
+        />
         <Figure
           label="Invoiced"
           value={figure(financials?.invoiced_total)}
+          exact={figure(financials?.invoiced_total)}
           detail={financials && `${money(financials.invoiced_total - cost)} after cost`}
         />
         <Figure
           label="To bill"
           value={figure(financials?.unbilled_total)}
+          exact={figure(financials?.unbilled_total)}
           detail={financials && `${financials.unbilled_hours.toFixed(1)}h approved`}
         />
       </FigureRow>

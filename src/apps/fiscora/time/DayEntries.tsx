@@ -11,8 +11,8 @@ import { useProjects } from '../projects/projects.ts'
 import { entryStatus } from './entryStatus.ts'
 import { TimeEntryDialog } from './TimeEntryDialog.tsx'
 import { TimesheetStatus } from './TimesheetStatus.tsx'
+import { useTaskNames } from './taskNames.ts'
 import { deleteEntry, type StoredEntry, updateEntry } from './timeEntries.ts'
-import { useTaskNames } from './WeekGrid.tsx'
 
 interface DayEntriesProps {
   day: Day

@@ -23,8 +23,9 @@ import { ReportPeriodPicker } from '../reports/kit/ReportDateRange.tsx'
 import { entryColumns } from './entryColumns.tsx'
 import { entryStatus } from './entryStatus.ts'
 import { TimeEntryDialog } from './TimeEntryDialog.tsx'
+import { useTaskNames } from './taskNames.ts'
 import { type TimeEntry, timeTables, useTimeTracking } from './timeEntries.ts'
-import { useTaskNames } from './WeekGrid.tsx'
+import { useOwnProjects } from './usualRates.ts'
 
 /** On the first of a month, what people look for is in the one before. */
 function lastTwoMonths(): ReportPeriod {
@@ -42,6 +43,7 @@ export default function HoursPage() {
   const [period, setPeriod] = useState(lastTwoMonths)
   const { query, entries, deleteEntry } = useTimeTracking(tidyPeriod(period))
   const taskName = useTaskNames()
+  const own = useOwnProjects()
   const people = useMemo(() => [...new Set(entries.map(({ user_id }) => user_id))], [entries])
   const person = usePeople(people)
   const [who, setWho] = useState('all')
@@ -73,6 +75,7 @@ export default function HoursPage() {
     label: 'Log hours',
     icon: Plus,
     shortcut: 'n',
+    available: own.length > 0,
     run: () => setEdited('new'),
   }
   const save: Command = {
@@ -155,8 +158,7 @@ export default function HoursPage() {
             icon={Clock}
             title={entries.length > 0 ? 'No hours like these' : 'No hours in this period'}
             description="Start the timer in “My week”, or log hours by hand."
-            actionLabel={add.label}
-            onAction={add.run}
+            {...(add.available && { actionLabel: add.label, onAction: add.run })}
           />
         }
       />

@@ -1,5 +1,6 @@
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { useProjects } from '../projects/projects.ts'
+import { useOwnProjects } from './usualRates.ts'
 
 interface ProjectSelectProps {
   value: string | null
@@ -8,10 +9,12 @@ interface ProjectSelectProps {
   id?: string
 }
 
-/** The active projects, and the one that is chosen already. */
+/** The projects on which the user may log time, and the one that is chosen already. */
 export function ProjectSelect({ value, onValueChange, ...props }: ProjectSelectProps) {
   const { projects } = useProjects()
-  const offered = projects.filter(({ id, status }) => status === 'active' || id === value)
+  const own = useOwnProjects()
+  const chosen = projects.find(({ id }) => id === value)
+  const offered = chosen && !own.includes(chosen) ? [...own, chosen] : own
   return (
     <Combobox
       {...props}

@@ -17,21 +17,21 @@ export function RunningTimer() {
   return (
     <section
       aria-label="Running timer"
-      className="flex h-8 min-w-0 items-center gap-2 rounded-md border bg-card pr-0.5 pl-2.5"
+      className="fiscora-timer flex h-8 min-w-0 items-center gap-1.5 rounded-md border bg-card pr-0.5 pl-2.5"
     >
       <span aria-hidden className="size-2 shrink-0 animate-pulse rounded-full bg-destructive" />
       <button
         type="button"
-        title={description || undefined}
+        title={[project?.name, description].filter(Boolean).join(': ')}
         onClick={() => void open('time-tracking')}
         className="flex min-w-0 items-center gap-2 hover:underline"
       >
         <span className="font-medium tabular-nums">{writeClock(timer.elapsedSeconds, true)}</span>
-        <span className="max-w-36 truncate text-muted-foreground max-lg:hidden">
+        <span className="max-w-36 truncate text-muted-foreground max-2xl:hidden">
           {project?.name}
         </span>
       </button>
-      <StopTimerButton timer={timer} />
+      <StopTimerButton timer={timer} isSmall />
     </section>
   )
 }

@@ -1,8 +1,9 @@
 import { Square } from 'lucide-react'
 import { useState } from 'react'
-import { Button, type ButtonSize } from '#core/ui/Button.tsx'
+import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { readHours } from '#lib/projects/hours.ts'
@@ -10,11 +11,12 @@ import type { useActiveTimer } from './activeTimer.ts'
 
 interface StopTimerButtonProps {
   timer: ReturnType<typeof useActiveTimer>
-  size?: ButtonSize
+  /** For where there is little room. */
+  isSmall?: boolean
 }
 
 /** Logs the time at once; of a timer that was forgotten for more than a day it asks for the hours. */
-export function StopTimerButton({ timer, size = 'sm' }: StopTimerButtonProps) {
+export function StopTimerButton({ timer, isSmall }: StopTimerButtonProps) {
   const [busy, run] = useBusy()
   const [isAsking, setIsAsking] = useState(false)
   const [typed, setTyped] = useState('')
@@ -24,9 +26,13 @@ export function StopTimerButton({ timer, size = 'sm' }: StopTimerButtonProps) {
   }
   return (
     <>
-      <Button size={size} busy={busy} onClick={stop}>
-        <Square aria-hidden className="fill-current" /> Stop
-      </Button>
+      {isSmall ? (
+        <IconButton icon={Square} size="icon-sm" label="Stop" busy={busy} onClick={stop} />
+      ) : (
+        <Button size="sm" busy={busy} onClick={stop}>
+          <Square aria-hidden className="fill-current" /> Stop
+        </Button>
+      )}
       {isAsking && (
         <FormDialog
           title="How long did you work?"

@@ -7,9 +7,9 @@ import { Textarea } from '#core/ui/Input.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { entryColumns } from './entryColumns.tsx'
+import { useTaskNames } from './taskNames.ts'
 import { useTimeTracking } from './timeEntries.ts'
 import { type TimesheetApproval, useTimesheetApprovals } from './timesheets.ts'
-import { useTaskNames } from './WeekGrid.tsx'
 
 interface TimesheetDialogProps {
   sheet: TimesheetApproval

@@ -1,42 +1,12 @@
-import { useQuery } from '@tanstack/react-query'
 import { format, parseISO } from 'date-fns'
-import { supabase } from '#core/data/client.ts'
-import { tableQuery } from '#core/data/queries.ts'
-import { readAll } from '#core/data/readAll.ts'
 import { cn } from '#core/ui/cn.ts'
 import type { Day } from '#lib/day.ts'
 import { exactSum } from '#lib/number.ts'
 import type { WeekRow } from '#lib/projects/week.ts'
-import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useProjects } from '../projects/projects.ts'
+import { useTaskNames } from './taskNames.ts'
 import type { StoredEntry } from './timeEntries.ts'
 import { WeekCell } from './WeekCell.tsx'
-
-const taskNames = (companyId: string | null) =>
-  tableQuery({
-    key: ['fiscora-task-names', companyId],
-    tables: ['ledgra_project_tasks'],
-    enabled: companyId !== null,
-    read: async (signal) => {
-      const tasks = await readAll((from, to) =>
-        supabase
-          .from('ledgra_project_tasks')
-          .select('id, name')
-          .eq('company_id', companyId!)
-          .order('id')
-          .range(from, to)
-          .abortSignal(signal),
-      )
-      return new Map(tasks.map(({ id, name }) => [id, name]))
-    },
-  })
-
-/** Gives the name of a task of the company by its id. */
-export function useTaskNames() {
-  const { companyId } = useCompanyContext()
-  const { data } = useQuery(taskNames(companyId))
-  return (id: string | null) => (id ? (data?.get(id) ?? '') : '')
-}
 
 interface WeekGridProps {
   days: readonly Day[]
@@ -64,7 +34,7 @@ export function WeekGrid({
     exactSum(entries.map((entry) => entry.hours)) || ''
   return (
     <div className="shrink-0 overflow-x-auto rounded-lg border bg-card">
-      <table aria-label="Hours of the week" className="w-full min-w-180 table-fixed">
+      <table aria-label="Hours of the week" className="w-full min-w-150 table-fixed">
         <thead>
           <tr className="border-b text-muted-foreground text-xs">
             <th scope="col" className="h-11 px-3 text-left font-medium">

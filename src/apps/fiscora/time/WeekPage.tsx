@@ -23,8 +23,10 @@ import { ProjectSelect } from './ProjectSelect.tsx'
 import { SubmitTimesheetDialog } from './SubmitTimesheetDialog.tsx'
 import { TimerBar } from './TimerBar.tsx'
 import { TimesheetStatus } from './TimesheetStatus.tsx'
+import { useTaskNames } from './taskNames.ts'
 import { useTimeTracking } from './timeEntries.ts'
 import { useTimesheetApprovals } from './timesheets.ts'
+import { useOwnProjects } from './usualRates.ts'
 import { WeekGrid } from './WeekGrid.tsx'
 import { useWeekWrites } from './weekWrites.ts'
 
@@ -34,7 +36,9 @@ const live = ['ledgra_time_entries', 'ledgra_timesheet_approvals'] as const
 export default function WeekPage() {
   const { user } = useAuth()
   const { open } = useFrame()
-  const { projects, activeProjects, query: projectQuery } = useProjects()
+  const { projects, query: projectQuery } = useProjects()
+  const own = useOwnProjects()
+  const taskName = useTaskNames()
   const canAddProjects = useMay('edit')
   const { weekStart, day: write } = useFinanceFormats()
   const today = dayOf(new Date())
@@ -63,14 +67,27 @@ export default function WeekPage() {
   }
   useCommands([submit])
 
-  // Last week's projects are probably this week's too.
   const rows = useMemo(() => {
-    const isActive = ({ project_id }: WeekLine) =>
-      activeProjects.some(({ id }) => id === project_id)
-    const lines = [...before.entries.filter(isActive), ...added]
-    return weekRows(days, week.entries, lines).sort((a, b) => a.key.localeCompare(b.key))
-  }, [days, week.entries, before.entries, added, activeProjects])
+    const isOpen = ({ project_id }: WeekLine) => own.some(({ id }) => id === project_id)
+    const nameOf = ({ project_id, task_id }: WeekLine) =>
+      `${projects.find(({ id }) => id === project_id)?.name}\n${taskName(task_id)}`
+    // Last week's projects are probably this week's too.
+    const known = [...before.entries, ...added].filter(isOpen)
+    // Whoever begins finds a few lines to type in.
+    const first = own.slice(0, 5).map(({ id }) => ({ project_id: id, task_id: null }))
+    const lines = known.length + week.entries.length > 0 ? known : first
+    return weekRows(days, week.entries, lines).sort((a, b) => nameOf(a).localeCompare(nameOf(b)))
+  }, [days, week.entries, before.entries, added, own, projects, taskName])
 
+  if (projects.length > 0 && own.length === 0 && !canAddProjects && week.entries.length === 0) {
+    return (
+      <EmptyState
+        icon={FolderKanban}
+        title="You don't work on a project yet"
+        description="Whoever keeps the books can make you a member of one. Then you log your time here."
+      />
+    )
+  }
   if (projectQuery.data && projects.length === 0) {
     return (
       <EmptyState
@@ -95,7 +112,7 @@ export default function WeekPage() {
       />
     )
   }
-  const own = approvals.filter(
+  const sheets = approvals.filter(
     ({ user_id, period_start, period_end }) =>
       user_id === userId && period_start <= to && period_end >= from,
   )
@@ -122,16 +139,16 @@ export default function WeekPage() {
           </Button>
         )}
         <div className="ml-auto flex items-center gap-4">
-          {own[0] && unsubmitted.length === 0 && <TimesheetStatus status={own[0].status} />}
+          {sheets[0] && unsubmitted.length === 0 && <TimesheetStatus status={sheets[0].status} />}
           <CommandButton command={submit} size="sm" variant="default" />
         </div>
       </Toolbar>
-      {own[0]?.status === 'rejected' && unsubmitted.length > 0 && (
+      {sheets[0]?.status === 'rejected' && unsubmitted.length > 0 && (
         <Notice
           tone="warning"
-          title={`${person(own[0].approved_by).name} sent this timesheet back`}
+          title={`${person(sheets[0].approved_by).name} sent this timesheet back`}
         >
-          {own[0].decision_notes || 'Change your hours and submit them again.'}
+          {sheets[0].decision_notes || 'Change your hours and submit them again.'}
         </Notice>
       )}
       {week.query.data && projectQuery.data ? (

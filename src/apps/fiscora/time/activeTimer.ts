@@ -42,7 +42,8 @@ export interface TimerStart {
   is_billable?: boolean
 }
 
-export function useActiveTimer() {
+/** Without `isTicking`, for a screen that doesn't show the seconds, it renders nothing anew each second. */
+export function useActiveTimer(isTicking = true) {
   const { user } = useAuth()
   const { data, isLoading } = useQuery({
     ...timerOf(user?.id),
@@ -53,11 +54,11 @@ export function useActiveTimer() {
   const started = active?.timer_started_at
   const [now, setNow] = useState(Date.now)
   useEffect(() => {
-    if (!started) return
+    if (!started || !isTicking) return
     setNow(Date.now())
     const ticking = setInterval(() => setNow(Date.now()), 1000)
     return () => clearInterval(ticking)
-  }, [started])
+  }, [started, isTicking])
 
   return {
     active,

@@ -173,3 +173,15 @@ it('moves a project only along its statuses', async () => {
   expect(await move('on_hold')).toBe('Cannot move project from completed to on_hold')
   expect(await move('active')).toBeUndefined()
 })
+
+it('keeps hours whose task is deleted, and lets a company go with all of them', async () => {
+  const task_id = await c.add('ledgra_project_tasks', { project_id: project, name: 'Drawings' })
+  const { id } = await log(ben, { date: '2027-03-01', task_id })
+  await submit(ben, '2027-03-01', '2027-03-01')
+  const tasks = c.owner.client.from('ledgra_project_tasks')
+  expect((await tasks.delete().eq('id', task_id)).error).toBeNull()
+  const { data: kept } = await ownHours(ben).select().eq('id', id).single()
+  expect(kept).toMatchObject({ task_id: null, approval_status: 'pending' })
+  const gone = { p_company_id: c.companyId, p_name: 'Northwind' }
+  expect((await c.owner.client.rpc('ledgra_delete_company', gone)).error).toBeNull()
+})

@@ -3,6 +3,7 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { useMay } from '../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useProjects } from '../projects/projects.ts'
 
@@ -20,6 +21,18 @@ const ownRates = (companyId: string | null, userId: string | undefined) =>
           .abortSignal(signal),
       ) ?? [],
   })
+
+/** The active projects on which the user may log time: all for whoever keeps the books, else those they work on. */
+export function useOwnProjects() {
+  const { companyId } = useCompanyContext()
+  const { user } = useAuth()
+  const mayEdit = useMay('sales.edit')
+  const { activeProjects } = useProjects()
+  const { data: own } = useQuery(ownRates(companyId, user?.id))
+  return mayEdit
+    ? activeProjects
+    : activeProjects.filter(({ id }) => own?.some(({ project_id }) => project_id === id))
+}
 
 /** What an hour of the user costs on a project: their own rate there, else the project's. */
 export function useUsualRate() {
