@@ -10,7 +10,7 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { decisionSteps, type LoanStatus } from '#lib/lending/loanStatus.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
-import { colleaguesOf } from '../security/members.ts'
+import { type Colleague, colleaguesOf } from '../security/members.ts'
 
 export type LoanApplication = Row<'ledgra_loan_applications'>
 export type LoanDecision = Row<'ledgra_loan_decisions'>
@@ -70,9 +70,11 @@ export const decisionsOf = (workspaceId: string | undefined) =>
       ),
   })
 
+const byName = (people: Colleague) => people.toSorted((a, b) => a.name.localeCompare(b.name))
+
 /** Everyone who could review an application of the workspace. */
 export const useFinanceWorkspaceMembers = (workspaceId: string | undefined) =>
-  useQuery({ ...colleaguesOf(workspaceId), staleTime: 300_000 })
+  useQuery({ ...colleaguesOf(workspaceId), staleTime: 300_000, select: byName })
 
 const useWorkspaceRole = (workspaceId: string | undefined) =>
   useWorkspace().workspaces.find(({ id }) => id === workspaceId)?.role

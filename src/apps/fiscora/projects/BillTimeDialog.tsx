@@ -2,10 +2,11 @@ import { useMemo, useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
-import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import { dayOf } from '#lib/day.ts'
 import { exactSum } from '#lib/number.ts'
 import { readObject, readText } from '#lib/read.ts'
@@ -27,13 +28,44 @@ export function BillTimeDialog({ project, entries, person, onClose }: BillTimeDi
   const { money, day } = useFinanceFormats()
   const { open } = useFrame()
   const [by, setBy] = useState<'task' | 'person'>('task')
-  const [left, setLeft] = useState<ReadonlySet<string>>(new Set())
-  const chosen = useMemo(() => entries.filter(({ id }) => !left.has(id)), [entries, left])
-  const toggle = (id: string) => {
-    const next = new Set(left)
-    if (!next.delete(id)) next.add(id)
-    setLeft(next)
-  }
+  const selection = useRowSelection(() => entries.map(({ id }) => id))
+  const chosen = entries.filter(({ id }) => selection.selected.has(id))
+  const columns = useMemo<Column<TimeEntry>[]>(
+    () => [
+      {
+        id: 'date',
+        header: 'Date',
+        width: 105,
+        sort: ({ date }) => date,
+        cell: ({ date }) => day(date),
+      },
+      {
+        id: 'person',
+        header: 'Person',
+        width: 130,
+        sort: ({ user_id }) => person(user_id).name,
+        cell: ({ user_id }) => person(user_id).name,
+      },
+      { id: 'description', header: 'What was done', cell: ({ description }) => description },
+      {
+        id: 'hours',
+        header: 'Hours',
+        width: 90,
+        align: 'right',
+        sort: ({ hours }) => hours,
+        cell: ({ hours }) => hours.toFixed(2),
+      },
+      {
+        id: 'rate',
+        header: 'Rate',
+        width: 100,
+        align: 'right',
+        sort: ({ rate }) => rate,
+        cell: ({ rate }) => money(rate),
+      },
+    ],
+    [day, money, person],
+  )
   const bill = async () => {
     const invoice = await changeDocuments(
       () =>
@@ -50,6 +82,7 @@ export function BillTimeDialog({ project, entries, person, onClose }: BillTimeDi
   return (
     <FormDialog
       title="Bill hours"
+      size="lg"
       description={`A draft invoice for ${project.contact_name}. You can still change it before it is sent.`}
       submitLabel={`Create invoice for ${money(exactSum(chosen.map(({ hours, rate }) => hours * rate)))}`}
       canSubmit={chosen.length > 0}
@@ -67,25 +100,15 @@ export function BillTimeDialog({ project, entries, person, onClose }: BillTimeDi
           onValueChange={setBy}
         />
       </Field>
-      <ul className="col-span-2 max-h-72 divide-y overflow-y-auto rounded-lg border">
-        {entries.map((entry) => (
-          <li key={entry.id} className="flex h-9 items-center gap-3 px-3">
-            <Checkbox
-              aria-label={`${day(entry.date)}, ${person(entry.user_id).name}`}
-              checked={!left.has(entry.id)}
-              onCheckedChange={() => toggle(entry.id)}
-            />
-            <span className="w-24 shrink-0 tabular-nums">{day(entry.date)}</span>
-            <span className="w-28 shrink-0 truncate">{person(entry.user_id).name}</span>
-            <span className="min-w-0 flex-1 truncate text-muted-foreground">
-              {entry.description}
-            </span>
-            <span className="shrink-0 tabular-nums">
-              {entry.hours} h × {money(entry.rate)}
-            </span>
-          </li>
-        ))}
-      </ul>
+      <DataTable
+        label="Hours to bill"
+        className="col-span-2 max-h-80"
+        columns={columns}
+        rows={entries}
+        rowId={({ id }) => id}
+        selection={selection}
+        empty={null}
+      />
     </FormDialog>
   )
 }

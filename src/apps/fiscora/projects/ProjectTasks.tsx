@@ -1,5 +1,5 @@
 import { ListTodo, Pencil, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -40,7 +40,7 @@ export function ProjectTasks({ project, entries, canEdit }: ProjectTasksProps) {
     })
     setName('')
   }
-  const row = (task: ProjectTask, handle?: React.ReactNode) => (
+  const row = (task: ProjectTask, handle?: ReactNode) => (
     <TaskRow
       task={task}
       handle={handle}
@@ -111,7 +111,7 @@ export function ProjectTasks({ project, entries, canEdit }: ProjectTasksProps) {
 
 interface TaskRowProps {
   task: ProjectTask
-  handle?: React.ReactNode
+  handle?: ReactNode
   canEdit: boolean
   hours: number
   onEdit: () => void

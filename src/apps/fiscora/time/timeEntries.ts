@@ -29,7 +29,8 @@ export interface TimeFilter {
 export const timeEntriesOf = (companyId: string | null, filter: TimeFilter = {}) =>
   tableQuery<StoredEntry[]>({
     key: ['fiscora-time-entries', companyId, filter],
-    tables: [...timeTables],
+    // An invoice that is deleted or void gives its hours back.
+    tables: [...timeTables, 'ledgra_invoices'],
     enabled: companyId !== null,
     read: (signal) =>
       readAll((first, last) => {
