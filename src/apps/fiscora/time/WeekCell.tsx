@@ -35,15 +35,21 @@ export function WeekCell({ label, entries, isToday, onFocus, onCommit, onOpen }:
   const running = entries.some(({ timer_started_at }) => timer_started_at !== null)
   const isClosed = entries.some(isLocked)
   const isFixed = isClosed || running || entries.length > 1
-  const total = exactSum(entries.map(({ hours }) => hours))
-  const stored = total === 0 ? '' : String(total)
+  const stored = exactSum(entries.map(({ hours }) => hours))
+  // What was typed stays in place until the week shows it, or someone who comes straight back would type
+  // behind the new figure.
+  const [sent, setSent] = useState<{ over: number; hours: number }>()
+  if (sent && sent.over !== stored) setSent(undefined)
+  const total = sent?.hours ?? stored
   const hours = typed === undefined ? total : typed.trim() === '' ? 0 : readHours(typed)
   const isWrong = hours === undefined || hours > 24
 
   const commit = () => {
     if (typed === undefined || isWrong) return
     setTyped(undefined)
-    if (hours !== total) onCommit(hours)
+    if (hours === total) return
+    setSent({ over: stored, hours })
+    onCommit(hours)
   }
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     const { key, currentTarget: input } = event
@@ -81,7 +87,7 @@ export function WeekCell({ label, entries, isToday, onFocus, onCommit, onOpen }:
         inputMode="decimal"
         autoComplete="off"
         readOnly={isFixed}
-        value={typed ?? (running ? '●' : stored)}
+        value={typed ?? (running ? '●' : total || '')}
         onChange={({ target }) => setTyped(target.value)}
         onFocus={({ target }) => {
           target.select()
