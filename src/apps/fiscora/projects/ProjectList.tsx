@@ -68,7 +68,7 @@ export function ProjectList() {
     ): Column<FinanceProject> => ({
       id,
       header,
-      width: 125,
+      width: 112,
       align: 'right',
       sort: value,
       cell: (project) => (figures ? money(value(project)) : ''),
@@ -84,25 +84,15 @@ export function ProjectList() {
       {
         id: 'status',
         header: 'Status',
-        width: 110,
+        width: 105,
         sort: (project) => project.status,
         cell: (project) => <ProjectStatusBadge status={project.status} />,
       },
-      {
-        id: 'hours',
-        header: 'Hours',
-        width: 95,
-        align: 'right',
-        sort: ({ id }) => figures?.[id]?.logged_hours ?? 0,
-        cell: ({ id }) => figures?.[id]?.logged_hours.toFixed(1),
-      },
       amount('cost', 'Cost', cost),
-      amount('invoiced', 'Invoiced', ({ id }) => figures?.[id]?.invoiced_total ?? 0),
-      amount('unbilled', 'To bill', ({ id }) => figures?.[id]?.unbilled_total ?? 0),
       {
         id: 'budget',
         header: 'Budget used',
-        width: 140,
+        width: 130,
         align: 'right',
         sort: used,
         cell: (project) =>
@@ -120,6 +110,16 @@ export function ProjectList() {
               <span className="w-12">{Math.round(used(project))}%</span>
             </span>
           ),
+      },
+      amount('invoiced', 'Invoiced', ({ id }) => figures?.[id]?.invoiced_total ?? 0),
+      amount('unbilled', 'To bill', ({ id }) => figures?.[id]?.unbilled_total ?? 0),
+      {
+        id: 'hours',
+        header: 'Hours',
+        width: 95,
+        align: 'right',
+        sort: ({ id }) => figures?.[id]?.logged_hours ?? 0,
+        cell: ({ id }) => figures?.[id]?.logged_hours.toFixed(1),
       },
     ]
   }, [figures, money])
