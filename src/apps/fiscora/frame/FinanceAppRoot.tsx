@@ -15,6 +15,7 @@ import { FinanceLoadingState } from '../kit/states.tsx'
 import { useLoanLink } from '../lending/useLoanLink.ts'
 import { useModulePrefs } from '../modules/modulePrefs.ts'
 import { useListDensity } from '../modules/uiPreferences.ts'
+import { FinanceNotices } from '../notices/FinanceNotices.tsx'
 import { settingsGroups } from '../settings/FinancePanel.ts'
 import { scoreSettingsSearch } from '../settings/scoreSettingsSearch.ts'
 import { useSettingsFragment } from '../settings/settingsFragment.ts'
@@ -30,6 +31,7 @@ import { readAhead } from './readAhead.ts'
 import { sectionGroups } from './sectionGroups.ts'
 import { useFinanceShortcuts } from './shortcuts.ts'
 import { useCompanies } from './useCompanies.ts'
+import { useWaiting } from './waiting.ts'
 
 const liveCompanies = ['ledgra_companies'] as const
 const livePreferences = ['ledgra_module_prefs'] as const
@@ -90,10 +92,11 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
   const { capabilities } = useFinanceRole()
   const { isVisible, isLoading } = useModulePrefs()
   const formats = useFinanceFormats()
+  const waiting = useWaiting()
   const groups = useMemo(() => sectionGroups(isVisible), [isVisible])
   useFinanceShortcuts()
   useLoanLink()
-  const timesheets = { count: useWaitingTimesheets() }
+  const timesheets = useWaitingTimesheets()
   return (
     <NumberLocaleContext value={formats.locale}>
       <MonthFirstContext value={formats.isMonthFirst}>
@@ -109,9 +112,16 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
                 : capabilities?.has(fullCapability(right as 'edit', 'accounting'))
             }
             sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
+            badges={appearance.sidebar_show_numbers ? { ...waiting, ...timesheets } : undefined}
             top={<CompanySwitcher />}
-            buttons={<RunningTimer />}
-            badges={{ 'time-tracking': timesheets, 'time-tracking/timesheets': timesheets }}
+            buttons={
+              <>
+                <RunningTimer />
+                <div className="fiscora-topbar-notifications">
+                  <FinanceNotices key={companyId} />
+                </div>
+              </>
+            }
             search={
               <div className="relative w-full">
                 <div className="fiscora-topbar-search">

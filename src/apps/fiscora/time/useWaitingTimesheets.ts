@@ -23,10 +23,11 @@ const waitingFor = (companyId: string | null, userId: string | undefined, mayApp
     },
   })
 
-/** How many timesheets of others wait for the user's decision. */
-export function useWaitingTimesheets(): number {
+/** The timesheets of others that wait for the user's decision, by where they are decided about. */
+export function useWaitingTimesheets() {
   const { companyId } = useCompanyContext()
   const { user } = useAuth()
   const mayApprove = useMay('sales.approve')
-  return useQuery(waitingFor(companyId, user?.id, mayApprove)).data ?? 0
+  const { data: count = 0 } = useQuery(waitingFor(companyId, user?.id, mayApprove))
+  return { 'time-tracking': { count }, 'time-tracking/timesheets': { count } }
 }
