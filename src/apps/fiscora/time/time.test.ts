@@ -44,6 +44,7 @@ beforeAll(async () => {
      where ledgra_companies.id = $1`,
     [c.companyId, ben.id, mia.id],
   )
+  await c.add('ledgra_tax_rates', { name: 'VAT', rate: 10, is_default: true })
   const contact_id = await c.add('ledgra_contacts', { name: 'Harbor' })
   project = await c.add('ledgra_projects', { name: 'Atrium', contact_id, budget: 1000 })
 })
@@ -115,8 +116,8 @@ it('takes a week to approval by someone else, and only then to one invoice', asy
   // Two windows bill at once: every hour stands on one invoice.
   const bills = await Promise.all([bill(both), bill(both)])
   expect(bills.filter(({ error }) => error)).toHaveLength(1)
-  const invoice = bills.find(({ data }) => data)!.data as { id: string; total: number }
-  expect(invoice.total).toBe(440)
+  const invoice = bills.find(({ data }) => data)!.data as { id: string }
+  expect(invoice).toMatchObject({ subtotal: 440, tax_total: 44 })
   expect(await figures()).toMatchObject({
     unbilled_hours: 0,
     invoiced_total: 0, // A draft has earned nothing yet.
