@@ -45,6 +45,13 @@ select app.tie_finance_lines('public.ledgra_project_tasks', 'project_id', 'ledgr
 select app.protect_finance('public.ledgra_project_members', 'sales.view', 'sales.edit');
 select app.protect_finance('public.ledgra_project_tasks', 'sales.view', 'sales.edit');
 
+-- Puts a project's tasks in the order of the ids given, as far as the row rules let the caller.
+create function public.ledgra_order_tasks(p_project_id uuid, p_ids uuid[]) returns void language sql set search_path = '' as $$
+  update public.ledgra_project_tasks set position = array_position(p_ids, id) - 1
+  where project_id = p_project_id and id = any (p_ids) and position <> array_position(p_ids, id) - 1
+$$;
+select app.offer('public.ledgra_order_tasks(uuid, uuid[])', 'authenticated');
+
 -- Whoever is to work on a project is one of the company's workspace.
 create function app.guard_project_member() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
@@ -266,6 +273,7 @@ create function public.ledgra_project_figures(p_company_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v_is_alone constant boolean := p_company_id = any (app.companies_of_one());
+  v_digits constant int := (select app.booked_digits(base_currency) from public.ledgra_companies where id = p_company_id);
 begin
   perform app.require_finance(p_company_id, 'sales.view');
   return (
@@ -284,8 +292,8 @@ begin
       where project_id is not null and status not in ('draft', 'void', 'cancelled') group by 1
     )
     select coalesce(jsonb_object_agg(p.id, jsonb_build_object('logged_hours', coalesce(h.hours, 0),
-      'labor_cost', coalesce(round(h.labor, 2), 0), 'expenses_total', coalesce(e.amount, 0), 'invoiced_total', coalesce(i.amount, 0),
-      'unbilled_hours', coalesce(h.unbilled_hours, 0), 'unbilled_total', coalesce(round(h.unbilled, 2), 0))), '{}')
+      'labor_cost', coalesce(round(h.labor, v_digits), 0), 'expenses_total', coalesce(e.amount, 0), 'invoiced_total', coalesce(i.amount, 0),
+      'unbilled_hours', coalesce(h.unbilled_hours, 0), 'unbilled_total', coalesce(round(h.unbilled, v_digits), 0))), '{}')
     from public.ledgra_projects p
     left join hours h on h.project_id = p.id left join expenses e on e.project_id = p.id left join invoiced i on i.project_id = p.id
     where p.company_id = p_company_id);

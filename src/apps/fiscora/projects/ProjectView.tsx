@@ -127,9 +127,9 @@ export function ProjectView({ project }: { project: FinanceProject }) {
                 <Bar
                   fraction={pctUsed / 100}
                   color={budgetColors[level]}
-                  className="w-12 shrink-0"
+                  className="w-8 shrink-0"
                 />
-                <span title={money(project.budget ?? 0)}>{pctUsed.toFixed(1)}% of budget</span>
+                <span title={money(project.budget ?? 0)}>{pctUsed.toFixed(1)}% used</span>
               </span>
             ) : (
               'No budget'

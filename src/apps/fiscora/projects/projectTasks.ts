@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { type NewRow, type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 
@@ -58,20 +59,15 @@ const deleteTask = (id: string) =>
     success: 'Task deleted',
   })
 
-/** Keeps the order in which the tasks were put; only those that moved are written. */
 const orderTasks = (projectId: string, tasks: readonly ProjectTask[]) =>
   write({
-    run: async () => {
-      const moved = tasks
-        .map((task, position) => ({ ...task, position }))
-        .filter((task, i) => task.position !== tasks[i]!.position)
-      if (moved.length > 0) dataOf(await supabase.from('ledgra_project_tasks').upsert(moved))
-    },
+    run: () =>
+      callDatabase('ledgra_order_tasks', {
+        p_project_id: projectId,
+        p_ids: tasks.map(({ id }) => id),
+      }),
     changes,
-    expect: {
-      key: tasksOf(projectId).queryKey,
-      update: () => tasks.map((task, position) => ({ ...task, position })),
-    },
+    expect: { key: tasksOf(projectId).queryKey, update: () => tasks },
   })
 
 export function useProjectTasks(projectId: string | null) {
