@@ -358,6 +358,7 @@ export const documentOf = <K extends DocumentKind>(kind: K, id: string | null) =
     tables: [table, lines, 'ledgra_contacts'],
     enabled: id !== null,
     read: async (signal) => {
+      // A line that isn't read here would be lost when the draft is saved.
       const [head, body] = await Promise.all([
         supabase
           .from(table as 'ledgra_invoices')
@@ -365,18 +366,22 @@ export const documentOf = <K extends DocumentKind>(kind: K, id: string | null) =
           .eq('id', id!)
           .abortSignal(signal)
           .maybeSingle(),
-        supabase
-          .from(lines as 'ledgra_invoice_lines')
-          .select()
-          .eq(parent as 'invoice_id', id!)
-          .order('position')
-          .abortSignal(signal),
+        readAll((from, to) =>
+          supabase
+            .from(lines as 'ledgra_invoice_lines')
+            .select()
+            .eq(parent as 'invoice_id', id!)
+            .order('position')
+            .order('id')
+            .range(from, to)
+            .abortSignal(signal),
+        ),
       ])
       const found = dataOf(head)
       if (!found) return null
       const { contact, ...row } = found
       const document = { ...row, contact_name: contact?.name, contact_email: contact?.email }
-      return { document, lines: dataOf(body) } as unknown as WholeDocument<K>
+      return { document, lines: body } as unknown as WholeDocument<K>
     },
   })
 }

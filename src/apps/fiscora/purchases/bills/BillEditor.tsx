@@ -5,7 +5,7 @@ import { Combobox } from '#core/ui/Combobox.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { addDays } from '#lib/day.ts'
+import { addDays, dayOf } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
 import { validateBill } from '#lib/trade/validateDocument.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -52,7 +52,7 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
         )
         return
       }
-      const today = new Date().toISOString().slice(0, 10)
+      const today = dayOf(new Date())
       const terms = people.find((each) => each.id === order.contact_id)?.payment_terms ?? 30
       setOrderId(id)
       setFilled({

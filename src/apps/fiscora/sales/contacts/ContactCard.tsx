@@ -5,6 +5,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
@@ -23,6 +24,7 @@ import { ContactEditorDialog } from './ContactEditorDialog.tsx'
 import type { ContactKind } from './ContactsPage.tsx'
 import { CreditStatusBadge } from './CreditStatusBadge.tsx'
 import { contactCommands } from './contactCommands.ts'
+import { MergeContactDialog } from './MergeContactDialog.tsx'
 
 /** Each kind of paper, and the section that shows it. */
 const papers: Record<string, { label: string; place: string }> = {
@@ -67,12 +69,16 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
   const { rows: others } = contacts.useList(companyId)
   const query = useQuery(papersOf(contact.id))
   const [isEditing, setIsEditing] = useState(false)
+  const [isMerging, setIsMerging] = useState(false)
+  const successor = others.find(({ id }) => id === contact.merged_into_id)
+  const place = kind === 'vendor' ? 'vendors' : 'customers'
   const today = new Date().toISOString().slice(0, 10)
   const commands = contactCommands(contact, {
     canEdit,
     others,
     confirm,
     onEdit: () => setIsEditing(true),
+    onMerge: () => setIsMerging(true),
   })
   const isOpen = ({ status }: ContactPaper) => !['draft', 'void', 'cancelled'].includes(status)
   const openInvoices = (query.data ?? []).filter(
@@ -156,7 +162,12 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
       <div className="flex shrink-0 items-center gap-2">
         <IconButton icon={ArrowLeft} label="Back to the list" onClick={onClose} />
         <h2 className="truncate font-semibold text-lg">{contact.name}</h2>
-        {!contact.is_active && <Badge>Archived</Badge>}
+        {!contact.is_active && <Badge>{successor ? 'Merged' : 'Archived'}</Badge>}
+        {successor && (
+          <Button variant="link" size="sm" onClick={() => open(`${place}/${successor.id}`)}>
+            {successor.name}
+          </Button>
+        )}
         {kind === 'customer' && <CreditStatusBadge contactId={contact.id} />}
         <div className="ml-auto flex gap-2">
           {canEdit &&
@@ -198,6 +209,13 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
           />
         }
       />
+      {isMerging && (
+        <MergeContactDialog
+          contact={contact}
+          onClose={() => setIsMerging(false)}
+          onMerged={(id) => open(`${place}/${id}`)}
+        />
+      )}
       {isEditing && (
         <ContactEditorDialog kind={kind} contact={contact} onClose={() => setIsEditing(false)} />
       )}

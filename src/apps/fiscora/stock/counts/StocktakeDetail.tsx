@@ -74,19 +74,31 @@ function CountSheet({ count, lines, onClose }: StocktakeDetailProps & { lines: S
   const [typed, setTyped] = useState<Typed>({})
   const latest = useRef(typed)
   latest.current = typed
+  // What is stored is anyone's to correct. Sent again, it would take their correction back.
+  const stored = useRef(new WeakSet<Typed[string]>())
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the lines were read again, and hold what was stored.
+  useEffect(
+    () =>
+      setTyped((now) =>
+        Object.fromEntries(Object.entries(now).filter(([, entry]) => !stored.current.has(entry))),
+      ),
+    [lines],
+  )
 
   const entries = (): CountEntry[] =>
     lines.flatMap((line) => {
       const entry = latest.current[line.id]
-      if (!entry || !canCount) return []
+      if (!entry || !canCount || stored.current.has(entry)) return []
       const counted_quantity = typedNumber(entry.counted)
       const note = entry.note.trim() || null
       if (counted_quantity === line.counted_quantity && note === line.note) return []
       return [{ line_id: line.id, counted_quantity, note }]
     })
   const save = async () => {
+    const sent = Object.values(latest.current)
     const changed = entries()
     if (changed.length > 0) await saveCountEntries(id, changed)
+    for (const entry of sent) stored.current.add(entry)
   }
   const saveLatest = useRef(save)
   saveLatest.current = save
