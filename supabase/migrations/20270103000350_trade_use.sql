@@ -237,6 +237,62 @@ begin
 end $$;
 select app.offer('public.ledgra_choose_invoice_design(uuid, text, text)', 'authenticated');
 
+-- ---------------------------------------------------------------- papers
+
+-- Everything that a document says on paper. src/lib/trade/papers/buildTradePaper.ts writes it out. A "receipt"
+-- is the paper of a customer's payment.
+create or replace function public.ledgra_paper(p_kind text, p_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  k app.document_kinds;
+  v_document jsonb;
+  v_lines jsonb;
+  v_invoice public.ledgra_invoices;
+  v_company uuid;
+begin
+  if p_kind = 'receipt' then
+    select to_jsonb(p) || jsonb_build_object('currency', i.currency, 'contact_id', i.contact_id, 'receipt_number', 'RCT-' || upper(left(p.id::text, 8)))
+    into v_document
+    from public.ledgra_invoice_payments p join public.ledgra_invoices i on i.id = p.invoice_id where p.id = p_id;
+    k.area := 'sales';
+  else
+    select * into k from app.document_kinds where kind = p_kind;
+    if k.kind is null then raise exception 'There are no documents called "%".', p_kind using errcode = '22023'; end if;
+    v_document := app.document_row(p_kind, p_id);
+  end if;
+  v_company := v_document ->> 'company_id';
+  -- The backend itself writes papers for people outside.
+  if auth.uid() is not null then perform app.require_finance(v_company, k.area || '.view'); end if;
+  if v_document is null then return null; end if;
+  if k.lines_table is not null then
+    execute format('select jsonb_agg(l order by position) from public.%I l where %I = $1', k.lines_table, k.parent_column) into v_lines using p_id;
+  end if;
+  if p_kind = 'goods_receipt' then
+    select v_document || jsonb_build_object('contact_id', o.contact_id, 'currency', o.currency, 'po_number', o.po_number, 'warehouse_name', w.name)
+    into v_document
+    from public.ledgra_purchase_orders o left join public.ledgra_warehouses w on w.id = (v_document ->> 'warehouse_id')::uuid
+    where o.id = (v_document ->> 'po_id')::uuid;
+    -- Without a cost of their own, goods came at the order's price.
+    select jsonb_agg(to_jsonb(l) || jsonb_build_object('unit_cost', coalesce(l.unit_cost, p.amount / p.quantity),
+      'description', coalesce(nullif(trim(l.description), ''), p.description, i.name)) order by l.position) into v_lines
+    from public.ledgra_goods_receipt_lines l left join public.ledgra_purchase_order_lines p on p.id = l.po_line_id
+    left join public.ledgra_items i on i.id = l.item_id where l.grn_id = p_id;
+  end if;
+  -- What an import noted on an older document is for the house.
+  if v_document ->> 'paid_before' is not null then v_document := v_document - 'notes'; end if;
+  select * into v_invoice from public.ledgra_invoices where id = (v_document ->> 'invoice_id')::uuid;
+  return jsonb_build_object(
+    'document', v_document,
+    'lines', coalesce(v_lines, '[]'),
+    'company', (select to_jsonb(c) from public.ledgra_companies c where id = v_company),
+    'contact', (select to_jsonb(c) from public.ledgra_contacts c where id = (v_document ->> 'contact_id')::uuid),
+    'template', (select template_data from public.ledgra_invoice_templates where id = (v_document ->> 'template_id')::uuid),
+    'order_number', (select order_number from public.ledgra_sales_orders where id = (v_document ->> 'sales_order_id')::uuid),
+    'invoice', case when v_invoice.id is not null then jsonb_build_object('invoice_number', v_invoice.invoice_number,
+      'total', v_invoice.total, 'amount_due', v_invoice.amount_due) end,
+    'account_name', (select name from public.ledgra_accounts where id = (v_document ->> 'account_id')::uuid));
+end $$;
+
 -- ---------------------------------------------------------------- two records of one contact
 
 alter table public.ledgra_contacts add column merged_into_id uuid check (merged_into_id <> id);

@@ -91,7 +91,7 @@ export function BillView({ bill: { document, lines }, onClose }: BillViewProps) 
         order && ['Purchase order', link(`/fiscora/purchase-orders/${order.id}`, order.po_number)],
         document.exchange_rate !== null && [
           'Exchange rate',
-          `${document.exchange_rate} ${currency} for one ${formats.currency}`,
+          `${formats.figure(document.exchange_rate)} ${currency} for one ${formats.currency}`,
         ],
         journal_entry_id !== null && [
           'Ledger',

@@ -108,6 +108,7 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
       },
       {
         id: 'date',
+        spare: 2,
         header: 'Date',
         width: 120,
         sort: ({ date }) => date,
@@ -130,6 +131,7 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
       },
       {
         id: 'total',
+        spare: 1,
         header: 'Total',
         width: 130,
         align: 'right',

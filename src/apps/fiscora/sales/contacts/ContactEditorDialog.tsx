@@ -212,7 +212,7 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
       <Field label="Phone at work" optional>
         {text('work_phone')}
       </Field>
-      <div className="col-span-2 grid grid-cols-[7rem_1fr_1fr] gap-4">
+      <div className="col-span-2 grid grid-cols-[9rem_1fr_1fr] gap-4">
         <Field label="Salutation" optional>
           {text('salutation')}
         </Field>

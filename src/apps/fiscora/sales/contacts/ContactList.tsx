@@ -104,8 +104,14 @@ export function ContactList({ kind, onOpen }: ContactListProps) {
         sort: ({ company_name }) => company_name,
         cell: ({ company_name }) => company_name,
       },
-      { id: 'email', header: 'E-mail', sort: ({ email }) => email, cell: ({ email }) => email },
-      { id: 'phone', header: 'Phone', width: 150, cell: ({ phone }) => phone },
+      {
+        id: 'email',
+        spare: 2,
+        header: 'E-mail',
+        sort: ({ email }) => email,
+        cell: ({ email }) => email,
+      },
+      { id: 'phone', spare: 1, header: 'Phone', width: 150, cell: ({ phone }) => phone },
       {
         id: 'balance',
         header: 'Balance',

@@ -52,6 +52,7 @@ export function DeliveryNoteList() {
       },
       {
         id: 'customer',
+        minWidth: 160,
         header: 'Customer',
         sort: (note) => note.contact?.name,
         cell: (note) => note.contact?.name,
@@ -65,6 +66,7 @@ export function DeliveryNoteList() {
       },
       {
         id: 'shipped',
+        spare: 2,
         header: 'Shipped',
         width: 120,
         sort: (note) => note.ship_date,
@@ -79,6 +81,7 @@ export function DeliveryNoteList() {
       },
       {
         id: 'invoice',
+        spare: 1,
         header: 'Invoice',
         width: 120,
         sort: (note) => note.invoice?.invoice_number,

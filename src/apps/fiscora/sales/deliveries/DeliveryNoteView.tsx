@@ -32,7 +32,7 @@ const textLink = 'text-primary hover:underline'
 /** What leaves the house. As long as it is a draft, each quantity can be less than what was ordered. */
 export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
   const { companyId } = useCompanyContext()
-  const { day } = useFinanceFormats()
+  const { day, figure } = useFinanceFormats()
   const { open } = useFrame()
   const confirm = useConfirm()
   const canEdit = useMay('sales.edit')
@@ -186,7 +186,7 @@ export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
                       onChange={(text) => setQuantities((now) => ({ ...now, [line.id]: text }))}
                     />
                   ) : (
-                    line.quantity
+                    figure(line.quantity)
                   )}
                 </td>
               </tr>

@@ -14,7 +14,7 @@ interface OrderDeliveriesProps {
 /** What of an order has left, and with which notes. */
 export function OrderDeliveries({ orderId, lines }: OrderDeliveriesProps) {
   const { companyId } = useCompanyContext()
-  const { day } = useFinanceFormats()
+  const { day, figure } = useFinanceFormats()
   const { data: notes = [] } = useQuery(deliveryNotesOf(companyId, orderId))
   if (notes.length === 0) return null
   const waiting = lines.filter((line) => line.shipped_quantity < line.quantity)
@@ -40,7 +40,7 @@ export function OrderDeliveries({ orderId, lines }: OrderDeliveriesProps) {
         <p className="text-muted-foreground">
           Still to deliver:{' '}
           {waiting
-            .map((line) => `${line.quantity - line.shipped_quantity} × ${line.description}`)
+            .map((line) => `${figure(line.quantity - line.shipped_quantity)} × ${line.description}`)
             .join(', ')}
         </p>
       )}

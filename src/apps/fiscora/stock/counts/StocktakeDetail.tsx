@@ -18,7 +18,7 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { PageHeader } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { numberText, tidy, typedNumber } from '#lib/number.ts'
+import { numberText, typedNumber } from '#lib/number.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
@@ -261,7 +261,7 @@ function CountSheet({ count, lines, onClose }: StocktakeDetailProps & { lines: S
                 value={typed[line.id] ?? typedOf(line)}
                 canCount={canCount}
                 hidesExpected={hidesExpected}
-                money={formats.money}
+                formats={formats}
                 onChange={(changes) =>
                   setTyped((before) => ({
                     ...before,
@@ -285,7 +285,7 @@ interface CountRowProps {
   value: Typed[string]
   canCount: boolean
   hidesExpected: boolean
-  money: (amount: number) => string
+  formats: ReturnType<typeof useFinanceFormats>
   onChange: (changes: Partial<Typed[string]>) => void
   onLeave: () => void
 }
@@ -297,7 +297,7 @@ function CountRow({
   value,
   canCount,
   hidesExpected,
-  money,
+  formats,
   onChange,
   onLeave,
 }: CountRowProps) {
@@ -310,8 +310,8 @@ function CountRow({
         <span className="block truncate">{name}</span>
         {item?.sku && <span className="block text-muted-foreground text-xs">{item.sku}</span>}
       </td>
-      <td className={figure}>{hidesExpected ? '•••' : tidy(line.expected_quantity)}</td>
-      <td className={figure}>{money(line.expected_unit_cost)}</td>
+      <td className={figure}>{hidesExpected ? '•••' : formats.figure(line.expected_quantity)}</td>
+      <td className={figure}>{formats.price(line.expected_unit_cost)}</td>
       <td>
         <NumericInput
           aria-label={`Counted quantity for ${name}`}
@@ -325,10 +325,10 @@ function CountRow({
         />
       </td>
       <td className={`${figure} ${shows ? signClass(variance_quantity) : ''}`}>
-        {!shows ? '—' : `${variance_quantity > 0 ? '+' : ''}${tidy(variance_quantity)}`}
+        {!shows ? '—' : `${variance_quantity > 0 ? '+' : ''}${formats.figure(variance_quantity)}`}
       </td>
       <td className={`${figure} ${shows ? signClass(variance_value) : ''}`}>
-        {shows ? signed(variance_value, money) : '—'}
+        {shows ? signed(variance_value, formats.money) : '—'}
       </td>
       <td>
         <Input

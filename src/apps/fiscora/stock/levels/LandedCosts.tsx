@@ -154,7 +154,12 @@ export default function LandedCosts() {
         sort: (row) => row.cost_date,
         cell: (row) => day(row.cost_date),
       },
-      { id: 'description', header: 'Description', cell: (row) => row.description || '—' },
+      {
+        id: 'description',
+        minWidth: 160,
+        header: 'Description',
+        cell: (row) => row.description || '—',
+      },
       {
         id: 'receipt',
         header: 'Goods receipt',
@@ -171,6 +176,7 @@ export default function LandedCosts() {
       },
       {
         id: 'entry',
+        spare: 1,
         header: 'Ledger',
         width: 110,
         cell: (row) => <EntryLink id={row.journal_entry_id} />,

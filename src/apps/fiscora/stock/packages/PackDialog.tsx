@@ -5,8 +5,9 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { tidy, toNumber, typedNumber } from '#lib/number.ts'
+import { toNumber, typedNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
 import {
   buildPackage,
   useOpenSalesOrdersForPacking,
@@ -16,6 +17,7 @@ import {
 /** Packs what is still to be sent of an order: all of it, unless someone says less. */
 export function PackDialog({ onClose }: { onClose: () => void }) {
   const { companyId } = useCompanyContext()
+  const { figure } = useFinanceFormats()
   const orders = useOpenSalesOrdersForPacking().data ?? []
   const [order, setOrder] = useState<string | null>(null)
   const query = useSalesOrderLinesForPacking(order)
@@ -78,9 +80,9 @@ export function PackDialog({ onClose }: { onClose: () => void }) {
                       <tr key={id}>
                         <td>{name}</td>
                         <td className="text-right tabular-nums">
-                          {item?.track_inventory ? tidy(item.quantity_on_hand) : '—'}
+                          {item?.track_inventory ? figure(item.quantity_on_hand) : '—'}
                         </td>
-                        <td className="text-right tabular-nums">{tidy(remaining)}</td>
+                        <td className="text-right tabular-nums">{figure(remaining)}</td>
                         <td>
                           <NumericInput
                             aria-label={`Pack quantity for ${name}`}

@@ -10,6 +10,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { tidy, toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
 import { documentOf } from '../../trade/documents.ts'
 import {
   createSalesReturn,
@@ -37,6 +38,7 @@ const nothing: Returned = { quantity: '', restock: true, condition: 'new' }
 
 export function SalesReturnForm({ onClose }: { onClose: () => void }) {
   const { companyId } = useCompanyContext()
+  const { figure } = useFinanceFormats()
   const invoices = useReturnableInvoices().data ?? []
   const [invoiceId, setInvoiceId] = useState<string | null>(null)
   const query = useQuery(documentOf('invoice', invoiceId))
@@ -61,7 +63,8 @@ export function SalesReturnForm({ onClose }: { onClose: () => void }) {
       .filter(({ quantity }) => quantity > 0)
     if (lines.length === 0) throw new Error('Set return quantity on at least one line')
     const over = lines.find(({ line, quantity }) => quantity > left(line))
-    if (over) throw new Error(`${over.line.description}: only ${left(over.line)} can come back.`)
+    if (over)
+      throw new Error(`${over.line.description}: only ${figure(left(over.line))} can come back.`)
     await createSalesReturn(
       companyId!,
       {
@@ -121,7 +124,9 @@ export function SalesReturnForm({ onClose }: { onClose: () => void }) {
                     return (
                       <tr key={id}>
                         <td>{name}</td>
-                        <td className="text-right tabular-nums">{left({ id, quantity })}</td>
+                        <td className="text-right tabular-nums">
+                          {figure(left({ id, quantity }))}
+                        </td>
                         <td>
                           <NumericInput
                             aria-label={`Return quantity for ${name}`}

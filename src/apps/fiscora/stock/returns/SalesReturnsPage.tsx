@@ -42,6 +42,7 @@ export default function SalesReturnsPage() {
       },
       {
         id: 'date',
+        spare: 3,
         header: 'Date',
         width: 120,
         sort: (row) => row.return_date,
@@ -49,19 +50,22 @@ export default function SalesReturnsPage() {
       },
       {
         id: 'customer',
+        minWidth: 160,
         header: 'Customer',
         sort: (row) => row.contact?.name,
         cell: (row) => row.contact?.name ?? 'Walk-in Customer',
       },
       {
         id: 'invoice',
+        spare: 4,
         header: 'Invoice',
         width: 120,
         cell: (row) => row.invoice?.invoice_number ?? '—',
       },
-      { id: 'reason', header: 'Reason', cell: (row) => row.reason || '—' },
+      { id: 'reason', spare: 1, header: 'Reason', cell: (row) => row.reason || '—' },
       {
         id: 'method',
+        spare: 2,
         header: 'Refund',
         width: 120,
         cell: ({ refund_method }) =>
