@@ -21,6 +21,7 @@ import { useDirtySnapshot } from '../kit/useDirtySnapshot.ts'
 import { ContactPicker, type FinanceContact } from './ContactPicker.tsx'
 import {
   type DocumentKind,
+  type DocumentLine,
   type DocumentRow,
   documentKinds,
   type LineToSave,
@@ -41,6 +42,13 @@ export interface DocumentHead {
   terms: string
 }
 
+interface FilledIn<K extends DocumentKind> {
+  head: Partial<DocumentHead>
+  /** Days to pay, for a contact who wasn't chosen yet. */
+  term: number
+  lines: readonly DocumentLine<K>[]
+}
+
 interface DocumentEditorProps<K extends DocumentKind> {
   kind: K
   /** "New invoice", or the number of a draft. */
@@ -48,6 +56,8 @@ interface DocumentEditorProps<K extends DocumentKind> {
   side: 'sales' | 'purchases'
   /** A draft; without one, a new document. */
   stored?: WholeDocument<K>
+  /** What another document puts into this one. Whatever else was typed stays. */
+  filled?: FilledIn<K>
   /** Its second day, such as the due date, and how many days after the first it usually is. */
   second?: { column: string; label: string; days: number; optional?: boolean }
   /** Fields of this kind alone, below the common ones, and what they hold. */
@@ -74,6 +84,7 @@ export function DocumentEditor<K extends DocumentKind>({
   title,
   side,
   stored,
+  filled,
   second,
   more,
   moreValues,
@@ -109,6 +120,17 @@ export function DocumentEditor<K extends DocumentKind>({
     stored ? withEmptyLine(stored.lines.map(toEditorLine)) : [emptyLine()],
   )
   const [term, setTerm] = useState(second?.days ?? 0)
+  const [taken, setTaken] = useState(filled)
+  if (filled && filled !== taken) {
+    setTaken(filled)
+    setLines(withEmptyLine(filled.lines.map(toEditorLine)))
+    setHead((now) => ({
+      ...now,
+      ...filled.head,
+      ...(second?.column === 'due_date' &&
+        filled.head.contact_id !== now.contact_id && { second: addDays(now.first, filled.term) }),
+    }))
+  }
   const [mistakes, setMistakes] = useState<string[]>([])
   const [saves, setSaves] = useState(0)
   const [hasNotes, setHasNotes] = useState(Boolean(old?.notes || old?.terms))

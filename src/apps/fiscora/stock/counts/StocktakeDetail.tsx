@@ -238,17 +238,17 @@ function CountSheet({ count, lines, onClose }: StocktakeDetailProps & { lines: S
         />
       </FigureRow>
       {status === 'approved' && problem && <Notice tone="warning">{problem.message}</Notice>}
-      <div className="min-h-40 shrink overflow-auto rounded-lg border bg-card">
-        <table className="w-full min-w-[44rem] [&_td]:h-11 [&_td]:px-3 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
+      <div className="@container min-h-40 shrink overflow-auto rounded-lg border bg-card">
+        <table className="w-full min-w-[38rem] table-fixed [&_td]:h-11 [&_td]:px-3 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
           <thead className="sticky top-0 z-10 bg-card shadow-[0_1px_0_var(--border)]">
             <tr className="text-left">
               <th>Item</th>
-              <th className="w-24 text-right">Expected</th>
-              <th className="w-24 text-right">Unit cost</th>
-              <th className="w-32 text-right">Counted</th>
+              <th className="w-20 text-right">Expected</th>
+              <th className="w-24 @max-3xl:hidden text-right">Unit cost</th>
+              <th className="w-24 text-right">Counted</th>
               <th className="w-24 text-right">Difference</th>
-              <th className="w-28 text-right">Value</th>
-              <th className="w-48">Note</th>
+              <th className="w-24 text-right">Value</th>
+              <th className="w-32 @3xl:w-48">Note</th>
             </tr>
           </thead>
           <tbody className="divide-y">
@@ -302,16 +302,18 @@ function CountRow({
   onLeave,
 }: CountRowProps) {
   const name = item?.name ?? line.item_id
-  const figure = 'text-right tabular-nums'
+  const figure = 'whitespace-nowrap text-right tabular-nums'
   const shows = is_counted && !hidesExpected
   return (
     <tr>
       <td>
-        <span className="block truncate">{name}</span>
+        <span className="block truncate" title={name}>
+          {name}
+        </span>
         {item?.sku && <span className="block text-muted-foreground text-xs">{item.sku}</span>}
       </td>
       <td className={figure}>{hidesExpected ? '•••' : formats.figure(line.expected_quantity)}</td>
-      <td className={figure}>{formats.price(line.expected_unit_cost)}</td>
+      <td className={`${figure} @max-3xl:hidden`}>{formats.price(line.expected_unit_cost)}</td>
       <td>
         <NumericInput
           aria-label={`Counted quantity for ${name}`}
