@@ -446,3 +446,25 @@ begin
   return v_added;
 end $$;
 select app.offer('public.ledgra_store_carrier_events(uuid, text, jsonb)', 'service_role');
+
+-- ---------------------------------------------------------------- what an entry says
+
+-- How the lines of a step are called in the journal, where the record has no words of its own.
+alter table app.postings add column description text;
+update app.postings p set description = d.description from (values
+  ('sale', 'counter', 'Cost of goods sold — shipment'), ('sale', 'inventory', 'Inventory release — shipment'),
+  ('sale_return', 'inventory', 'Inventory restock — sale return'), ('sale_return', 'counter', 'COGS reversal — sale return'),
+  ('transfer_out', 'counter', 'Transfer — in transit'), ('transfer_out', 'inventory', 'Transfer — issued from source'),
+  ('transfer_in', 'inventory', 'Transfer — received into destination'), ('transfer_in', 'counter', 'Transfer — clear in transit'),
+  ('adjustment', 'inventory', 'Inventory adjustment'), ('adjustment', 'counter', 'Inventory adjustment')) d (step, part, description)
+where (p.step, p.part) = (d.step, d.part);
+
+alter function app.post_parts(uuid, jsonb, jsonb) rename to post_described_parts;
+create function app.post_parts(p_company_id uuid, p_entry jsonb, p_parts jsonb) returns uuid
+language sql security definer set search_path = '' as $$
+  select app.post_described_parts(p_company_id, p_entry, (
+    select coalesce(jsonb_agg(given || case when given ->> 'description' is null and p.description is not null
+      then jsonb_build_object('description', p.description) else '{}' end order by n), '[]')
+    from jsonb_array_elements(p_parts) with ordinality x (given, n)
+    left join app.postings p on p.step = given ->> 'step' and p.part = given ->> 'part'))
+$$;

@@ -15,6 +15,7 @@ import type { ValidationIssue } from '#lib/ledger/issue.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
+import { financeToast } from '../kit/financeToast.ts'
 import { friendlyErrorMessage } from '../kit/friendlyErrorMessage.ts'
 import { useLeaveGuard, useSettingsDirty } from '../kit/leaving.ts'
 import { useDirtySnapshot } from '../kit/useDirtySnapshot.ts'
@@ -184,6 +185,7 @@ export function DocumentEditor<K extends DocumentKind>({
   const save = async (next?: typeof finish) => {
     const saved = await store(next?.status)
     if (!saved) return
+    financeToast[old?.id ? 'updated' : 'created'](documentKinds[kind].label)
     // There is nothing to ask about any more.
     setDirty(guard, false)
     setSaves((count) => count + 1)

@@ -12,6 +12,7 @@ import { invalidateFinanceSummaries } from '../kit/invalidateFinanceSummaries.ts
 /** The documents with priced lines: where each is kept and what its columns are called. */
 export const documentKinds = {
   invoice: {
+    label: 'Invoice',
     table: 'ledgra_invoices',
     lines: 'ledgra_invoice_lines',
     parent: 'invoice_id',
@@ -19,6 +20,7 @@ export const documentKinds = {
     date: 'issue_date',
   },
   estimate: {
+    label: 'Estimate',
     table: 'ledgra_estimates',
     lines: 'ledgra_estimate_lines',
     parent: 'estimate_id',
@@ -26,6 +28,7 @@ export const documentKinds = {
     date: 'issue_date',
   },
   sales_order: {
+    label: 'Sales order',
     table: 'ledgra_sales_orders',
     lines: 'ledgra_sales_order_lines',
     parent: 'order_id',
@@ -33,6 +36,7 @@ export const documentKinds = {
     date: 'issue_date',
   },
   credit_note: {
+    label: 'Credit note',
     table: 'ledgra_credit_notes',
     lines: 'ledgra_credit_note_lines',
     parent: 'credit_note_id',
@@ -40,6 +44,7 @@ export const documentKinds = {
     date: 'issue_date',
   },
   bill: {
+    label: 'Bill',
     table: 'ledgra_bills',
     lines: 'ledgra_bill_lines',
     parent: 'bill_id',
@@ -47,6 +52,7 @@ export const documentKinds = {
     date: 'issue_date',
   },
   purchase_order: {
+    label: 'Purchase order',
     table: 'ledgra_purchase_orders',
     lines: 'ledgra_purchase_order_lines',
     parent: 'po_id',

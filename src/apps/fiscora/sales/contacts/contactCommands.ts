@@ -31,13 +31,21 @@ export function contactCommands(
     })
     if (agreed) await contacts.update({ id, is_active: false })
   }
+  const restore = async () => {
+    const agreed = await confirm({
+      title: `Restore ${name}?`,
+      description: 'Restored contacts appear in pickers and active customer/vendor lists again.',
+      confirmLabel: 'Restore',
+    })
+    if (agreed) await contacts.update({ id, is_active: true })
+  }
   return [
     {
       id: `contact.archive.${id}`,
       label: is_active ? 'Archive' : 'Restore',
       icon: is_active ? Archive : ArchiveRestore,
       available: canEdit && !merged_into_id,
-      run: is_active ? archive : () => contacts.update({ id, is_active: true }),
+      run: is_active ? archive : restore,
     },
     {
       id: `contact.merge.${id}`,

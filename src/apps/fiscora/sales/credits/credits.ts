@@ -68,7 +68,7 @@ export const openInvoicesOf = (companyId: string | null, contactId: string | nul
       dataOf(
         await supabase
           .from('ledgra_invoices')
-          .select('id, invoice_number, amount_due, currency, due_date')
+          .select('id, invoice_number, amount_due, currency, exchange_rate, due_date')
           .eq('company_id', companyId!)
           .eq('contact_id', contactId!)
           .in('status', ['sent', 'viewed', 'partial'])

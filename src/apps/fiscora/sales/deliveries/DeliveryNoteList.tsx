@@ -27,7 +27,7 @@ const filters = [
 
 export function DeliveryNoteList() {
   const { companyId } = useCompanyContext()
-  const { day } = useFinanceFormats()
+  const { day, money } = useFinanceFormats()
   const { open } = useFrame()
   const confirm = useConfirm()
   const canEdit = useMay('sales.edit')
@@ -111,7 +111,7 @@ export function DeliveryNoteList() {
         onOpen={({ id }) => open(`delivery-notes/${id}`)}
         rowCommands={(note) => [
           paperCommand(note.id, note.note_number),
-          ...deliveryNoteCommands(note, { canEdit, canPost, confirm, open }).toReversed(),
+          ...deliveryNoteCommands(note, { canEdit, canPost, money, confirm, open }).toReversed(),
         ]}
         empty={
           query.data?.length ? (
