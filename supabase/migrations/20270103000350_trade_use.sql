@@ -293,6 +293,21 @@ begin
     'account_name', (select name from public.ledgra_accounts where id = (v_document ->> 'account_id')::uuid));
 end $$;
 
+-- How much is open between a contact and the company, over all their papers that the caller may read.
+create function public.ledgra_contact_figures(p_contact_id uuid)
+returns table (open_invoices integer, late_invoices integer, open_bills integer, late_bills integer, credits integer)
+language sql stable set search_path = '' as $$
+  select i.open, i.late, b.open, b.late, c.count + r.count + v.count
+  from (select count(*)::int as open, count(*) filter (where due_date < (now() at time zone 'utc')::date)::int as late
+      from public.ledgra_invoices where contact_id = p_contact_id and amount_due > 0 and status in ('sent', 'viewed', 'partial')) i,
+    (select count(*)::int as open, count(*) filter (where due_date < (now() at time zone 'utc')::date)::int as late
+      from public.ledgra_bills where contact_id = p_contact_id and amount_due > 0 and status in ('awaiting_payment', 'partial')) b,
+    (select count(*)::int from public.ledgra_credit_notes where contact_id = p_contact_id and status = 'open' and amount_remaining > 0.01) c,
+    (select count(*)::int from public.ledgra_retainers where contact_id = p_contact_id and status = 'open' and amount_remaining > 0.01) r,
+    (select count(*)::int from public.ledgra_vendor_credits where contact_id = p_contact_id and status = 'open' and amount_remaining > 0.01) v
+$$;
+select app.offer('public.ledgra_contact_figures(uuid)', 'authenticated');
+
 -- ---------------------------------------------------------------- two records of one contact
 
 alter table public.ledgra_contacts add column merged_into_id uuid check (merged_into_id <> id);

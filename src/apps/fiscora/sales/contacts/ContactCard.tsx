@@ -51,6 +51,23 @@ const papersOf = (contactId: string) =>
     ],
     read: () => callDatabase('ledgra_contact_papers', { p_contact_id: contactId }),
   })
+/** Counted over all of them, however many the list shows. */
+const figuresOf = (contactId: string) =>
+  tableQuery({
+    key: ['fiscora-contact-figures', contactId],
+    tables: [
+      'ledgra_invoices',
+      'ledgra_credit_notes',
+      'ledgra_retainers',
+      'ledgra_bills',
+      'ledgra_vendor_credits',
+    ],
+    read: async () =>
+      (await callDatabase('ledgra_contact_figures', { p_contact_id: contactId }))[0] ?? null,
+  })
+/** As many as the database answers with. */
+const listedPapers = 200
+
 type ContactPaper = Awaited<ReturnType<typeof callDatabase<'ledgra_contact_papers'>>>[number]
 
 interface ContactCardProps {
@@ -80,16 +97,8 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
     onEdit: () => setIsEditing(true),
     onMerge: () => setIsMerging(true),
   })
-  const isOpen = ({ status }: ContactPaper) => !['draft', 'void', 'cancelled'].includes(status)
-  const openInvoices = (query.data ?? []).filter(
-    (paper) => paper.kind === 'invoice' && isOpen(paper) && paper.open > 0,
-  )
-  const late = openInvoices.filter(({ due }) => due < today)
-  const credits = (query.data ?? []).filter(
-    (paper) => ['credit_note', 'retainer'].includes(paper.kind) && isOpen(paper) && paper.open < 0,
-  )
-
-  const count = (found: readonly ContactPaper[]) => (query.data ? found.length : '—')
+  const { data: figures } = useQuery(figuresOf(contact.id))
+  const isVendor = kind === 'vendor'
 
   const columns = useMemo<Column<ContactPaper>[]>(
     () => [
@@ -180,9 +189,15 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
       </div>
       <FigureRow>
         <Figure label={kind === 'vendor' ? 'You owe them' : 'They owe you'} value={money(owedTo)} />
-        <Figure label="Open invoices" value={count(openInvoices)} />
-        <Figure label="Overdue" value={count(late)} />
-        <Figure label="Credits to use" value={count(credits)} />
+        <Figure
+          label={isVendor ? 'Open bills' : 'Open invoices'}
+          value={(isVendor ? figures?.open_bills : figures?.open_invoices) ?? '—'}
+        />
+        <Figure
+          label="Overdue"
+          value={(isVendor ? figures?.late_bills : figures?.late_invoices) ?? '—'}
+        />
+        <Figure label="Credits to use" value={figures?.credits ?? '—'} />
       </FigureRow>
       <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-3 [&_dt]:text-muted-foreground [&_dt]:text-xs">
         {facts.map(
@@ -211,6 +226,11 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
           />
         }
       />
+      {query.data?.length === listedPapers && (
+        <p className="shrink-0 text-muted-foreground text-xs">
+          These are the latest {listedPapers}. The others stand in their own lists.
+        </p>
+      )}
       {isMerging && (
         <MergeContactDialog
           contact={contact}
