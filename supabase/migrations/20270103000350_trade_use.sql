@@ -213,6 +213,10 @@ begin
     app.part('landed_cost', 'sold', v_shares.sold) || app.part('landed_cost', 'counter', v_shares.sold, jsonb_build_object('account_id', v.account_id)));
 end $$;
 
+-- Who buys sees on which bills a supplier's credit was used.
+create policy read_to_buy on public.ledgra_credit_uses for select to authenticated
+  using (vendor_credit_id is not null and company_id = any ((select app.my_finance_companies('purchases.view'))::uuid[]));
+
 -- ---------------------------------------------------------------- the look of one invoice
 
 -- Chooses a design for one invoice, or with null the company's own. Each design has one row, made when it is

@@ -1,5 +1,6 @@
 import { ArrowLeft, Plus } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
+import { queryClient } from '#core/data/queries.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
@@ -18,6 +19,7 @@ import { useFinanceFormats } from '../frame/formats.ts'
 import { financeToast } from '../kit/financeToast.ts'
 import { friendlyErrorMessage } from '../kit/friendlyErrorMessage.ts'
 import { useLeaveGuard, useSettingsDirty } from '../kit/leaving.ts'
+import { useConfirm } from '../kit/useConfirm.ts'
 import { useDirtySnapshot } from '../kit/useDirtySnapshot.ts'
 import { ContactPicker, type FinanceContact } from './ContactPicker.tsx'
 import {
@@ -25,9 +27,11 @@ import {
   type DocumentLine,
   type DocumentRow,
   documentKinds,
+  documentOf,
   type LineToSave,
   saveDocument,
   type WholeDocument,
+  writtenParts,
 } from './documents.ts'
 import { emptyLine, linesToSave, toEditorLine, withEmptyLine } from './editorLines.ts'
 import { LineEditor } from './LineEditor.tsx'
@@ -134,6 +138,9 @@ export function DocumentEditor<K extends DocumentKind>({
   }
   const [mistakes, setMistakes] = useState<string[]>([])
   const [saves, setSaves] = useState(0)
+  const confirm = useConfirm()
+  /** The draft as this window knows it. */
+  const known = useRef(stored && writtenParts(stored))
   const [hasNotes, setHasNotes] = useState(Boolean(old?.notes || old?.terms))
   // The empty line that waits below is no edit.
   const isDirty = useDirtySnapshot(
@@ -153,6 +160,22 @@ export function DocumentEditor<K extends DocumentKind>({
       contact_id: contact?.id ?? null,
       ...(contact?.currency && { currency: contact.currency }),
       ...(contact && second?.column === 'due_date' && { second: addDays(head.first, days) }),
+    })
+  }
+
+  const readStored = async () =>
+    old?.id
+      ? await queryClient.fetchQuery({ ...documentOf(kind, old.id), staleTime: 0 })
+      : undefined
+  /** Whether a draft can be written over: someone else may have changed it in their window. */
+  const mayReplace = async () => {
+    const found = await readStored()
+    if (!found || writtenParts(found) === known.current) return true
+    return confirm({
+      title: `${title} was changed meanwhile`,
+      description:
+        'Someone saved it in another window. Your version would take the place of theirs.',
+      confirmLabel: 'Save mine',
     })
   }
 
@@ -176,6 +199,7 @@ export function DocumentEditor<K extends DocumentKind>({
     setMistakes(found)
     if (found.length > 0 || !companyId) return undefined
     try {
+      if (!(await mayReplace())) return undefined
       return await saveDocument(companyId, kind, document, kept, { ...(status && { status }) })
     } catch (error) {
       setMistakes([friendlyErrorMessage(error)])
@@ -195,6 +219,8 @@ export function DocumentEditor<K extends DocumentKind>({
     if (isDirty) {
       if (!(await store())) return
       setSaves((count) => count + 1)
+      const saved = await readStored()
+      known.current = saved ? writtenParts(saved) : undefined
     }
     await command.run()
   }

@@ -137,6 +137,24 @@ export const linesOfCopy = (lines: readonly DocumentLine<DocumentKind>[]): LineT
     project_id: line.project_id,
   }))
 
+/** What of a document people write, to tell whether someone else wrote it meanwhile. */
+export const writtenParts = ({ document, lines }: WholeDocument<DocumentKind>): string => {
+  const { contact_id, currency, exchange_rate, notes, terms, total } = document
+  const days = ['issue_date', 'due_date', 'expiry_date', 'order_date', 'expected_date'].map(
+    (key) => (document as Record<string, unknown>)[key],
+  )
+  return JSON.stringify([
+    contact_id,
+    currency,
+    exchange_rate,
+    notes,
+    terms,
+    total,
+    days,
+    linesOfCopy(lines),
+  ])
+}
+
 interface SaveOptions {
   /** Taken there in the same transaction: a document that can't be posted isn't saved as sent either. */
   status?: string
@@ -232,6 +250,13 @@ export const deleteDocumentPayment = (kind: 'invoice' | 'bill', paymentId: strin
   changeDocuments(
     () => callDatabase('ledgra_delete_payment', { p_kind: kind, p_payment_id: paymentId }),
     'Payment deleted',
+  )
+
+/** Takes the use of a credit back: its entry is reversed, and both sides are open for the amount again. */
+export const takeBackCredit = (useId: string) =>
+  changeDocuments(
+    () => callDatabase('ledgra_take_back_credit', { p_use_id: useId }),
+    'Credit taken back',
   )
 
 /** Only a draft goes; anything else is voided. */

@@ -107,7 +107,13 @@ export function BillView({ bill: { document, lines }, onClose }: BillViewProps) 
       commands={commands}
       onClose={() => onClose()}
     >
-      <DocumentPayments kind="bill" payments={payments} currency={currency} canDelete={canPost} />
+      <DocumentPayments
+        kind="bill"
+        documentId={id}
+        payments={payments}
+        currency={currency}
+        canDelete={canPost}
+      />
       {purchase_order_id && <MatchPanel billId={id} purchaseOrderId={purchase_order_id} />}
       <ApprovalPanel documentId={id} number={bill_number} />
       {paperDialog}

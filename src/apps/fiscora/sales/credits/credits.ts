@@ -42,12 +42,6 @@ export const refundCredit = (
   entry: { bank_account_id: string; amount: number; reference?: string },
 ) => use(credit, entry, 'Refund recorded')
 
-export const takeBackCredit = (useId: string) =>
-  changeDocuments(
-    () => callDatabase('ledgra_take_back_credit', { p_use_id: useId }),
-    'Credit taken back',
-  )
-
 export const moveCredit = (
   { kind, id }: Pick<Credit, 'kind' | 'id'>,
   status: string,

@@ -116,6 +116,7 @@ export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceVi
     >
       <DocumentPayments
         kind="invoice"
+        documentId={id}
         payments={payments}
         currency={currency}
         canDelete={canPost}

@@ -205,7 +205,7 @@ export function OpeningBalanceDialog({ onClose }: { onClose: () => void }) {
         blank={() => blankLine(usual)}
         isBlank={isBlank}
         removeLabel={() => 'Remove opening balance line'}
-        minWidth="54rem"
+        minWidth="49.5rem"
         footer={
           <div className="flex min-h-5 items-center justify-between gap-4">
             <EntryPreview lines={posting.lines} />
