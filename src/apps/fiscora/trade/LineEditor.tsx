@@ -110,7 +110,7 @@ export function LineEditor({
             className={cn(
               grid,
               columns,
-              'sticky top-0 z-10 h-9 border-b bg-card text-muted-foreground text-xs [&>span]:px-2.5',
+              'sticky top-0 z-10 h-9 border-b bg-card text-muted-foreground text-xs [&>span]:truncate [&>span]:px-2.5',
             )}
           >
             <span>Item or description</span>

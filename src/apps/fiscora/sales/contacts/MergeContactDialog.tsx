@@ -70,7 +70,7 @@ export function MergeContactDialog({ contact, onClose, onMerged }: MergeContactD
         />
       </Field>
       {target && plan?.ok && (
-        <ul className="list-disc space-y-1 pl-4 text-muted-foreground">
+        <ul className="wrap-anywhere list-disc space-y-1 pl-4 text-muted-foreground">
           <li>
             All papers, payments and entries of {contact.name} become those of {target.name}. The
             balance is then {money(plan.combinedBalance)}.
