@@ -399,7 +399,10 @@ begin
     where c.contype = 'f' and c.confrelid = 'public.ledgra_contacts'::regclass and c.conrelid::regclass::text !~ 'ledgra_portal_'
     order by 1, 2
   loop
-    execute format('update %s set %I = $1 where %2$I = $2', v.name, v.link) using t.id, s.id;
+    -- A bank month that was signed off and sealed keeps its lines as they are.
+    execute format('update %s set %I = $1 where %2$I = $2', v.name, v.link)
+      || case when v.name = 'public.ledgra_bank_transactions'::regclass then ' and app.sealed_report(bank_account_id, date) is null' else '' end
+    using t.id, s.id;
   end loop;
   perform set_config('app.is_merging_contacts', '', true);
 

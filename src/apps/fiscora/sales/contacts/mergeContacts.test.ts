@@ -42,9 +42,25 @@ it('makes one contact of two, with all that either owes and was ever booked for'
     lines,
     'awaiting_payment',
   )
+  // One line stands in a month that is sealed, the other one doesn't.
+  const bank = await c.add('ledgra_bank_accounts', {
+    account_name: 'M',
+    account_id: c.accounts['1010'],
+  })
+  const line = { bank_account_id: bank, contact_id: double, amount: 5, txn_type: 'credit' }
+  await c.add('ledgra_bank_transactions', { ...line, date: '2024-02-29' })
+  await c.add('ledgra_bank_transactions', { ...line, date: '2024-03-01' })
+  await c.sql(
+    `insert into ledgra_reconciliation_reports (company_id, bank_account_id, period_start, period_end, status)
+     values ($1, $2, '2024-02-01', '2024-02-29', 'signed_off')`,
+    [c.companyId, bank],
+  )
   const before = await c.trialBalance()
 
   await merge(double, kept)
+  expect(
+    await c.sql('select contact_id from ledgra_bank_transactions where amount = 5 order by date'),
+  ).toEqual([{ contact_id: double }, { contact_id: kept }])
   const [one] = await c.sql(
     `select contact_type, email, phone, tags, parent_contact_id, outstanding_balance::float as owes
      from ledgra_contacts where id = $1`,

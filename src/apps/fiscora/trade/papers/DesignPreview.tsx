@@ -24,7 +24,6 @@ function useSample(type: string) {
     const settings = { ...(company?.settings as object), ...changed }
     const paper = samplePaper({ ...company, settings }, type, dayOf(new Date()))
     if (logo && template.show_logo) paper.company.logo = logo
-    if (template.show_watermark) paper.watermark = template.watermark_text
     return writeTradePaperHtml(paper)
   }
 }
