@@ -217,6 +217,39 @@ end $$;
 create policy read_to_buy on public.ledgra_credit_uses for select to authenticated
   using (vendor_credit_id is not null and company_id = any ((select app.my_finance_companies('purchases.view'))::uuid[]));
 
+-- Takes a landed cost back: off the goods as far as they are still there and worth it, and off what was sold.
+create function public.ledgra_take_back_landed_cost(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_landed_costs;
+  v_kept record;
+  v_digits int;
+begin
+  select * into v from public.ledgra_landed_costs where id = p_id;
+  perform app.require_finance(v.company_id, 'purchases.post');
+  perform app.lock_books(v.company_id);
+  select * into v from public.ledgra_landed_costs where id = p_id for update;
+  if v.id is null then raise exception 'Landed cost not found' using errcode = 'PT404'; end if;
+  select app.booked_digits(base_currency) into strict v_digits from public.ledgra_companies where id = v.company_id;
+  with added as (
+    select item_id, warehouse_id, sum(value_delta) as value from public.ledgra_stock_movements
+    where source_id = v.id and source_type = 'landed_cost' group by 1, 2
+  ), kept as (
+    select a.item_id, a.warehouse_id, greatest(least(a.value, l.value, trunc(l.quantity_on_hand * l.avg_cost, v_digits)), 0) as value
+    from added a join public.ledgra_stock_locations l on l.item_id = a.item_id and l.warehouse_id = a.warehouse_id and l.quantity_on_hand > 0
+  )
+  select coalesce(jsonb_agg(jsonb_build_object('item_id', item_id, 'warehouse_id', warehouse_id, 'quantity_delta', 0, 'value_delta', -value,
+      'account_id', v.account_id, 'description', v.description)), '[]') as movements, coalesce(sum(value), 0) as value
+  into v_kept from kept where value > 0;
+  perform app.move_stock(v.company_id, 'landed_cost', jsonb_build_object('date', (now() at time zone 'utc')::date,
+      'description', concat('Taken back: landed cost', ': ' || nullif(v.description, '')), 'source_type', 'landed_cost', 'source_id', v.id,
+      'source_step', 'taken back'), v_kept.movements, false,
+    app.part('landed_cost', 'sold', v_kept.value - v.amount)
+      || app.part('landed_cost', 'counter', v_kept.value - v.amount, jsonb_build_object('account_id', v.account_id)));
+  delete from public.ledgra_landed_costs where id = v.id;
+  perform app.log_finance(v.company_id, 'landed_cost', v.id::text, 'taken back', jsonb_build_object('amount', v.amount, 'description', v.description));
+end $$;
+select app.offer('public.ledgra_take_back_landed_cost(uuid)', 'authenticated');
+
 -- ---------------------------------------------------------------- the look of one invoice
 
 -- Chooses a design for one invoice, or with null the company's own. Each design has one row, made when it is

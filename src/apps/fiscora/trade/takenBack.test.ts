@@ -143,9 +143,11 @@ it('adds a landed cost to what is left of an item, on however many lines it came
   })
   const before = await c.trialBalance()
   // Five of twenty are left, so a quarter of the freight is still in stock.
-  await c.call('ledgra_add_landed_cost', {
+  const cost = await c.call('ledgra_add_landed_cost', {
     p_company_id: c.companyId,
     p_cost: { cost_date: today, amount: 20, goods_receipt_id: receipt.id },
   })
   expect(await c.trialBalance(before)).toMatchObject({ '1300': 5, '5000': 15 })
+  await c.call('ledgra_take_back_landed_cost', { p_id: cost.id })
+  expect(await c.trialBalance(before)).toEqual({})
 })
