@@ -68,6 +68,8 @@ interface DocumentEditorProps<K extends DocumentKind> {
   /** Fields of this kind alone, below the common ones, and what they hold. */
   more?: ReactNode
   moreValues?: Partial<DocumentRow<K>>
+  /** Goes above the typed notes as they are saved, line by line. */
+  notesAbove?: readonly string[]
   showAccounts?: boolean
   /** Gets the status to which the document goes on; none for a draft. */
   validate: (
@@ -97,6 +99,7 @@ export function DocumentEditor<K extends DocumentKind>({
   second,
   more,
   moreValues,
+  notesAbove = [],
   showAccounts,
   validate,
   finish,
@@ -148,7 +151,7 @@ export function DocumentEditor<K extends DocumentKind>({
   const [hasNotes, setHasNotes] = useState(Boolean(old?.notes || old?.terms))
   // The empty line that waits below is no edit.
   const isDirty = useDirtySnapshot(
-    { head, moreValues, lines: linesToSave(lines).map(({ id, ...line }) => line) },
+    { head, moreValues, notesAbove, lines: linesToSave(lines).map(({ id, ...line }) => line) },
     `${old?.id ?? 'new'} ${saves}`,
   )
   const { setDirty } = useSettingsDirty()
@@ -192,7 +195,7 @@ export function DocumentEditor<K extends DocumentKind>({
       exchange_rate: isForeign ? typedNumber(head.rate) : null,
       [firstColumn]: head.first,
       ...(second && { [second.column]: head.second }),
-      notes: head.notes.trim() || null,
+      notes: [...notesAbove, head.notes.trim()].filter(Boolean).join('\n') || null,
       terms: head.terms.trim() || null,
       ...moreValues,
     } as unknown as Partial<DocumentRow<K>>
