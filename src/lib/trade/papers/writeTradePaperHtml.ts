@@ -1,5 +1,6 @@
+import { toBase64 } from '../../base64.ts'
 import { readPicture } from '../../papers/picture.ts'
-import { htmlPage, toBase64 } from '../../papers/writeHtml.ts'
+import { htmlPage } from '../../papers/writeHtml.ts'
 import { escapeHtml } from '../../text.ts'
 import { mixColors, readableOnWhite, textOn } from './paperColors.ts'
 import type { PaperParty, TradePaper } from './TradePaper.ts'

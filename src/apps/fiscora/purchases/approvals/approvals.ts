@@ -2,9 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import { type Row, supabase, type TableName } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { readByIds } from '#core/data/readByIds.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
@@ -70,14 +70,14 @@ const requestsOf = (companyId: string | null) =>
         requests.filter((each) => each.document_type === type).map((each) => each.document_id)
       const contact = 'contact:ledgra_contacts (name)'
       const [bills, orders] = await Promise.all([
-        readByIds(ids('bill'), (some) =>
+        inParts(ids('bill'), (some) =>
           supabase
             .from('ledgra_bills')
             .select(`id, number:bill_number, ${contact}`)
             .in('id', some)
             .abortSignal(signal),
         ),
-        readByIds(ids('purchase_order'), (some) =>
+        inParts(ids('purchase_order'), (some) =>
           supabase
             .from('ledgra_purchase_orders')
             .select(`id, number:po_number, ${contact}`)
