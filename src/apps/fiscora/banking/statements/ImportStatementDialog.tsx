@@ -14,6 +14,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Progress } from '#core/ui/Progress.tsx'
+import { guessColumns } from '#lib/banking/guessColumns.ts'
 import {
   parseBankStatementFile,
   type StatementLine,
@@ -98,7 +99,15 @@ export function ImportStatementDialog({
   }, [file])
 
   const cells = table.table?.sheets[table.sheet]?.rows
-  const { match, conventions } = table
+  const { match, conventions, setMatch } = table
+  // Headers that say nothing: what stands below them does.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each sheet; people may change it.
+  useEffect(() => {
+    if (!cells || Object.values(match).some((column) => column !== null)) return
+    for (const [key, column] of Object.entries(guessColumns(cells, conventions))) {
+      setMatch(key, column)
+    }
+  }, [cells])
   const currency = banks.find(({ id }) => id === chosen)?.currency ?? formats.currency
   const statement = useMemo(
     () =>
