@@ -84,11 +84,10 @@ export function BankAccountDialog({ account, onClose }: BankAccountDialogProps) 
         help="Where its money stands in the books. Each bank account has its own."
       >
         <AccountPicker
-          key={String(chart.length > 0)}
           aria-label="Ledger account"
           accounts={chart.filter((each) => each.is_active && isMoney(each) && !taken.has(each.id))}
           value={values.account_id}
-          onValueChange={(account_id) => chart.length > 0 && set({ account_id })}
+          onValueChange={(account_id) => set({ account_id })}
         />
       </Field>
       <Field label="Currency" name="currency">

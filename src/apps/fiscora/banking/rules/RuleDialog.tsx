@@ -63,7 +63,9 @@ export function RuleDialog({ rule, input = blank, offersSimilar, onClose }: Rule
     })
 
   const sought = useDeferredValue(JSON.stringify([values.conditions, values.bank_account_id]))
-  const isWhole = values.conditions.every(({ value }) => value !== '' && value !== undefined)
+  const isWhole = values.conditions.every(({ op, value, value2 }) =>
+    [value, ...(op === 'between' ? [value2] : [])].every((each) => (each ?? '') !== ''),
+  )
   const similar = useQuery(
     tableQuery({
       key: ['fiscora-bank-txns', companyId, 'similar', sought],
