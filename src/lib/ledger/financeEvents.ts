@@ -72,6 +72,8 @@ const toldEvents: Record<string, string> = {
   low_stock: 'at the reorder point',
   'approval.requested': 'when somebody asks',
   'journal.posted': 'when an entry is posted',
+  'reconciliation.completed': 'when a month is signed off',
+  'reconciliation.drift': 'when a sealed month or its archive was changed',
   'period.closing': 'when the books are closed',
   'report.ready': 'when one was mailed',
   'tax.filing_due': 'when a tax period is over',

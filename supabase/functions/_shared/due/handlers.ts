@@ -4,6 +4,7 @@ import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { ledgerHandlers } from './ledger.ts'
+import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { suiteHandlers } from './suite.ts'
@@ -22,5 +23,6 @@ export const dueHandlers: DueHandlers = {
   ...fiscoraHandlers,
   ...sellingHandlers,
   ...bankingHandlers,
+  ...reconciliationHandlers,
   ...gridmereHandlers,
 }
