@@ -3,6 +3,7 @@ import { validateBankAccount } from './bankAccounts.ts'
 import { type BankRule, matchesRuleCondition, type RuledTxn } from './bankRules.ts'
 import { suggestClassificationTemplate } from './classificationTemplates.ts'
 import { buildBankTxnJournalDraft } from './journalDraft.ts'
+import { pairWithBooks } from './pairWithBooks.ts'
 import { parseBankStatementFile } from './parseBankStatement.ts'
 import { planRuleRun } from './planRuleRun.ts'
 import { pickRuleForTxn } from './rulePlanner.ts'
@@ -144,6 +145,30 @@ it('splits the tax out of what was paid, to the cent', () => {
   const posting = rule('Hosting', 1, { auto_create_journal: true, actions: taxed })
   const [item] = planRuleRun([posting], [txn], { banks, taxRates: new Map([['vat', taxRate]]) })
   expect(item).toEqual({ txn_id: 't', rule_id: 'Hosting', reason: 'description contains “acme”' })
+})
+
+it('pairs a statement with the books where only one line can be meant', () => {
+  const line = (id: string, date: string, amount: number, reference?: string) => ({
+    ...{ id, date, amount, reference, txn_type: 'debit' },
+  })
+  const told = [
+    line('rent', '2024-03-02', 900),
+    line('fare 1', '2024-03-05', 3),
+    line('fare 2', '2024-03-05', 3),
+    line('bill', '2024-03-09', 50, 'B-7'),
+    line('late', '2024-03-20', 70),
+  ]
+  const booked = [
+    line('r', '2024-03-01', 900),
+    line('f', '2024-03-05', 3),
+    line('b', '2024-03-09', 50, 'b-7'),
+    line('other', '2024-03-10', 50),
+    line('l', '2024-03-10', 70),
+  ]
+  expect(pairWithBooks(told, booked, { threshold: 0.9, mostDays: 2 })).toEqual([
+    { line_id: 'bill', candidate_id: 'b' },
+    { line_id: 'rent', candidate_id: 'r' },
+  ])
 })
 
 it('proposes what was decided once for all lines like it', () => {

@@ -52,8 +52,11 @@ function useStatementDefaults() {
     return {
       fields,
       invert: readBoolean(own.csv_invert_amount, false),
-      matchWithin: readBoolean(own.auto_match_enabled, true)
-        ? readNumber(own.reconciliation_tolerance_days, 2)
+      matching: readBoolean(own.auto_match_enabled, true)
+        ? {
+            threshold: readNumber(own.match_confidence_threshold, 80) / 100,
+            mostDays: readNumber(own.reconciliation_tolerance_days, 2),
+          }
         : undefined,
     }
   }, [settings])
@@ -76,7 +79,7 @@ export function ImportStatementDialog({
 }: ImportStatementDialogProps) {
   const { companyId } = useCompanyContext()
   const formats = useFinanceFormats()
-  const { fields, invert, matchWithin } = useStatementDefaults()
+  const { fields, invert, matching } = useStatementDefaults()
   const banks = bankAccounts.useList(companyId).rows
   const table = useTableImport(
     fields,
@@ -167,7 +170,7 @@ export function ImportStatementDialog({
         bankAccountId: bank.id,
         fileName: table.table!.name,
         statement,
-        matchWithin,
+        matching,
       }),
     )
   }

@@ -27,8 +27,8 @@ interface ImportOptions {
   bankAccountId: string
   fileName: string
   statement: BankStatement
-  /** Whether lines that the books know are tied to their postings, and so many days apart. */
-  matchWithin?: number
+  /** How lines are tied to what the books know; not at all without it. */
+  matching?: Parameters<typeof pairWithBooks>[2]
 }
 
 const changed = [
@@ -43,24 +43,25 @@ async function matchWithBooks(
   bankAccountId: string,
   added: ReadonlySet<string>,
   { lines }: BankStatement,
-  days: number,
+  matching: NonNullable<ImportOptions['matching']>,
 ): Promise<number> {
   const [first, last] = [lines[0]!.date, lines.at(-1)!.date]
+  const reach = Math.max(14, matching.mostDays)
   const read = (from: string, to: string, status: string, from_books: boolean) =>
     readAll((start, end) =>
       supabase
         .from('ledgra_bank_transactions')
-        .select('id, bank_account_id, date, amount, txn_type')
+        .select('id, date, amount, txn_type, description, reference')
         .match({ bank_account_id: bankAccountId, status, from_books, is_reconciled: false })
         .gte('date', from)
         .lte('date', to)
         .order('id')
         .range(start, end),
     )
-  const booked = await read(addDays(first, -days), addDays(last, days), 'posted', true)
+  const booked = await read(addDays(first, -reach), addDays(last, reach), 'posted', true)
   if (booked.length === 0) return 0
   const told = (await read(first, last, 'uncategorized', false)).filter(({ id }) => added.has(id))
-  const pairs = pairWithBooks(told, booked, days)
+  const pairs = pairWithBooks(told, booked, matching)
   let count = 0
   for (let from = 0; from < pairs.length; from += 500) {
     count += await callDatabase('ledgra_match_bank_pairs', {
@@ -77,7 +78,7 @@ export async function importStatement({
   bankAccountId,
   fileName,
   statement,
-  matchWithin,
+  matching,
 }: ImportOptions): Promise<ImportOutcome> {
   const { added, known } = await write({
     run: async () =>
@@ -99,9 +100,9 @@ export async function importStatement({
   if (added.length === 0) return outcome
   // The lines are in. What follows can be done again by hand, so its failure is told and takes nothing back.
   try {
-    if (matchWithin !== undefined) {
+    if (matching) {
       outcome.matched = await write({
-        run: () => matchWithBooks(companyId, bankAccountId, new Set(added), statement, matchWithin),
+        run: () => matchWithBooks(companyId, bankAccountId, new Set(added), statement, matching),
         changes: changed,
         failure: false,
       })

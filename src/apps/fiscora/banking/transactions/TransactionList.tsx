@@ -12,6 +12,7 @@ import {
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
+import { useWidth } from '#core/ui/useWidth.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { type BankLine, bankLinePage, type LineFilter, linesPerPage } from './bankLines.ts'
 import { PendingRow, rowClass, rowHeight, TransactionRow } from './TransactionRow.tsx'
@@ -39,7 +40,8 @@ export function TransactionList({
   empty,
 }: TransactionListProps) {
   const formats = useFinanceFormats()
-  const scroller = useRef<HTMLDivElement>(null)
+  const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
+  const width = useWidth(scroller)
   const first = useQuery({
     ...bankLinePage(companyId, filter, 0),
     placeholderData: keepPreviousData,
@@ -47,7 +49,7 @@ export function TransactionList({
   const count = first.data?.count ?? 0
   const virtualizer = useVirtualizer({
     count,
-    getScrollElement: () => scroller.current,
+    getScrollElement: () => scroller,
     estimateSize: () => rowHeight,
     overscan: 8,
   })
@@ -70,7 +72,7 @@ export function TransactionList({
   const [current, setCurrent] = useState(0)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another filter scrolls back.
   useEffect(() => {
-    scroller.current?.scrollTo({ top: 0 })
+    scroller?.scrollTo({ top: 0 })
     setCurrent(0)
   }, [question])
 
@@ -125,7 +127,7 @@ export function TransactionList({
     setCurrent(next)
     virtualizer.scrollToIndex(next)
     requestAnimationFrame(() =>
-      scroller.current?.querySelector<HTMLElement>(`[data-index="${next}"]`)?.focus(),
+      scroller?.querySelector<HTMLElement>(`[data-index="${next}"]`)?.focus(),
     )
   }
 
@@ -140,7 +142,10 @@ export function TransactionList({
   }, [accounts, formats])
 
   return (
-    <div className="@container flex min-h-0 flex-1 flex-col overflow-hidden rounded-lg border bg-card">
+    <div
+      data-wide={width >= 768 ? '' : undefined}
+      className="group/lines flex min-h-0 flex-1 flex-col overflow-hidden rounded-lg border bg-card"
+    >
       <div
         className={cn(
           rowClass,
@@ -159,12 +164,12 @@ export function TransactionList({
         <span />
         <span>Date</span>
         <span>Description</span>
-        <span className="@3xl:block hidden">Type</span>
+        <span className="group-data-wide/lines:block hidden">Type</span>
         <span className="text-right">Amount</span>
-        <span className="@3xl:block hidden text-right">Balance</span>
+        <span className="group-data-wide/lines:block hidden text-right">Balance</span>
         <span />
       </div>
-      <div ref={scroller} className="min-h-0 flex-1 overflow-y-scroll">
+      <div ref={setScroller} className="min-h-0 flex-1 overflow-y-scroll">
         {first.error && !first.data ? (
           <LoadFailure
             title="The lines could not be loaded."

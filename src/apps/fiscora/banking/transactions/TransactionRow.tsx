@@ -10,7 +10,7 @@ export const rowHeight = 52
 
 /** The columns of the list's head and rows. In a narrow list the balance stands below the amount. */
 export const rowClass =
-  'grid grid-cols-[2.25rem_1.25rem_6.25rem_minmax(0,1fr)_7.5rem_1.75rem] items-center gap-x-2 px-2 @3xl:grid-cols-[2.25rem_1.25rem_6.5rem_minmax(0,1fr)_4rem_8.5rem_8.5rem_1.75rem]'
+  'grid grid-cols-[2.25rem_1.25rem_6.25rem_minmax(0,1fr)_7.5rem_1.75rem] items-center gap-x-2 px-2 group-data-wide/lines:grid-cols-[2.25rem_1.25rem_6.5rem_minmax(0,1fr)_4rem_8.5rem_8.5rem_1.75rem]'
 
 /** Rows stand where they belong, whichever of the others are drawn. */
 const rowPlace = 'absolute inset-x-0 top-0'
@@ -125,7 +125,9 @@ export const TransactionRow = memo(function TransactionRow({
           {line.reference && <Detail>#{line.reference}</Detail>}
         </p>
       </td>
-      <td className="@3xl:block hidden text-muted-foreground capitalize">{line.txn_type}</td>
+      <td className="group-data-wide/lines:block hidden text-muted-foreground capitalize">
+        {line.txn_type}
+      </td>
       <td className="min-w-0 text-right tabular-nums">
         <span
           className={cn('block truncate font-medium', isIn && 'text-success')}
@@ -134,9 +136,11 @@ export const TransactionRow = memo(function TransactionRow({
           {isIn ? '+' : '-'}
           {money(line.amount)}
         </span>
-        <span className="block truncate text-muted-foreground text-xs @3xl:hidden">{held}</span>
+        <span className="block truncate text-muted-foreground text-xs group-data-wide/lines:hidden">
+          {held}
+        </span>
       </td>
-      <td className="hidden truncate text-right text-muted-foreground tabular-nums @3xl:block">
+      <td className="hidden truncate text-right text-muted-foreground tabular-nums group-data-wide/lines:block">
         {held}
       </td>
       <td className="grid place-items-center">
