@@ -238,11 +238,87 @@ begin
     perform app.write_bank_lines(p_reversal_id, true);
     return;
   end if;
+  perform app.take_difference_back(t) from public.ledgra_bank_transactions t where journal_entry_id = p_entry_id and not from_books;
   delete from public.ledgra_bank_transactions where journal_entry_id = p_entry_id and from_books;
   update public.ledgra_bank_transactions
   set status = case when contra_account_id is null then 'uncategorized' else 'categorized' end,
     journal_entry_id = null, transfer_id = null, is_reconciled = false
   where journal_entry_id = p_entry_id;
+end $$;
+
+-- ---------------------------------------------------------------- pairs that differ by a little
+
+-- What a bank's line and its posting differ by, within the company's tolerance, is posted with their match and
+-- taken back with it.
+create function app.take_difference_back(v public.ledgra_bank_transactions) returns void
+language plpgsql security definer set search_path = '' as $$
+declare e public.ledgra_journal_entries;
+begin
+  select * into e from public.ledgra_journal_entries where id = app.entry_of(v.company_id, 'bank_txn', v.id, 'difference');
+  if e.id is null then return; end if;
+  perform app.reverse_entry(e.id, case when app.closed_because(e.company_id, e.date) is null then e.date end);
+end $$;
+
+create or replace function public.ledgra_match_bank_lines(p_line_id uuid, p_candidate_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_bank_transactions;
+  c public.ledgra_bank_transactions;
+  b record;
+  v_own jsonb;
+  v_more numeric;
+  v_rounding uuid;
+begin
+  perform app.require_finance((select company_id from public.ledgra_bank_transactions where id = p_line_id), 'banking.edit');
+  v := app.take_bank_line(p_line_id);
+  c := app.take_bank_line(p_candidate_id);
+  perform app.require_open_line(v);
+  if v.from_books or not c.from_books then
+    raise exception 'A bank''s line is matched with one that the books wrote.' using errcode = '23514';
+  elsif c.matched_to is not null or c.journal_entry_id is null or c.status <> 'posted' or c.is_reconciled then
+    raise exception 'That posting is matched already.' using errcode = 'PT409', detail = 'matched';
+  elsif (v.bank_account_id, v.txn_type) is distinct from (c.bank_account_id, c.txn_type) then
+    raise exception 'Both lines have to be of the same account and direction.' using errcode = '23514';
+  elsif v.amount <> c.amount then
+    select a.account_id, a.currency, o.base_currency, o.settings -> 'banking' as own into b
+    from public.ledgra_bank_accounts a join public.ledgra_companies o on o.id = a.company_id where a.id = v.bank_account_id;
+    v_own := coalesce(b.own, '{}');
+    if abs(v.amount - c.amount) > coalesce((v_own ->> 'reconciliation_tolerance_amount')::numeric, 0.05) then
+      raise exception 'These amounts differ by more than the tolerance of the banking defaults.' using errcode = '23514';
+    end if;
+    perform app.require_finance(v.company_id, 'banking.post');
+    v_rounding := app.account_by_code(v.company_id, coalesce(v_own ->> 'default_rounding_account', '8900'));
+    if v_rounding is null then
+      raise exception 'Choose an account for rounding in the banking defaults, where the difference goes.' using errcode = '23514';
+    end if;
+    v_more := app.signed_sum(v.txn_type, v.amount - c.amount);
+    perform app.post_entry(v.company_id, jsonb_strip_nulls(jsonb_build_object('date', v.date, 'description', 'Difference of a matched bank line',
+        'reference', v.reference, 'source_type', 'bank_txn', 'source_id', v.id, 'source_step', 'difference', 'currency', b.currency,
+        'exchange_rate', case when b.currency <> b.base_currency then app.known_rate(v.company_id, b.currency, v.date) end)),
+      jsonb_build_array(jsonb_build_object('account_id', b.account_id, case when v_more > 0 then 'debit' else 'credit' end, abs(v_more)),
+        jsonb_build_object('account_id', v_rounding, case when v_more > 0 then 'credit' else 'debit' end, abs(v_more))));
+  end if;
+  update public.ledgra_bank_transactions set status = 'excluded', matched_to = v.id where id = c.id;
+  update public.ledgra_bank_transactions set status = 'posted', journal_entry_id = c.journal_entry_id, transfer_id = c.transfer_id
+  where id = v.id;
+end $$;
+
+create or replace function app.unmatch_bank_line(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v constant public.ledgra_bank_transactions := app.take_bank_line(p_id);
+  v_candidate constant uuid := (select id from public.ledgra_bank_transactions where matched_to = p_id);
+begin
+  if v_candidate is null then
+    raise exception 'This line isn''t matched.' using errcode = 'PT409', detail = 'status';
+  elsif v.is_reconciled then
+    raise exception 'Reconciled — unreconcile first' using errcode = 'PT409', detail = 'status';
+  end if;
+  perform app.take_bank_line(v_candidate);
+  perform app.take_difference_back(v);
+  update public.ledgra_bank_transactions set journal_entry_id = null, transfer_id = null,
+    status = case when contra_account_id is null then 'uncategorized' else 'categorized' end
+  where id = p_id;
+  update public.ledgra_bank_transactions set status = 'posted', matched_to = null where id = v_candidate;
 end $$;
 
 create or replace function app.take_bank_line(p_id uuid) returns public.ledgra_bank_transactions

@@ -1,0 +1,214 @@
+import { BookCheck, CheckCheck, Inbox, MousePointerClick } from 'lucide-react'
+import { useMemo, useRef, useState } from 'react'
+import { Badge, type Tone } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { isOpenLine } from '#lib/banking/reconcile/deskSums.ts'
+import { type MatchKind, scoreBankMatch } from '#lib/banking/reconcile/scoreBankMatch.ts'
+import { suggestMatches } from '#lib/banking/reconcile/suggestMatches.ts'
+import { useMay } from '../../access/CapabilityGate.tsx'
+import { MatchEmptyState } from './MatchEmptyState.tsx'
+import { MatchLineList } from './MatchLineList.tsx'
+import { reconcileTransactions } from './matchLines.ts'
+import { OpenLinePanel } from './OpenLinePanel.tsx'
+import type { Desk, MatchDefaults, Posting, StatementLine } from './reconciliationDesk.ts'
+import { SettledLinePanel } from './SettledLinePanel.tsx'
+
+const kinds: Record<MatchKind, { label: string; tone: Tone }> = {
+  exact: { label: 'exact', tone: 'success' },
+  strong: { label: 'strong', tone: 'success' },
+  possible: { label: 'possible', tone: 'primary' },
+  weak: { label: 'weak', tone: 'neutral' },
+  none: { label: 'no match', tone: 'outline' },
+}
+
+type View = 'open' | 'done' | 'books'
+
+interface BankMatchPanelProps {
+  desk: Desk
+  defaults: MatchDefaults
+  money: (amount: number) => string
+}
+
+/** The bank's lines beside what the books know of them. */
+export function BankMatchPanel({ desk, defaults, money }: BankMatchPanelProps) {
+  const canEdit = useMay('banking.edit')
+  const { lines, postings, until } = desk
+  const open = useMemo(() => lines.filter(isOpenLine), [lines])
+  const done = useMemo(() => lines.filter((line) => !isOpenLine(line)), [lines])
+  const outstanding = useMemo(() => postings.filter(({ date }) => date <= until), [postings, until])
+  const free = useMemo(() => postings.filter((posting) => !posting.is_reconciled), [postings])
+  const options = useMemo(
+    () => ({ amountTolerance: defaults.amountTolerance + 1e-9 }),
+    [defaults.amountTolerance],
+  )
+  const suggestions = useMemo(
+    () =>
+      new Map(suggestMatches(open, free, options).map((entry) => [entry.bankLineId, entry.best])),
+    [open, free, options],
+  )
+  // Without a statement there is nothing but the books to go by.
+  const [view, setView] = useState<View>(
+    lines.length === 0 && outstanding.length > 0 ? 'books' : 'open',
+  )
+  const [selectedId, setSelectedId] = useState<string>()
+  const [focusCall, setFocusCall] = useState(0)
+  const panel = useRef<HTMLDivElement>(null)
+
+  const shown: readonly (Posting | StatementLine)[] = { open, done, books: outstanding }[view]
+  // The line that took the place of a settled one is next.
+  const place = useRef(0)
+  const at = shown.findIndex(({ id }) => id === selectedId)
+  if (at >= 0) place.current = at
+  const selected = shown[at] ?? shown[Math.min(place.current, shown.length - 1)]
+
+  const candidates = useMemo(() => {
+    if (view !== 'open' || !selected) return []
+    return free
+      .flatMap((posting) => {
+        const match = scoreBankMatch(selected, posting, options)
+        return match.kind === 'none' ? [] : [{ posting, match }]
+      })
+      .sort(
+        (a, b) =>
+          b.match.score - a.match.score ||
+          Math.abs(a.posting.amount - selected.amount) -
+            Math.abs(b.posting.amount - selected.amount),
+      )
+  }, [view, selected, free, options])
+
+  const tick = (posting: Posting) => {
+    if (canEdit) void reconcileTransactions([posting.id], !posting.is_reconciled)
+  }
+  const unticked = outstanding.filter(({ is_reconciled }) => !is_reconciled)
+  const empty = {
+    open:
+      lines.length > 0 ? (
+        <MatchEmptyState
+          icon={CheckCheck}
+          title="Every line is explained"
+          text="Compare the closing balance, and sign the month off."
+        />
+      ) : (
+        <MatchEmptyState
+          icon={Inbox}
+          title="No statement lines in this period"
+          text="Import the bank’s statement under Transactions, or tick what you see on it under Only in the books."
+        />
+      ),
+    done: (
+      <MatchEmptyState
+        icon={Inbox}
+        title="Nothing explained yet"
+        text="Lines that are matched, posted or left out are kept here."
+      />
+    ),
+    books: (
+      <MatchEmptyState
+        icon={BookCheck}
+        title="Nothing outstanding"
+        text="The bank has told of everything that the books know."
+      />
+    ),
+  }[view]
+
+  return (
+    <div
+      ref={panel}
+      className="grid min-h-0 flex-1 grid-cols-[minmax(0,1fr)_minmax(0,1fr)] grid-rows-[minmax(0,1fr)] overflow-hidden rounded-lg border bg-card"
+    >
+      <section aria-label="Bank lines" className="flex min-h-0 flex-col border-r">
+        <div className="flex items-center border-b px-2 py-1.5">
+          <SegmentedControl<View>
+            label="Lines"
+            options={[
+              { value: 'open', label: `To explain ${open.length}` },
+              { value: 'done', label: `Explained ${done.length}` },
+              { value: 'books', label: `Only in the books ${outstanding.length}` },
+            ]}
+            value={view}
+            onValueChange={(next) => {
+              setView(next)
+              setSelectedId(undefined)
+              place.current = 0
+            }}
+            className="min-w-0 [&>*]:px-2"
+          />
+        </div>
+        <MatchLineList<Posting>
+          key={view}
+          label={view === 'books' ? 'Only in the books' : 'Bank lines'}
+          lines={shown}
+          money={money}
+          selectedId={selected?.id}
+          onSelect={({ id }) => setSelectedId(id)}
+          onAct={() => {
+            if (view === 'books') return
+            // Enter goes on to what can be done with the line, and from there it does it.
+            panel.current
+              ?.querySelector<HTMLElement>('[role=radio][tabindex="0"], form[aria-label] input')
+              ?.focus()
+          }}
+          {...(view === 'books' && { onTick: tick })}
+          {...(view === 'open' && {
+            markOf: ({ id }: Posting) => {
+              const best = suggestions.get(id)
+              const { label, tone } = kinds[best?.kind ?? 'none']
+              return (
+                <span title={best?.reasons.join(' · ')}>
+                  <Badge tone={tone} className="h-4.5 px-1 font-normal">
+                    {label}
+                  </Badge>
+                </span>
+              )
+            },
+          })}
+          focusCall={focusCall}
+          empty={empty}
+        />
+      </section>
+      <section aria-label="What it is" className="flex min-h-0 flex-col">
+        {view === 'books' ? (
+          <div className="flex flex-col gap-3 p-4">
+            <p className="font-medium">Tick what you see on the statement</p>
+            <p className="text-muted-foreground">
+              The books know these movements, and no imported line tells of them. What you don’t
+              find on the statement, such as a cheque on its way, waits for a later month.
+            </p>
+            {canEdit && unticked.length > 0 && (
+              <Button
+                variant="outline"
+                size="sm"
+                className="self-start"
+                onClick={() =>
+                  reconcileTransactions(
+                    unticked.map(({ id }) => id),
+                    true,
+                  )
+                }
+              >
+                <CheckCheck aria-hidden /> Tick all {unticked.length}
+              </Button>
+            )}
+          </div>
+        ) : !selected ? (
+          <MatchEmptyState
+            icon={MousePointerClick}
+            title="No line selected"
+            text="Select one of the bank’s lines to see what the books know of it."
+          />
+        ) : view === 'open' ? (
+          <OpenLinePanel
+            key={selected.id}
+            line={selected as StatementLine}
+            candidates={candidates}
+            money={money}
+            onSettled={() => setFocusCall((call) => call + 1)}
+          />
+        ) : (
+          <SettledLinePanel key={selected.id} line={selected as StatementLine} money={money} />
+        )}
+      </section>
+    </div>
+  )
+}

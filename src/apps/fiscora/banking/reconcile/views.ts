@@ -1,0 +1,10 @@
+import type { FinanceSection } from '../../frame/FinanceSection.ts'
+
+export default [
+  {
+    key: 'reconciliation',
+    tabs: [
+      { key: 'match', label: 'Reconcile', load: () => import('./ReconciliationWorkspace.tsx') },
+    ],
+  },
+] satisfies FinanceSection[]
