@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import type { sumUpDesk } from '#lib/banking/reconcile/deskSums.ts'
+import { plural } from '#lib/text.ts'
 
 interface BalanceStripProps {
   opening: string
@@ -36,7 +37,7 @@ export function BalanceStrip({
   return (
     <section
       aria-label="Balances"
-      className="grid grid-cols-[8rem_1fr_1fr_8rem_1.2fr] gap-4 rounded-lg border bg-card px-4 py-2.5"
+      className="grid grid-cols-[7.5rem_1fr_1fr_7.5rem_1fr_1fr] gap-4 rounded-lg border bg-card px-4 py-2.5"
     >
       <Part label="Opening balance">
         <NumericInput
@@ -68,22 +69,28 @@ export function BalanceStrip({
           className="w-full"
         />
       </Part>
+      <Part label="Difference">
+        <output
+          className={cn(
+            'truncate font-semibold tabular-nums',
+            isEven ? 'text-success' : closing !== '' && 'text-destructive',
+          )}
+          title={money(sums.difference)}
+        >
+          {closing === '' ? '—' : money(sums.difference)}
+        </output>
+      </Part>
       <Part label="Left to explain">
         <output
           className={cn(
-            'flex min-w-0 items-center gap-1.5 truncate font-semibold tabular-nums',
-            isDone ? 'text-success' : !isEven && closing !== '' && 'text-destructive',
+            'flex min-w-0 items-center gap-1.5 font-semibold',
+            isDone && 'text-success',
           )}
         >
           {isDone && <Check aria-hidden className="size-4 shrink-0" />}
-          <span className="truncate" title={money(sums.difference)}>
-            {closing === '' ? '—' : money(sums.difference)}
+          <span className="truncate">
+            {sums.open > 0 ? `${sums.open} of ${plural(lineCount, 'line')}` : 'Nothing'}
           </span>
-          {sums.open > 0 && (
-            <span className="truncate font-normal text-muted-foreground">
-              {sums.open} of {lineCount} lines
-            </span>
-          )}
         </output>
       </Part>
     </section>

@@ -148,7 +148,7 @@ export function OpenLinePanel({ line, candidates, money, onSettled }: OpenLinePa
                         ) : (
                           i === 0 && <Badge>suggested</Badge>
                         )}
-                        <span className="min-w-0 truncate text-muted-foreground">
+                        <span className="min-w-0 text-muted-foreground">
                           {Math.round(score * 100)}% · {reasons.join(' · ')}
                           {posting.amount !== line.amount &&
                             ` · ${money(Math.abs(posting.amount - line.amount))} to rounding`}

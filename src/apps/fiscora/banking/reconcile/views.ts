@@ -5,6 +5,7 @@ export default [
     key: 'reconciliation',
     tabs: [
       { key: 'match', label: 'Reconcile', load: () => import('./ReconciliationWorkspace.tsx') },
+      { key: 'reports', label: 'Reports', load: () => import('./ReconciliationReportsList.tsx') },
     ],
   },
 ] satisfies FinanceSection[]
