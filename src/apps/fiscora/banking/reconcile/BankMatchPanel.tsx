@@ -93,7 +93,7 @@ export function BankMatchPanel({ desk, defaults, money }: BankMatchPanelProps) {
         <MatchEmptyState
           icon={Inbox}
           title="No statement lines in this period"
-          text="Import the bank’s statement under Transactions, or tick what you see on it under Only in the books."
+          text="Import the bank’s statement under Transactions, or tick what you see on it under Outstanding."
         />
       ),
     done: (
@@ -122,9 +122,9 @@ export function BankMatchPanel({ desk, defaults, money }: BankMatchPanelProps) {
           <SegmentedControl<View>
             label="Lines"
             options={[
-              { value: 'open', label: `To explain ${open.length}` },
+              { value: 'open', label: `Open ${open.length}` },
               { value: 'done', label: `Explained ${done.length}` },
-              { value: 'books', label: `Only in the books ${outstanding.length}` },
+              { value: 'books', label: `Outstanding ${outstanding.length}` },
             ]}
             value={view}
             onValueChange={(next) => {
@@ -137,7 +137,7 @@ export function BankMatchPanel({ desk, defaults, money }: BankMatchPanelProps) {
         </div>
         <MatchLineList<Posting>
           key={view}
-          label={view === 'books' ? 'Only in the books' : 'Bank lines'}
+          label={view === 'books' ? 'Outstanding' : 'Bank lines'}
           lines={shown}
           money={money}
           selectedId={selected?.id}
@@ -146,7 +146,9 @@ export function BankMatchPanel({ desk, defaults, money }: BankMatchPanelProps) {
             if (view === 'books') return
             // Enter goes on to what can be done with the line, and from there it does it.
             panel.current
-              ?.querySelector<HTMLElement>('[role=radio][tabindex="0"], form[aria-label] input')
+              ?.querySelector<HTMLElement>(
+                '[data-candidates] [tabindex="0"], form[aria-label] input',
+              )
               ?.focus()
           }}
           {...(view === 'books' && { onTick: tick })}

@@ -51,7 +51,7 @@ export function CreateEntryForm({ line, onDone, onClose }: CreateEntryFormProps)
         ...chosen,
         classification_notes: values.notes.trim() || null,
       })
-      showSettled(new Set([line.id]))
+      showSettled(line.id)
       onDone()
     } catch (error) {
       if (error instanceof BackendError) error.isShown = true

@@ -41,7 +41,8 @@ export function OpenLinePanel({ line, candidates, money, onSettled }: OpenLinePa
   const [pickedId, setPickedId] = useState(candidates[0]?.posting.id)
   const [wantsEntry, setWantsEntry] = useState(false)
   const [matching, setMatching] = useState<string>()
-  const picked = candidates.find(({ posting }) => posting.id === pickedId)
+  // Someone else may have taken the one that was picked.
+  const picked = candidates.find(({ posting }) => posting.id === pickedId) ?? candidates[0]
   const hasTransfers = (transfers.data?.length ?? 0) > 0
   const isAlone = candidates.length === 0 && !transfers.isLoading && !hasTransfers
   const showsForm = canPost && (wantsEntry || isAlone)
@@ -84,7 +85,7 @@ export function OpenLinePanel({ line, candidates, money, onSettled }: OpenLinePa
     run: () =>
       settle(async () => {
         await excludeTransaction(line)
-        showSettled(new Set([line.id]), 'excluded')
+        showSettled(line.id, 'excluded')
       }),
   }
   useCommands([match, create, exclude])
@@ -98,7 +99,7 @@ export function OpenLinePanel({ line, candidates, money, onSettled }: OpenLinePa
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (!step) return
     event.preventDefault()
-    const at = candidates.findIndex(({ posting }) => posting.id === pickedId) + step
+    const at = candidates.findIndex(({ posting }) => posting === picked?.posting) + step
     const next = candidates[Math.min(Math.max(at, 0), candidates.length - 1)]
     setPickedId(next?.posting.id)
     const row = event.currentTarget.querySelector<HTMLElement>(`[data-id="${next?.posting.id}"]`)
@@ -110,6 +111,11 @@ export function OpenLinePanel({ line, candidates, money, onSettled }: OpenLinePa
       <div className="flex items-center gap-3 border-b bg-muted/50 px-4 py-2.5">
         <LineFacts line={line} money={money} />
       </div>
+      <div className="flex items-center gap-2 border-b px-4 py-1.5">
+        <CommandButton command={exclude} size="icon-sm" className="-ml-1.5 mr-auto" />
+        {!showsForm && <CommandButton command={create} size="sm" variant="outline" />}
+        {candidates.length > 0 && <CommandButton command={match} size="sm" variant="default" />}
+      </div>
       <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto p-4">
         {candidates.length > 0 && (
           <section aria-label="In the books" className="flex flex-col gap-1.5">
@@ -117,11 +123,12 @@ export function OpenLinePanel({ line, candidates, money, onSettled }: OpenLinePa
             <div
               role="radiogroup"
               aria-label="Candidates"
+              data-candidates
               className="overflow-hidden rounded-md border"
               onKeyDown={movePick}
             >
               {candidates.slice(0, 20).map(({ posting, match: { reasons, score } }, i) => {
-                const isPicked = posting.id === pickedId
+                const isPicked = posting === picked?.posting
                 return (
                   // biome-ignore lint/a11y/useSemanticElements: a row of facts is more than a radio button shows.
                   <button
@@ -130,7 +137,7 @@ export function OpenLinePanel({ line, candidates, money, onSettled }: OpenLinePa
                     role="radio"
                     aria-checked={isPicked}
                     data-id={posting.id}
-                    tabIndex={isPicked || (!picked && i === 0) ? 0 : -1}
+                    tabIndex={isPicked ? 0 : -1}
                     onClick={() => setPickedId(posting.id)}
                     onDoubleClick={() => runCommand(match)}
                     className={cn(
@@ -228,11 +235,6 @@ export function OpenLinePanel({ line, candidates, money, onSettled }: OpenLinePa
             {...(!isAlone && { onClose: () => setWantsEntry(false) })}
           />
         )}
-      </div>
-      <div className="flex items-center gap-2 border-t px-4 py-2.5">
-        <CommandButton command={exclude} size="sm" variant="ghost" className="-ml-2 mr-auto" />
-        {!showsForm && <CommandButton command={create} size="sm" variant="outline" />}
-        {candidates.length > 0 && <CommandButton command={match} size="sm" variant="default" />}
       </div>
     </div>
   )

@@ -78,7 +78,7 @@ export default function ReconciliationWorkspace() {
   }
   const controls = (
     <>
-      <div className="w-52">
+      <div className="min-w-36 max-w-52 flex-1">
         <BankAccountSelect value={bank.id} onValueChange={chooseBank} />
       </div>
       <div className="flex items-center gap-2 text-muted-foreground">
@@ -195,7 +195,7 @@ function DeskView({ bank, desk, controls }: DeskViewProps) {
   )
   const reopen: Command = {
     id: 'reconcile.reopen',
-    label: 'Reopen',
+    label: last ? `Sealed until ${formats.day(last.period_end)}. Reopen it` : 'Reopen',
     icon: LockOpen,
     available: last !== undefined,
     run: () =>
@@ -252,12 +252,7 @@ function DeskView({ bank, desk, controls }: DeskViewProps) {
     <>
       <Toolbar>
         {controls}
-        {last && (
-          <span className="flex items-center gap-1 text-muted-foreground text-xs">
-            Sealed until {formats.day(last.period_end)}
-            <CommandButton command={reopen} size="sm" variant="ghost" />
-          </span>
-        )}
+        {last && <CommandButton command={reopen} size="icon-sm" />}
         <div className="ml-auto flex gap-2">
           {canEdit && pairs.length > 0 && (
             <CommandButton command={matchSure} size="sm" variant="outline" />

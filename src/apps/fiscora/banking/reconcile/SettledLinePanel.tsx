@@ -48,6 +48,9 @@ export function SettledLinePanel({ line, money }: SettledLinePanelProps) {
       <div className="flex items-center gap-3 border-b bg-muted/50 px-4 py-2.5">
         <LineFacts line={line} money={money} />
       </div>
+      <div className="flex justify-end border-b px-4 py-1.5">
+        <CommandButton command={back} size="sm" variant="outline" />
+      </div>
       <div className="flex flex-1 flex-col gap-3 overflow-y-auto p-4">
         {isLeftOut ? (
           <p>This line stays out of the books, and no sum counts it.</p>
@@ -69,9 +72,6 @@ export function SettledLinePanel({ line, money }: SettledLinePanelProps) {
             Open the entry
           </Link>
         )}
-      </div>
-      <div className="flex justify-end border-t px-4 py-2.5">
-        <CommandButton command={back} size="sm" variant="outline" />
       </div>
     </div>
   )

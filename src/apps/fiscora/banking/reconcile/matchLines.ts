@@ -23,7 +23,7 @@ export async function matchLine(line: StatementLine, candidateId: string): Promi
       p_line_id: line.id,
       p_candidate_id: candidateId,
     })
-    showSettled(new Set([line.id]))
+    showSettled(line.id, 'posted', candidateId)
   })
 }
 
@@ -136,5 +136,5 @@ export async function matchAsTransfer(
   if (!transfer) throw new Error('These two lines are no transfer.')
   const [from, to] = line.txn_type === 'debit' ? [line, counterpart] : [counterpart, line]
   await createTransfer(companyId, { ...transfer, from_line_id: from.id, to_line_id: to.id })
-  showSettled(new Set([line.id]))
+  showSettled(line.id)
 }

@@ -61,15 +61,16 @@ export const reconciliationDesk = (accountId: string | undefined, until: Day | n
       })) as unknown as Desk,
   })
 
-/** Shows at once what was done with lines, while the desk is read anew. */
-export function showSettled(lineIds: ReadonlySet<string>, status = 'posted'): void {
+/** Shows at once what was done with a line, while the desk is read anew. */
+export function showSettled(lineId: string, status = 'posted', postingId?: string): void {
   queryClient.setQueriesData<Desk>({ queryKey: ['fiscora-bank-txns', 'desk'] }, (desk) =>
     desk
       ? {
           ...desk,
           lines: desk.lines.map((line) =>
-            lineIds.has(line.id) && isOpenLine(line) ? { ...line, status } : line,
+            line.id === lineId && isOpenLine(line) ? { ...line, status } : line,
           ),
+          postings: desk.postings.filter(({ id }) => id !== postingId),
         }
       : desk,
   )
