@@ -81,7 +81,7 @@ export function buildReconciliationPaper(
     rows: (readonly [string, Words | null | undefined])[],
   ): Paper['blocks'][number] => ({
     kind: 'table',
-    columns: [{ width: 58 }, {}],
+    columns: [{ width: 58 }, { width: 120 }],
     rows: rows.flatMap(([label, value]) => (value ? [[label, value]] : [])),
   })
   const total = (side: 'credit' | 'debit') => amount(exactSum(lines.map((line) => line[side] ?? 0)))

@@ -98,6 +98,11 @@ export async function verifyReconciliation(
     } else {
       try {
         await archiveReconciliation(host, reportId)
+        // A first archive is looked at as it is now; one that was changed is told of.
+        if (!pdf.present && !xlsx.present) {
+          const made = await verifyReconciliation(host, reportId, { source, ranBy })
+          return made && { ...made, healed: true }
+        }
         check.healed = true
       } catch (error) {
         check.healError = (error as Error).message

@@ -1,4 +1,4 @@
-import { BookCheck, CheckCheck, Inbox, MousePointerClick } from 'lucide-react'
+import { BookCheck, CheckCheck, Hourglass, Inbox } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -6,6 +6,7 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { isOpenLine } from '#lib/banking/reconcile/deskSums.ts'
 import { type MatchKind, scoreBankMatch } from '#lib/banking/reconcile/scoreBankMatch.ts'
 import { suggestMatches } from '#lib/banking/reconcile/suggestMatches.ts'
+import { plural } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { MatchEmptyState } from './MatchEmptyState.tsx'
 import { MatchLineList } from './MatchLineList.tsx'
@@ -194,11 +195,22 @@ export function BankMatchPanel({ desk, defaults, money }: BankMatchPanelProps) {
             )}
           </div>
         ) : !selected ? (
-          <MatchEmptyState
-            icon={MousePointerClick}
-            title="No line selected"
-            text="Select one of the bank’s lines to see what the books know of it."
-          />
+          lines.length > 0 &&
+          view === 'open' && (
+            <MatchEmptyState
+              icon={unticked.length > 0 ? Hourglass : BookCheck}
+              title={
+                unticked.length > 0
+                  ? `${plural(unticked.length, 'posting')} not at the bank yet`
+                  : 'The books hold nothing else'
+              }
+              text={
+                unticked.length > 0
+                  ? 'What the books know and the statement doesn’t tell of waits for a later month.'
+                  : 'All that they know of this account is on the statement.'
+              }
+            />
+          )
         ) : view === 'open' ? (
           <OpenLinePanel
             key={selected.id}

@@ -197,7 +197,7 @@ export default function ReconciliationReportsList() {
     {
       id: 'closing',
       header: 'Closing balance',
-      width: 130,
+      width: 150,
       align: 'right',
       cell: (report) => formats.money(report.closing_balance, bankOf(report)?.currency),
     },
@@ -226,7 +226,7 @@ export default function ReconciliationReportsList() {
     {
       id: 'checks',
       header: '',
-      width: 48,
+      width: 64,
       hideable: false,
       cell: ({ id }) => (
         // biome-ignore lint/a11y/noStaticElementInteractions: a press on the button opens no report.

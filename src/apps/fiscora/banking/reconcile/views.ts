@@ -5,7 +5,11 @@ export default [
     key: 'reconciliation',
     tabs: [
       { key: 'match', label: 'Reconcile', load: () => import('./ReconciliationWorkspace.tsx') },
-      { key: 'reports', label: 'Reports', load: () => import('./ReconciliationReportsList.tsx') },
+      {
+        key: 'reports',
+        label: 'Sealed months',
+        load: () => import('./ReconciliationReportsList.tsx'),
+      },
     ],
   },
 ] satisfies FinanceSection[]
