@@ -1,10 +1,9 @@
 import { BookCheck, CheckCheck, Hourglass, Inbox } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
-import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { isOpenLine } from '#lib/banking/reconcile/deskSums.ts'
-import { type MatchKind, scoreBankMatch } from '#lib/banking/reconcile/scoreBankMatch.ts'
+import { scoreBankMatch } from '#lib/banking/reconcile/scoreBankMatch.ts'
 import { suggestMatches } from '#lib/banking/reconcile/suggestMatches.ts'
 import { plural } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -14,14 +13,6 @@ import { reconcileTransactions } from './matchLines.ts'
 import { OpenLinePanel } from './OpenLinePanel.tsx'
 import type { Desk, MatchDefaults, Posting, StatementLine } from './reconciliationDesk.ts'
 import { SettledLinePanel } from './SettledLinePanel.tsx'
-
-const kinds: Record<MatchKind, { label: string; tone: Tone }> = {
-  exact: { label: 'exact', tone: 'success' },
-  strong: { label: 'strong', tone: 'success' },
-  possible: { label: 'possible', tone: 'primary' },
-  weak: { label: 'weak', tone: 'neutral' },
-  none: { label: 'no match', tone: 'outline' },
-}
 
 type View = 'open' | 'done' | 'books'
 
@@ -153,19 +144,7 @@ export function BankMatchPanel({ desk, defaults, money }: BankMatchPanelProps) {
               ?.focus()
           }}
           {...(view === 'books' && { onTick: tick })}
-          {...(view === 'open' && {
-            markOf: ({ id }: Posting) => {
-              const best = suggestions.get(id)
-              const { label, tone } = kinds[best?.kind ?? 'none']
-              return (
-                <span title={best?.reasons.join(' · ')}>
-                  <Badge tone={tone} className="h-4.5 px-1 font-normal">
-                    {label}
-                  </Badge>
-                </span>
-              )
-            },
-          })}
+          matches={view === 'open' ? suggestions : undefined}
           focusCall={focusCall}
           empty={empty}
         />

@@ -1,5 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import type { MatchSuggestion } from '#lib/banking/reconcile/scoreBankMatch.ts'
 import { MatchLineRow, rowHeight } from './MatchLineRow.tsx'
 import type { Posting } from './reconciliationDesk.ts'
 
@@ -13,7 +14,8 @@ interface MatchLineListProps<Line extends Posting> {
   onAct: (line: Line) => void
   /** Makes rows tickable: a press or Space. */
   onTick?: (line: Line) => void
-  markOf?: (line: Line) => ReactNode
+  /** What the books know of each line. */
+  matches?: ReadonlyMap<string, MatchSuggestion | undefined>
   /** Counts up when the list shall take the focus, since what had it is gone. */
   focusCall: number
   empty: ReactNode
@@ -28,7 +30,7 @@ export function MatchLineList<Line extends Posting>({
   onSelect,
   onAct,
   onTick,
-  markOf,
+  matches,
   focusCall,
   empty,
 }: MatchLineListProps<Line>) {
@@ -111,7 +113,7 @@ export function MatchLineList<Line extends Posting>({
                   money={money}
                   isSelected={line.id === selectedId}
                   isCurrent={index === current}
-                  mark={markOf?.(line)}
+                  match={matches && (matches.get(line.id) ?? null)}
                   {...(onTick && { isTicked: line.is_reconciled })}
                 />
               )

@@ -1,6 +1,8 @@
 import { format, parseISO } from 'date-fns'
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
+import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import type { MatchKind, MatchSuggestion } from '#lib/banking/reconcile/scoreBankMatch.ts'
 import type { Posting } from './reconciliationDesk.ts'
 import { TxnStatusChip } from './TxnStatusChip.tsx'
 
@@ -46,6 +48,25 @@ export function LineFacts({
   )
 }
 
+const kinds: Record<MatchKind, { label: string; tone: Tone }> = {
+  exact: { label: 'exact', tone: 'success' },
+  strong: { label: 'strong', tone: 'success' },
+  possible: { label: 'possible', tone: 'primary' },
+  weak: { label: 'weak', tone: 'neutral' },
+  none: { label: 'no match', tone: 'outline' },
+}
+
+function MatchBadge({ match }: { match: MatchSuggestion | null }) {
+  const { label, tone } = kinds[match?.kind ?? 'none']
+  return (
+    <span title={match?.reasons.join(' · ')}>
+      <Badge tone={tone} className="h-4.5 px-1 font-normal">
+        {label}
+      </Badge>
+    </span>
+  )
+}
+
 interface MatchLineRowProps {
   index: number
   line: Posting
@@ -53,18 +74,20 @@ interface MatchLineRowProps {
   isSelected: boolean
   /** The one row that Tab reaches. */
   isCurrent: boolean
-  mark?: ReactNode
+  /** How well the books know it; null where they don't. */
+  match?: MatchSuggestion | null
   /** With a box to tick, whether it is. */
   isTicked?: boolean
 }
 
-export function MatchLineRow({
+/** While the list scrolls, the rows that stay are left as they are. */
+export const MatchLineRow = memo(function MatchLineRow({
   index,
   line,
   money,
   isSelected,
   isCurrent,
-  mark,
+  match,
   isTicked,
 }: MatchLineRowProps) {
   return (
@@ -89,7 +112,11 @@ export function MatchLineRow({
           className="tick-box pointer-events-none"
         />
       )}
-      <LineFacts line={line} money={money} mark={mark} />
+      <LineFacts
+        line={line}
+        money={money}
+        mark={match !== undefined && <MatchBadge match={match} />}
+      />
     </div>
   )
-}
+})

@@ -180,7 +180,23 @@ export default function ReconciliationReportsList() {
   }
 
   const columns: Column<ReconciliationReport>[] = [
-    { id: 'number', header: 'Report', width: 120, sort: labelOf, cell: labelOf },
+    { id: 'number', header: 'Report', width: 100, sort: labelOf, cell: labelOf },
+    {
+      id: 'status',
+      header: 'Status',
+      width: 110,
+      sort: ({ status }) => status,
+      cell: ({ status, archived_at }) =>
+        status === 'draft' ? (
+          <StatusBadge tone="warning">Open again</StatusBadge>
+        ) : archived_at ? (
+          <StatusBadge tone="success">Sealed</StatusBadge>
+        ) : (
+          <span title="Its archive is made in the next minutes.">
+            <StatusBadge>Archiving</StatusBadge>
+          </span>
+        ),
+    },
     {
       id: 'account',
       header: 'Bank account',
@@ -206,22 +222,6 @@ export default function ReconciliationReportsList() {
       header: 'Signed by',
       width: 150,
       cell: (report) => signoffOf(report)?.signature_name ?? '—',
-    },
-    {
-      id: 'status',
-      header: 'Status',
-      width: 130,
-      sort: ({ status }) => status,
-      cell: ({ status, archived_at }) =>
-        status === 'draft' ? (
-          <StatusBadge tone="warning">Open again</StatusBadge>
-        ) : archived_at ? (
-          <StatusBadge tone="success">Sealed</StatusBadge>
-        ) : (
-          <span title="Its archive is made in the next minutes.">
-            <StatusBadge>Archiving</StatusBadge>
-          </span>
-        ),
     },
     {
       id: 'checks',

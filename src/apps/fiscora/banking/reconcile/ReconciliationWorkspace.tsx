@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { CheckCheck, Landmark, LockOpen, PenLine } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -49,6 +50,7 @@ export default function ReconciliationWorkspace() {
   const bank = active.find(({ id }) => id === selectedBankAccountId) ?? active[0]
   const [until, setUntil] = useState<Day | null>(null)
   const desk = useQuery(reconciliationDesk(bank?.id, until))
+  const [commandPlace, setCommandPlace] = useState<HTMLElement | null>(null)
 
   if (bankQuery.error) {
     return (
@@ -76,41 +78,35 @@ export default function ReconciliationWorkspace() {
     setSelectedBankAccountId(id)
     setUntil(null)
   }
-  const controls = (
-    <>
-      <div className="min-w-36 max-w-52 flex-1">
-        <BankAccountSelect value={bank.id} onValueChange={chooseBank} />
-      </div>
-      <div className="flex items-center gap-2 text-muted-foreground">
-        until
-        <DatePicker
-          aria-label="Last day of the statement"
-          value={until ?? desk.data?.until ?? null}
-          onValueChange={(day) => day && setUntil(day)}
-          min={desk.data?.start}
-          max={desk.data?.latest ?? dayOf(new Date())}
-          className="w-36"
-        />
-      </div>
-    </>
-  )
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-3">
+      <Toolbar>
+        <div className="min-w-36 max-w-52 flex-1">
+          <BankAccountSelect value={bank.id} onValueChange={chooseBank} />
+        </div>
+        <div className="flex items-center gap-2 text-muted-foreground">
+          until
+          <DatePicker
+            aria-label="Last day of the statement"
+            value={until ?? desk.data?.until ?? null}
+            onValueChange={(day) => day && setUntil(day)}
+            min={desk.data?.start}
+            max={desk.data?.latest ?? dayOf(new Date())}
+            className="w-36"
+          />
+        </div>
+        <div ref={setCommandPlace} className="contents" />
+      </Toolbar>
       {desk.data ? (
-        <DeskView key={bank.id} bank={bank} desk={desk.data} controls={controls} />
+        <DeskView key={bank.id} bank={bank} desk={desk.data} commandPlace={commandPlace} />
+      ) : desk.error ? (
+        <LoadFailure
+          title="The lines could not be loaded."
+          error={desk.error}
+          onRetry={desk.refetch}
+        />
       ) : (
-        <>
-          <Toolbar>{controls}</Toolbar>
-          {desk.error ? (
-            <LoadFailure
-              title="The lines could not be loaded."
-              error={desk.error}
-              onRetry={desk.refetch}
-            />
-          ) : (
-            <FinanceLoadingState />
-          )}
-        </>
+        <FinanceLoadingState />
       )}
     </div>
   )
@@ -119,10 +115,11 @@ export default function ReconciliationWorkspace() {
 interface DeskViewProps {
   bank: { id: string; account_name: string; currency: string }
   desk: Desk
-  controls: ReactNode
+  /** In the toolbar, which stands before there are lines. */
+  commandPlace: HTMLElement | null
 }
 
-function DeskView({ bank, desk, controls }: DeskViewProps) {
+function DeskView({ bank, desk, commandPlace }: DeskViewProps) {
   const { companyId } = useCompanyContext()
   const company = useActiveCompany()
   const formats = useFinanceFormats()
@@ -250,21 +247,24 @@ function DeskView({ bank, desk, controls }: DeskViewProps) {
   const signButton = <CommandButton command={signOff} size="sm" variant="default" />
   return (
     <>
-      <Toolbar>
-        {controls}
-        {last && <CommandButton command={reopen} size="icon-sm" />}
-        <div className="ml-auto flex gap-2">
-          {canEdit && pairs.length > 0 && (
-            <CommandButton command={matchSure} size="sm" variant="outline" />
-          )}
-          {canApprove &&
-            (blocker ? (
-              <DisabledWithTooltip tooltip={blocker}>{signButton}</DisabledWithTooltip>
-            ) : (
-              signButton
-            ))}
-        </div>
-      </Toolbar>
+      {commandPlace &&
+        createPortal(
+          <>
+            {last && <CommandButton command={reopen} size="icon-sm" />}
+            <div className="ml-auto flex gap-2">
+              {canEdit && pairs.length > 0 && (
+                <CommandButton command={matchSure} size="sm" variant="outline" />
+              )}
+              {canApprove &&
+                (blocker ? (
+                  <DisabledWithTooltip tooltip={blocker}>{signButton}</DisabledWithTooltip>
+                ) : (
+                  signButton
+                ))}
+            </div>
+          </>,
+          commandPlace,
+        )}
       <BalanceStrip
         opening={opening}
         closing={closing}

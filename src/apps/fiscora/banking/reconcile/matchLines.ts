@@ -34,10 +34,11 @@ export async function applyAutoMatches(companyId: string, pairs: readonly Pair[]
   const done = await write({
     run: async () => {
       let count = 0
-      for (let from = 0; from < pairs.length; from += 1000) {
+      // In steps that hold up nobody else's work.
+      for (let from = 0; from < pairs.length; from += 250) {
         count += await callDatabase('ledgra_match_bank_pairs', {
           p_company_id: companyId,
-          p_pairs: pairs.slice(from, from + 1000),
+          p_pairs: pairs.slice(from, from + 250),
         })
       }
       return count
