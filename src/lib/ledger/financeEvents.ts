@@ -75,6 +75,7 @@ const toldEvents: Record<string, string> = {
   'reconciliation.completed': 'when a month is signed off',
   'reconciliation.drift': 'when a sealed month or its archive was changed',
   'period.closing': 'when the books are closed',
+  'payroll.run': 'when a pay run is paid',
   'report.ready': 'when one was mailed',
   'tax.filing_due': 'when a tax period is over',
 }

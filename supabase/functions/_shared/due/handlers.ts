@@ -4,6 +4,7 @@ import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { ledgerHandlers } from './ledger.ts'
+import { lendingHandlers } from './lending.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
@@ -24,5 +25,6 @@ export const dueHandlers: DueHandlers = {
   ...sellingHandlers,
   ...bankingHandlers,
   ...reconciliationHandlers,
+  ...lendingHandlers,
   ...gridmereHandlers,
 }
