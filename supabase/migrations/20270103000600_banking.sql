@@ -33,6 +33,21 @@ create trigger follow_balance_changed after update on public.ledgra_bank_transac
 create trigger follow_balance_removed after delete on public.ledgra_bank_transactions
   referencing old table as old_lines for each statement execute function app.follow_bank_balance();
 
+-- Its lines and their entries are amounts of one currency on one ledger account.
+create function app.keep_bank_account() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if new.currency <> old.currency and exists (select from public.ledgra_bank_transactions where bank_account_id = new.id) then
+    raise exception 'This account has lines in %. Add another account for %.', old.currency, new.currency using errcode = 'PT409';
+  elsif new.account_id <> old.account_id
+    and exists (select from public.ledgra_bank_transactions where bank_account_id = new.id and journal_entry_id is not null)
+  then
+    raise exception 'Lines of this account are posted to its ledger account, so it stays.' using errcode = 'PT409';
+  end if;
+  return new;
+end $$;
+create trigger keep_bank_account before update of currency, account_id on public.ledgra_bank_accounts
+  for each row execute function app.keep_bank_account();
+
 -- ---------------------------------------------------------------- lines on their way to the books
 
 -- A line for changing, with the books of its company taken first.
@@ -212,6 +227,8 @@ declare
   b public.ledgra_bank_accounts;
   v_other public.ledgra_bank_accounts;
   v_base constant text := (select base_currency from public.ledgra_companies where id = v.company_id);
+  v_receivables constant uuid := app.posting_account(v.company_id, 'receivables');
+  v_payables constant uuid := app.posting_account(v.company_id, 'payables');
   v_sum record;
   v_owed record;
   v_entry jsonb;
@@ -242,11 +259,10 @@ begin
   select * into v_other from public.ledgra_bank_accounts where company_id = v.company_id and id <> b.id
     and account_id in (select (line ->> 'account_id')::uuid from jsonb_array_elements(p_lines) line) limit 1;
   -- What customers owe and what suppliers are owed stands in invoices and bills, not in the ledger alone.
-  select case when a.id = app.posting_account(v.company_id, 'receivables') or a.sub_type = 'accounts_receivable' then 'invoice' else 'bill' end as kind
+  select case when a.id = v_receivables or a.sub_type = 'accounts_receivable' then 'invoice' else 'bill' end as kind
   into v_owed from public.ledgra_accounts a
   where a.company_id = v.company_id and a.id in (select (line ->> 'account_id')::uuid from jsonb_array_elements(p_lines) line)
-    and (a.sub_type in ('accounts_receivable', 'accounts_payable')
-      or a.id in (app.posting_account(v.company_id, 'receivables'), app.posting_account(v.company_id, 'payables'))) limit 1;
+    and (a.sub_type in ('accounts_receivable', 'accounts_payable') or a.id in (v_receivables, v_payables)) limit 1;
   if (v_other.id is not null or v_owed.kind is not null) and v_sum.count > 2 then
     raise exception 'Take the tax rate off: tax stands on the invoice or bill, and a transfer has none.' using errcode = '23514';
   elsif v_other.id is not null then
@@ -570,6 +586,7 @@ declare
   v_bad bigint;
 begin
   -- Who brings the same file at the same moment waits here.
+  perform app.lock_books(company_id) from public.ledgra_bank_accounts where id = p_bank_account_id;
   select * into strict b from public.ledgra_bank_accounts where id = p_bank_account_id for update;
   create temp table if not exists given_bank_lines (n bigint, date date, description text, amount numeric, txn_type text, reference text,
     category text, key text) on commit drop;

@@ -86,4 +86,4 @@ export const addRuleRuns = (a: RuleRunResult, b: RuleRunResult): RuleRunResult =
 })
 
 /** So many at a time leave room for whoever else posts. */
-export const ruleItemsAtOnce = 200
+export const ruleItemsAtOnce = 100

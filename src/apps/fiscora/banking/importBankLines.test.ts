@@ -174,3 +174,8 @@ it('reads a bank’s feed once its customer has allowed it', async () => {
     { amount: 12.3, txn_type: 'debit', description: 'Lumen Power · June' },
   ])
 })
+
+it('lets a company go with all that its banks told', async () => {
+  await c.call('ledgra_delete_company', { p_company_id: c.companyId, p_name: 'Northwind' })
+  expect(await c.sql('select from ledgra_bank_transactions')).toEqual([])
+})

@@ -85,6 +85,7 @@ async function applyRules(
   rules: readonly BankRule[],
   lines: readonly RuledTxn[],
   source: 'manual' | 'auto' = 'manual',
+  onProgress?: (done: number, total: number) => void,
 ): Promise<RuleRunResult> {
   const { addRuleRuns, noRuleRun, planRuleRun, ruleItemsAtOnce } = await import(
     '#lib/banking/planRuleRun.ts'
@@ -101,6 +102,7 @@ async function applyRules(
   return changeDocuments(async () => {
     let result = noRuleRun
     for (let from = 0; from < items.length; from += ruleItemsAtOnce) {
+      onProgress?.(from, items.length)
       const part = await callDatabase('ledgra_apply_bank_rules', {
         p_company_id: companyId,
         p_items: items.slice(from, from + ruleItemsAtOnce) as unknown as Json,
@@ -142,12 +144,13 @@ export async function runRulesNow(companyId: string): Promise<void> {
 export async function runRulesOn(
   companyId: string,
   ids: readonly string[],
+  onProgress?: (done: number, total: number) => void,
 ): Promise<RuleRunResult> {
   const rules = await activeRules(companyId)
   const wanted = new Set(ids)
   const lines =
     rules.length > 0 ? (await readOpenLines(companyId)).filter(({ id }) => wanted.has(id)) : []
-  return applyRules(companyId, rules, lines, 'auto')
+  return applyRules(companyId, rules, lines, 'auto', onProgress)
 }
 
 export async function previewRulesNow(companyId: string) {

@@ -13,6 +13,7 @@ import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { Progress } from '#core/ui/Progress.tsx'
 import {
   parseBankStatementFile,
   type StatementLine,
@@ -89,6 +90,7 @@ export function ImportStatementDialog({
   const [showsColumns, setShowsColumns] = useState(false)
   const [leavesOut, setLeavesOut] = useState(false)
   const [outcome, setOutcome] = useState<ImportOutcome>()
+  const [ruled, setRuled] = useState<{ done: number; total: number }>()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the file it opened with, once.
   useEffect(() => {
@@ -171,6 +173,7 @@ export function ImportStatementDialog({
         fileName: table.table!.name,
         statement,
         matching,
+        onProgress: (done, total) => setRuled({ done, total }),
       }),
     )
   }
@@ -280,6 +283,14 @@ export function ImportStatementDialog({
                 />
               )}
             </>
+          )}
+          {ruled && (
+            <Progress
+              label="The lines are in. Rules look at those they know"
+              value={ruled.done}
+              max={ruled.total}
+              valueText={`${ruled.done} of ${ruled.total}`}
+            />
           )}
         </DialogBody>
         <DialogFooter>

@@ -29,6 +29,8 @@ interface ImportOptions {
   statement: BankStatement
   /** How lines are tied to what the books know; not at all without it. */
   matching?: Parameters<typeof pairWithBooks>[2]
+  /** So many of the lines that rules know are done. */
+  onProgress?: (done: number, total: number) => void
 }
 
 const changed = [
@@ -79,6 +81,7 @@ export async function importStatement({
   fileName,
   statement,
   matching,
+  onProgress,
 }: ImportOptions): Promise<ImportOutcome> {
   const { added, known } = await write({
     run: async () =>
@@ -107,7 +110,7 @@ export async function importStatement({
         failure: false,
       })
     }
-    const run = await runRulesOn(companyId, added)
+    const run = await runRulesOn(companyId, added, onProgress)
     return { ...outcome, classified: run.applied, posted: run.posted, problem: run.error }
   } catch (error) {
     return { ...outcome, problem: (error as Error).message }

@@ -85,6 +85,11 @@ export function TransactionDetailDialog({
     })
   // Classified in the same step, a line that was left out comes back into the books.
   const postBlocker = isChanged && line.status === 'excluded' ? undefined : blocked('post')
+  const takeBackBlocker = line.is_reconciled
+    ? 'Reconciled — unreconcile first'
+    : line.from_books && !line.transfer_id
+      ? 'It came with a posting. Take that back where it was recorded.'
+      : undefined
   const suggestion =
     !values.contra_account_id && !isInBooks ? suggestClassificationTemplate(line, chart) : undefined
   const suggested = chart.find(({ id }) => id === suggestion?.accountId)
@@ -322,7 +327,7 @@ export function TransactionDetailDialog({
               'back',
               line.is_matched ? 'Part from the books' : 'Take back',
               Undo2,
-              line.is_reconciled ? 'Reconciled — unreconcile first' : undefined,
+              takeBackBlocker,
               takeBack,
             )}
         </div>

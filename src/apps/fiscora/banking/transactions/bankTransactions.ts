@@ -9,6 +9,7 @@ import {
   buildExcludeTxnPatch,
   buildResetTxnPatch,
   type ClassifyInput,
+  txnActionBlocker,
   validateBankTransaction,
 } from '#lib/banking/bankTransactions.ts'
 import { buildBankTxnJournalDraft, type PostedTxn } from '#lib/banking/journalDraft.ts'
@@ -104,6 +105,7 @@ export const resetTransaction = async (line: Current) =>
 
 /** One decision for many lines: each that it isn't allowed for says why. */
 async function patchMany(
+  action: 'classify' | 'exclude' | 'reset',
   lines: readonly BankLine[],
   build: (line: BankLine) => Patch,
 ): Promise<BulkItemResult[]> {
@@ -112,6 +114,8 @@ async function patchMany(
   let patch: Patch | undefined
   for (const line of lines) {
     try {
+      const blocker = txnActionBlocker(action, line)
+      if (blocker) throw new Error(blocker)
       patch = build(line)
       patched.push(line)
     } catch (error) {
@@ -130,11 +134,11 @@ async function patchMany(
 }
 
 export const bulkClassifyTransactions = (lines: readonly BankLine[], input: ClassifyInput) =>
-  patchMany(lines, (line) => buildClassifyTxnPatch(input, contextOf(line)))
+  patchMany('classify', lines, (line) => buildClassifyTxnPatch(input, contextOf(line)))
 export const bulkExcludeTransactions = (lines: readonly BankLine[], notes?: string) =>
-  patchMany(lines, (line) => buildExcludeTxnPatch({ notes }, contextOf(line)))
+  patchMany('exclude', lines, (line) => buildExcludeTxnPatch({ notes }, contextOf(line)))
 export const bulkResetTransactions = (lines: readonly BankLine[]) =>
-  patchMany(lines, (line) => buildResetTxnPatch(contextOf(line)))
+  patchMany('reset', lines, (line) => buildResetTxnPatch(contextOf(line)))
 
 export type PostableLine = PostedTxn & { bank_account_id: string }
 
@@ -188,10 +192,10 @@ export async function bulkPostTransactions(
   })
   const posted = await changeDocuments(async () => {
     const results: BulkItemResult[] = []
-    for (let from = 0; from < items.length; from += 200) {
+    for (let from = 0; from < items.length; from += 100) {
       const part = await callDatabase('ledgra_post_bank_txns', {
         p_company_id: companyId,
-        p_items: items.slice(from, from + 200),
+        p_items: items.slice(from, from + 100),
       })
       results.push(...(part as unknown as BulkItemResult[]))
     }
