@@ -57,6 +57,11 @@ export function BankMatchPanel({ desk, defaults, money }: BankMatchPanelProps) {
   const candidates = useMemo(() => {
     if (view !== 'open' || !selected) return []
     return free
+      .filter(
+        ({ txn_type, amount }) =>
+          txn_type === selected.txn_type &&
+          Math.abs(amount - selected.amount) <= options.amountTolerance,
+      )
       .flatMap((posting) => {
         const match = scoreBankMatch(selected, posting, options)
         return match.kind === 'none' ? [] : [{ posting, match }]

@@ -56,7 +56,7 @@ const trying = (fallback: string, work: () => Promise<unknown>) => () =>
 
 /** The months that were signed, with their archives and whether those are still what was signed. */
 export default function ReconciliationReportsList() {
-  const { companyId } = useCompanyContext()
+  const { companyId, setSelectedBankAccountId } = useCompanyContext()
   const { open: openPlace } = useFrame()
   const company = useActiveCompany()
   const formats = useFinanceFormats()
@@ -109,6 +109,19 @@ export default function ReconciliationReportsList() {
     const statement = signoffOf(report)?.statement_file_s3_key
     const model = () => queryClient.fetchQuery(reportModel(report.id))
     return [
+      ...(isSealed
+        ? []
+        : [
+            {
+              id: `reconciliation.again.${report.id}`,
+              label: 'Reconcile again',
+              icon: SquareCheckBig,
+              run: () => {
+                setSelectedBankAccountId(report.bank_account_id)
+                openPlace('reconciliation/match')
+              },
+            },
+          ]),
       {
         id: `reconciliation.workbook.${report.id}`,
         label: 'Workbook',
