@@ -12,7 +12,11 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { pairWithBooks } from '#lib/banking/pairWithBooks.ts'
 import { isOpenLine, sumUpDesk } from '#lib/banking/reconcile/deskSums.ts'
-import { checkReconciliationSignOff, describeSignOffCheck } from '#lib/banking/reconcile/signOff.ts'
+import {
+  checkReconciliationSignOff,
+  describeSignOffCheck,
+  validateReconciliationDraft,
+} from '#lib/banking/reconcile/signOff.ts'
 import { type Day, dayOf } from '#lib/day.ts'
 import { numberText, toNumber } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
@@ -159,8 +163,9 @@ function DeskView({ bank, desk, commandPlace }: DeskViewProps) {
     txns: lines.map((line) => ({ reconciled: !isOpenLine(line) })),
   })
   const reconciled = [...lines.filter(({ status }) => status !== 'excluded'), ...sums.seen]
-  const blocker =
-    closing === ''
+  const blocker = !canApprove
+    ? 'Whoever may approve in this company signs off'
+    : closing === ''
       ? 'Enter the closing balance of the statement'
       : reconciled.length === 0 && lines.length === 0
         ? 'There is nothing to sign off in this period'
@@ -168,9 +173,8 @@ function DeskView({ bank, desk, commandPlace }: DeskViewProps) {
           ? undefined
           : describeSignOffCheck(check)
   // Where nothing is sealed yet, the first line that was seen begins the period.
-  const start = desk.is_first
-    ? [desk.start, ...reconciled.map(({ date }) => date)].sort()[0]!
-    : desk.start
+  const firstSeen = [...lines, ...sums.seen].map(({ date }) => date).sort()[0]
+  const start = desk.is_first ? (firstSeen ?? desk.start) : desk.start
 
   const matchSure: Command = {
     id: 'reconcile.sure',
@@ -184,7 +188,7 @@ function DeskView({ bank, desk, commandPlace }: DeskViewProps) {
     id: 'reconcile.sign',
     label: 'Sign off',
     icon: PenLine,
-    available: canApprove && !blocker,
+    available: !blocker,
     run: () => setIsSigning(true),
   }
   const last = reports?.find(
@@ -205,6 +209,14 @@ function DeskView({ bank, desk, commandPlace }: DeskViewProps) {
     notes,
     statement,
   }) => {
+    const issues = validateReconciliationDraft({
+      bank_account_id: bank.id,
+      period_start: start,
+      period_end: until,
+      opening_balance: opening,
+      closing_balance: closing,
+    })
+    if (issues.length > 0) throw new Error(issues.map(({ message }) => message).join('; '))
     let id: string
     try {
       id = await finalizeReconciliation({
@@ -255,12 +267,11 @@ function DeskView({ bank, desk, commandPlace }: DeskViewProps) {
               {canEdit && pairs.length > 0 && (
                 <CommandButton command={matchSure} size="sm" variant="outline" />
               )}
-              {canApprove &&
-                (blocker ? (
-                  <DisabledWithTooltip tooltip={blocker}>{signButton}</DisabledWithTooltip>
-                ) : (
-                  signButton
-                ))}
+              {blocker ? (
+                <DisabledWithTooltip tooltip={blocker}>{signButton}</DisabledWithTooltip>
+              ) : (
+                signButton
+              )}
             </div>
           </>,
           commandPlace,

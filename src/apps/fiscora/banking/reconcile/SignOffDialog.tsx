@@ -1,5 +1,5 @@
 import { FileCheck2, X } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { s3Bucket } from '#core/files/s3Bucket.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
@@ -33,6 +33,7 @@ export function SignOffDialog({ description, facts, onSubmit, onClose }: SignOff
   const [file, setFile] = useState<File>()
   const [mistake, setMistake] = useState<string>()
   const [sent, setSent] = useState<number>()
+  const stored = useRef<{ file: File; as: StatementFile }>(undefined)
 
   const choose = ([chosen]: File[]) => {
     const issues = validateStatementFile(chosen)
@@ -41,6 +42,8 @@ export function SignOffDialog({ description, facts, onSubmit, onClose }: SignOff
   }
 
   const upload = async (statement: File): Promise<StatementFile> => {
+    // A second try needs no second copy.
+    if (stored.current?.file === statement) return stored.current.as
     const bytes = new Uint8Array(await statement.arrayBuffer())
     const extension = /\.\w+$/.exec(statement.name)?.[0] ?? ''
     const name = `${fileNamePart(statement.name.replace(/\.\w+$/, '')) || 'statement'}${extension}`
@@ -50,12 +53,14 @@ export function SignOffDialog({ description, facts, onSubmit, onClose }: SignOff
       { onProgress: setSent },
     )
     if (error) throw error
-    return {
+    const as = {
       statement_file_s3_key: data.key,
       statement_file_name: statement.name,
       statement_file_sha256: await sha256(bytes),
       statement_file_size_bytes: bytes.length,
     }
+    stored.current = { file: statement, as }
+    return as
   }
 
   return (

@@ -207,3 +207,10 @@ it('tells of changed lines until someone settles it, and makes no archive of the
   await sweep()
   expect(await open()).toEqual([])
 })
+
+it('lets a company go with all that it sealed', async () => {
+  const { error } = await c.owner.client.rpc('ledgra_delete_company', {
+    ...{ p_company_id: c.companyId, p_name: 'Northwind' },
+  })
+  expect(error).toBeNull()
+})
