@@ -462,6 +462,8 @@ create table public.ledgra_archive_alerts (
   message text not null,
   -- What was found, so that the same finding isn't told again once someone has settled it.
   finding text not null,
+  -- Changed lines may be changed back or signed anew. That they were changed is for a person to settle.
+  needs_person boolean not null default false,
   created_at timestamptz not null default now(),
   acknowledged_at timestamptz,
   acknowledged_by uuid references auth.users (id) on delete set null,
@@ -543,7 +545,7 @@ begin
     case when not v_healed and (not pdf.present or not xlsx.present) then 'its archive is incomplete' end], null);
   select * into a from public.ledgra_archive_alerts where report_id = r.id and status in ('open', 'acknowledged') for update;
   if cardinality(v_faults) = 0 then
-    update public.ledgra_archive_alerts set status = 'auto_healed', auto_heal_succeeded_at = now() where id = a.id;
+    update public.ledgra_archive_alerts set status = 'auto_healed', auto_heal_succeeded_at = now() where id = a.id and not needs_person;
     return v_status;
   end if;
   v_finding := md5(concat_ws('|', r.seal_hash, app.seal_of(r.id), pdf.actual, xlsx.actual, v_faults::text));
@@ -559,13 +561,14 @@ begin
     perform public.schedule_work('fiscora-archive-alert', jsonb_build_object('alert_id', a.id),
       now() + case a.severity when 'critical' then interval '0' else interval '4 hours' end, a.id::text);
   end if;
-  update public.ledgra_archive_alerts set message = v_message, finding = v_finding,
+  update public.ledgra_archive_alerts set message = case when needs_person and v_intact then message else v_message end, finding = v_finding,
     severity = case when v_status = 'mismatch' then 'critical' else severity end,
     auto_heal_attempts = case when p_check ? 'force' then 0 else auto_heal_attempts end + case when v_healed or p_check ? 'healError' then 1 else 0 end,
     auto_heal_error = p_check ->> 'healError', auto_heal_skipped_reason = p_check ->> 'healSkipped',
     auto_heal_succeeded_at = case when v_healed then now() else auto_heal_succeeded_at end,
     -- New files don't make changed lines right again.
-    status = case when v_healed and v_intact and v_statement is distinct from false then 'auto_healed' else status end
+    needs_person = needs_person or not v_intact or v_statement is not distinct from false,
+    status = case when v_healed and v_intact and v_statement is distinct from false and not needs_person then 'auto_healed' else status end
   where id = a.id;
   return v_status;
 end $$;

@@ -197,6 +197,11 @@ it('tells of changed lines until someone settles it, and makes no archive of the
   expect(alert!.auto_heal_skipped_reason).toContain('no new files')
   expect((await archived('pdf')).toString()).toBe('Another file')
 
+  // Changed back, it was changed all the same.
+  await c.sql('update ledgra_bank_transactions set amount = 1000.1 where amount = 1000')
+  await sweep()
+  expect((await open()).map(({ message }) => message)).toEqual([alert!.message])
+
   const settle = (note: string) =>
     c.owner.client.rpc('ledgra_handle_archive_alerts', {
       ...{ p_company_id: c.companyId, p_alert_ids: [alert!.id] },
