@@ -57,6 +57,10 @@ SECRET=${randomBytes(48).toString('base64url')}
 # BANK_FEED_SECRET_KEY=
 # BANK_FEED_SERVER=https://bankaccountdata.gocardless.com
 
+# Where shipments are, asked of their carriers through an account at EasyPost.
+# EASYPOST_API_KEY=
+# EASYPOST_SERVER=https://api.easypost.com
+
 # Files. Kept in this folder, unless an S3-compatible store is given.
 # STORAGE_URL=https://store.example.com/bucket
 # STORAGE_REGION=
