@@ -14,6 +14,10 @@ import { OpenLinePanel } from './OpenLinePanel.tsx'
 import type { Desk, MatchDefaults, Posting, StatementLine } from './reconciliationDesk.ts'
 import { SettledLinePanel } from './SettledLinePanel.tsx'
 
+/** 5K: three of them fit above the lines in a small window. */
+const short = (count: number) =>
+  count.toLocaleString('en', { notation: 'compact', maximumFractionDigits: 1 })
+
 type View = 'open' | 'done' | 'books'
 
 interface BankMatchPanelProps {
@@ -119,9 +123,9 @@ export function BankMatchPanel({ desk, defaults, money }: BankMatchPanelProps) {
           <SegmentedControl<View>
             label="Lines"
             options={[
-              { value: 'open', label: `Open ${open.length}` },
-              { value: 'done', label: `Explained ${done.length}` },
-              { value: 'books', label: `Outstanding ${outstanding.length}` },
+              { value: 'open', label: `Open ${short(open.length)}` },
+              { value: 'done', label: `Explained ${short(done.length)}` },
+              { value: 'books', label: `Outstanding ${short(outstanding.length)}` },
             ]}
             value={view}
             onValueChange={(next) => {

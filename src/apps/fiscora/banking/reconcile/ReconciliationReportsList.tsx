@@ -10,6 +10,7 @@ import {
   SquareCheckBig,
 } from 'lucide-react'
 import { useState } from 'react'
+import { useLiveRows } from '#core/data/liveRows.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { openFile } from '#core/files/openFile.ts'
 import { invokePresign } from '#core/files/s3Bucket.ts'
@@ -47,6 +48,8 @@ import {
   verifyArchives,
 } from './reconciliationReports.ts'
 
+const liveTables = ['ledgra_reconciliation_reports'] as const
+
 const labelOf = ({ id, period_end, report_number }: ReconciliationReport) =>
   reconciliationReportLabel(id, period_end, report_number)
 
@@ -62,6 +65,8 @@ export default function ReconciliationReportsList() {
   const formats = useFinanceFormats()
   const canEdit = useMay('banking.edit')
   const query = useQuery(reconciliationReports(companyId))
+  // The server archives a month soon after it was signed.
+  useLiveRows('fiscora-recon-reports-', liveTables, 'company_id', companyId ?? undefined)
   const signoffs = useQuery(reconciliationSignoffs(companyId)).data
   const banks = bankAccounts.useList(companyId).rows
   const [shown, setShown] = useState<ReconciliationReport>()

@@ -61,8 +61,10 @@ export function SettledLinePanel({ line, money }: SettledLinePanelProps) {
             {formats.day(line.pair.date)}
             {line.pair.reference && `, #${line.pair.reference}`}. The pair counts once.
           </p>
+        ) : line.transfer_id ? (
+          <p>Money moved between your own accounts, with one entry for both lines.</p>
         ) : (
-          <p>It was posted from here, with an entry of its own.</p>
+          <p>It was posted for itself, with an entry of its own.</p>
         )}
         {line.journal_entry_id && (
           <Link
