@@ -27,6 +27,7 @@ export function parseSavedAlertView(stored: unknown): SavedAlertView | undefined
 }
 
 export const savedViewRefusals = {
+  not_found: 'This view was deleted meanwhile.',
   invalid_name: 'Give the view a name.',
   duplicate_name: 'A view of this name exists already.',
   limit_reached: `There are ${mostSavedViews} views already. Delete one first.`,
@@ -46,4 +47,18 @@ export function createSavedAlertView(
   const filters = sanitizeAlertFilters(given.filters)
   const view: SavedAlertView = { id, name, createdAt: now.toISOString(), filters }
   return { ok: true, views: [...views, view], view } as const
+}
+
+/** The list with a view under another name, or why it can't have that. */
+export function renameSavedAlertView(views: readonly SavedAlertView[], id: string, given: string) {
+  const name = normalName(given)
+  const refused = (reason: keyof typeof savedViewRefusals) => ({ ok: false, reason }) as const
+  if (!name) return refused('invalid_name')
+  const renamed = views.find((view) => view.id === id)
+  if (!renamed) return refused('not_found')
+  if (views.some((view) => view !== renamed && nameKey(view.name) === nameKey(name))) {
+    return refused('duplicate_name')
+  }
+  const view = { ...renamed, name }
+  return { ok: true, views: views.map((each) => (each === renamed ? view : each)), view } as const
 }

@@ -1,4 +1,4 @@
-import { Bookmark, Check, Trash2 } from 'lucide-react'
+import { Bookmark, Check, Pencil, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -115,8 +115,9 @@ export function AlertFilterBar({ companyId, filters, onChange }: AlertFilterBarP
 
 function SavedViews({ companyId, filters, onChange }: AlertFilterBarProps) {
   const { user } = useAuth()
-  const { views, create, remove } = useSavedAlertViews(companyId, user?.id)
+  const { views, create, rename, remove } = useSavedAlertViews(companyId, user?.id)
   const [name, setName] = useState('')
+  const [renamedId, setRenamedId] = useState<string>()
   return (
     <Popover
       align="end"
@@ -136,6 +137,14 @@ function SavedViews({ companyId, filters, onChange }: AlertFilterBarProps) {
               <span className="truncate">{view.name}</span>
             </Button>
             <IconButton
+              icon={Pencil}
+              label={`Rename ${view.name}`}
+              onClick={() => {
+                setRenamedId(view.id)
+                setName(view.name)
+              }}
+            />
+            <IconButton
               icon={Trash2}
               label={`Delete ${view.name}`}
               onClick={() => remove(view.id)}
@@ -147,7 +156,9 @@ function SavedViews({ companyId, filters, onChange }: AlertFilterBarProps) {
         className="flex gap-2"
         onSubmit={(event) => {
           event.preventDefault()
-          if (create(name, filters)) setName('')
+          if (!(renamedId ? rename(renamedId, name) : create(name, filters))) return
+          setName('')
+          setRenamedId(undefined)
         }}
       >
         <Input
@@ -156,7 +167,12 @@ function SavedViews({ companyId, filters, onChange }: AlertFilterBarProps) {
           value={name}
           onValueChange={setName}
         />
-        <IconButton icon={Check} label="Save view" type="submit" variant="outline" />
+        <IconButton
+          icon={Check}
+          label={renamedId ? 'Rename view' : 'Save view'}
+          type="submit"
+          variant="outline"
+        />
       </form>
     </Popover>
   )

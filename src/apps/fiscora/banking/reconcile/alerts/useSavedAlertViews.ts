@@ -3,6 +3,7 @@ import type { AlertFilters } from '#lib/banking/alerts/alertFilters.ts'
 import {
   createSavedAlertView,
   parseSavedAlertView,
+  renameSavedAlertView,
   savedViewRefusals,
 } from '#lib/banking/alerts/savedAlertViews.ts'
 import { readList } from '#lib/read.ts'
@@ -15,14 +16,18 @@ export function useSavedAlertViews(companyId: string, userId: string | undefined
       .map(parseSavedAlertView)
       .filter((view) => view !== undefined),
   )
+  const keep = (
+    result: ReturnType<typeof createSavedAlertView> | ReturnType<typeof renameSavedAlertView>,
+  ): boolean => {
+    if (result.ok) store([...result.views])
+    else financeToast.error(savedViewRefusals[result.reason])
+    return result.ok
+  }
   return {
     views,
-    create(name: string, filters: AlertFilters): boolean {
-      const result = createSavedAlertView(views, { name, filters })
-      if (result.ok) store([...result.views])
-      else financeToast.error(savedViewRefusals[result.reason])
-      return result.ok
-    },
+    create: (name: string, filters: AlertFilters) =>
+      keep(createSavedAlertView(views, { name, filters })),
+    rename: (id: string, name: string) => keep(renameSavedAlertView(views, id, name)),
     remove: (id: string) => store(views.filter((view) => view.id !== id)),
   }
 }
