@@ -8,9 +8,12 @@ export interface RowSelection {
   clear: () => void
 }
 
-/** The selected rows, by their ids, so that the choice survives a refresh and a new order. */
-export function useRowSelection(): RowSelection {
-  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set())
+/**
+ * The selected rows, by their ids, so that the choice survives a refresh and a new order. It may begin with
+ * what was chosen before.
+ */
+export function useRowSelection(initial: Iterable<string> = []): RowSelection {
+  const [selected, setSelected] = useState<ReadonlySet<string>>(() => new Set(initial))
   const anchor = useRef<string>(undefined)
 
   const toggle = useCallback((id: string, ids: readonly string[], range = false) => {

@@ -21,6 +21,7 @@ export interface FinanceExpense extends Omit<Row, 'payment_source' | 'policy_vio
   policy_violations: PolicyViolation[]
   contact_name: string | null
   category_name: string | null
+  project_name: string | null
 }
 
 /** What a form, a trip or a receipt hands over to become an expense. */

@@ -37,6 +37,9 @@ export type FinanceApprovalRequest = Omit<Row<'ledgra_approval_requests'>, 'deci
 const changes: TableName[] = [
   'ledgra_approval_requests',
   'ledgra_purchase_orders',
+  'ledgra_expenses',
+  'ledgra_reimbursement_runs',
+  'ledgra_journal_entries',
   'ledgra_audit_log',
 ]
 const live = ['ledgra_approval_requests'] as const
@@ -50,7 +53,13 @@ const readRequests = (rows: Row<'ledgra_approval_requests'>[] | null) =>
 const requestsOf = (companyId: string | null) =>
   tableQuery({
     key: ['fiscora-approval-requests', companyId],
-    tables: ['ledgra_approval_requests', 'ledgra_bills', 'ledgra_purchase_orders'],
+    tables: [
+      'ledgra_approval_requests',
+      'ledgra_bills',
+      'ledgra_purchase_orders',
+      'ledgra_expenses',
+      'ledgra_reimbursement_runs',
+    ],
     enabled: companyId !== null,
     read: async (signal) => {
       const requests = readRequests(
@@ -68,7 +77,7 @@ const requestsOf = (companyId: string | null) =>
       const ids = (type: string) =>
         requests.filter((each) => each.document_type === type).map((each) => each.document_id)
       const contact = 'contact:ledgra_contacts (name)'
-      const [bills, orders] = await Promise.all([
+      const [bills, orders, expenses, runs] = await Promise.all([
         supabase
           .from('ledgra_bills')
           .select(`id, number:bill_number, ${contact}`)
@@ -79,9 +88,24 @@ const requestsOf = (companyId: string | null) =>
           .select(`id, number:po_number, ${contact}`)
           .in('id', ids('purchase_order'))
           .abortSignal(signal),
+        supabase
+          .from('ledgra_expenses')
+          .select(`id, number:description, ${contact}`)
+          .in('id', ids('expense'))
+          .abortSignal(signal),
+        supabase
+          .from('ledgra_reimbursement_runs')
+          .select('id, number:run_number')
+          .in('id', ids('reimbursement'))
+          .abortSignal(signal),
       ])
       const documents = new Map(
-        [...(dataOf(bills) ?? []), ...(dataOf(orders) ?? [])].map((each) => [each.id, each]),
+        [
+          ...(dataOf(bills) ?? []),
+          ...(dataOf(orders) ?? []),
+          ...(dataOf(expenses) ?? []),
+          ...(dataOf(runs) ?? []).map((run) => ({ ...run, contact: null })),
+        ].map((each) => [each.id, each]),
       )
       return requests.map((request) => {
         const document = documents.get(request.document_id)
