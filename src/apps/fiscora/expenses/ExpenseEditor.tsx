@@ -21,6 +21,7 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
+import { bookedDigits } from '#lib/currency.ts'
 import { type Day, dayOf } from '#lib/day.ts'
 import {
   type FinanceExpense,
@@ -48,6 +49,7 @@ import { accounts } from '../ledger/accounts/accounts.ts'
 import { ContactPicker } from '../trade/ContactPicker.tsx'
 import { contacts } from '../trade/choices.ts'
 import { expenseProjects, similarExpenses } from './expenseRecords.ts'
+import { useExpenseAccounts } from './PostingPreview.tsx'
 import { ChosenReceipt, StoredReceipt } from './ReceiptPane.tsx'
 import {
   faultOfReceipt,
@@ -84,10 +86,14 @@ interface Draft {
   isBillable: boolean
 }
 
+/** An amount as people write it: 84.50, not 84.5. */
+const amountText = (amount: number | undefined, currency: string): string =>
+  amount ? amount.toFixed(bookedDigits(currency)) : ''
+
 const draftOf = (stored: FinanceExpense | undefined, currency: string): Draft => ({
   date: stored?.date ?? dayOf(new Date()),
-  amount: numberText(stored?.amount),
-  tax: stored?.tax_amount ? numberText(stored.tax_amount) : '',
+  amount: amountText(stored?.amount, currency),
+  tax: amountText(stored?.tax_amount, currency),
   currency: stored?.currency ?? currency,
   rate: numberText(stored?.exchange_rate),
   description: stored?.description ?? '',
@@ -111,6 +117,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
   const isAiReady = useAiReady()
   const { describe, createExpense } = useCreateExpense()
   const { rows: chart } = accounts.useList(companyId)
+  const { categories } = useExpenseAccounts()
   const { rows: people } = contacts.useList(companyId)
   const { rows: projects } = expenseProjects.useList(companyId)
   const [draft, setDraft] = useState(() => draftOf(stored, formats.currency))
@@ -142,8 +149,8 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
     const untouched = draftOf(undefined, formats.currency)
     const read: Partial<Draft> = {
       ...(found.date && { date: found.date }),
-      ...(expense.amount > 0 && { amount: numberText(expense.amount) }),
-      ...(expense.tax_amount && { tax: numberText(expense.tax_amount) }),
+      amount: amountText(expense.amount, expense.currency ?? ''),
+      tax: amountText(expense.tax_amount, expense.currency ?? ''),
       // One that nobody knows is asked for.
       currency: expense.currency ?? '',
       description: expense.description,
@@ -268,10 +275,6 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
   }
   useCommands([keep, submit])
 
-  const categories = useMemo(
-    () => chart.filter(({ is_active, account_type }) => is_active && account_type === 'expense'),
-    [chart],
-  )
   const moneyAccounts = useMemo(
     () =>
       chart.filter(
@@ -337,29 +340,36 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
               <X aria-hidden /> Another receipt
             </Button>
           )}
+        </div>
+
+        <div className="grid grid-cols-6 items-start gap-x-3 gap-y-4">
           {reading.isRunning ? (
-            <p role="status" className="flex items-center gap-2 text-muted-foreground">
+            <p
+              role="status"
+              className="col-span-full flex h-6 items-center gap-2 text-muted-foreground"
+            >
               <Spinner /> Reading the receipt…
               <Button variant="link" size="sm" onClick={reading.stop}>
                 Fill in by hand
               </Button>
             </p>
           ) : parsed ? (
-            <p role="status" className="flex items-center gap-2 text-muted-foreground">
+            <p
+              role="status"
+              className="col-span-full flex h-6 items-center gap-2 text-muted-foreground"
+            >
               <Sparkles aria-hidden className="size-4 text-primary" />
               Filled in from the receipt. Check it before you submit.
             </p>
           ) : (
             file &&
             !stored && (
-              <AiNotice error={reading.error} onRetry={() => read(file)}>
+              <AiNotice error={reading.error} onRetry={() => read(file)} className="col-span-full">
                 Fill in the fields by hand; the receipt is kept with them.
               </AiNotice>
             )
           )}
-        </div>
 
-        <div className="grid grid-cols-6 items-start gap-x-3 gap-y-4">
           <Field label="Amount" error={mistakes.amount} className="col-span-3">
             <div className="flex gap-2">
               <NumericInput

@@ -229,7 +229,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
             value={inOwn(stats.thisMonthByCurrency)}
             detail={inOthers(stats.thisMonthByCurrency)}
           />
-          <Figure label="Approved, to be repaid or paid" value={stats.approved} />
+          <Figure label="Approved" value={stats.approved} />
           <Figure label="Outside the policy" value={stats.flagged} />
         </FigureRow>
       )}

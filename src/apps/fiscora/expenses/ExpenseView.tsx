@@ -8,6 +8,7 @@ import { usePeople } from '#core/talk/usePeople.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { buildExpensePosting } from '#lib/expenses/expensePosting.ts'
@@ -22,6 +23,7 @@ import { useMay } from '../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { useConfirm } from '../kit/useConfirm.ts'
+import { AccountPicker } from '../ledger/accounts/AccountPicker.tsx'
 import { entryAddress } from '../ledger/journal/useEntryPlace.ts'
 import { ApprovalSteps } from '../purchases/approvals/ApprovalSteps.tsx'
 import { requestOf } from '../purchases/approvals/approvals.ts'
@@ -33,7 +35,7 @@ import { PostingPreview, useExpenseAccounts } from './PostingPreview.tsx'
 import { StoredReceipt } from './ReceiptPane.tsx'
 import { RejectExpensesDialog } from './RejectExpensesDialog.tsx'
 import { removeReceipt } from './receiptFiles.ts'
-import { approveExpense, deleteExpense } from './useExpenses.ts'
+import { approveExpense, deleteExpense, setExpenseCategory } from './useExpenses.ts'
 
 interface ExpenseViewProps {
   expense: FinanceExpense
@@ -55,7 +57,7 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
   const isAdmin = useMay('admin')
   const { data: request } = useQuery(requestOf(expense.id))
   const { data: repayment } = useQuery(repaymentOf(expense.id))
-  const { byId, inputVat, reimbursements } = useExpenseAccounts()
+  const { byId, inputVat, reimbursements, categories } = useExpenseAccounts()
   const personOf = usePeople([
     expense.submitted_by,
     expense.approved_by,
@@ -124,6 +126,7 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
   ]
   useCommands(commands)
   const shown = commands.filter(({ available }) => available !== false)
+  const next = shown.findLast(({ id }) => id === 'expense.approve' || id === 'expense.edit')?.id
   const facts = [
     ['Date', formats.day(expense.date)],
     ['Category', expense.category_name ?? 'Uncategorized'],
@@ -164,12 +167,12 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
         <h2 className="min-w-0 truncate font-semibold text-lg">{expense.description}</h2>
         <ExpenseStatus expense={expense} />
         <div className="ml-auto flex flex-wrap justify-end gap-2">
-          {shown.map((command, index) => (
+          {shown.map((command) => (
             <CommandButton
               key={command.id}
               command={command}
               size="sm"
-              variant={index === shown.length - 1 && index > 0 ? 'default' : 'ghost'}
+              variant={command.id === next ? 'default' : 'ghost'}
             />
           ))}
         </div>
@@ -240,6 +243,18 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
               />
             </section>
           )}
+          {canDecide && canEdit && !expense.category_account_id && (
+            <Field label="Category" help="It can be approved once it has one.">
+              <AccountPicker
+                aria-label="Category"
+                accounts={categories}
+                value={null}
+                onValueChange={(category) =>
+                  category && setExpenseCategory(expense.company_id, expense.id, category)
+                }
+              />
+            </Field>
+          )}
           {canDecide &&
             isOpen &&
             (posting.errors.length > 0 ? (
@@ -274,6 +289,7 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
       {isPrinted && company && (
         <PaperDialog
           title={expenseReference(expense.id)}
+          description="The voucher for the books. Keep it with the original receipt."
           query={expensePaper(expense, company, {
             submittedBy: expense.submitted_by ? personOf(expense.submitted_by).name : undefined,
             approvedBy: expense.approved_by ? personOf(expense.approved_by).name : undefined,

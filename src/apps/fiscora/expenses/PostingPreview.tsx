@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import type { PostingLine } from '#lib/expenses/expensePosting.ts'
 import { defaultAccountSlots } from '#lib/ledger/defaultAccounts.ts'
 import { readFilled, readObject } from '#lib/read.ts'
@@ -17,7 +18,13 @@ export function useExpenseAccounts() {
     const id = readFilled(chosen[key])
     return rows.find((account) => account.id === id) ?? rows.find((each) => each.code === code)
   }
+  const categories = useMemo(
+    () => rows.filter(({ is_active, account_type }) => is_active && account_type === 'expense'),
+    [rows],
+  )
   return {
+    /** What can be bought. */
+    categories,
     byId: (id: string | null | undefined) => rows.find((account) => account.id === id),
     inputVat: forPurpose('input_tax'),
     reimbursements: forPurpose('employee_reimbursements'),

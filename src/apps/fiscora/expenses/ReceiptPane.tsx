@@ -7,7 +7,8 @@ import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 
-const frame = 'min-h-48 overflow-auto rounded-lg border bg-muted'
+/** It scrolls by itself, so that what is typed stays beside it. */
+const frame = 'max-h-[calc(100dvh-12rem)] min-h-48 overflow-auto rounded-lg border bg-muted'
 
 interface SheetProps {
   url: string

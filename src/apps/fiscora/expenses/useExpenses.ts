@@ -59,6 +59,16 @@ export async function deleteExpense(id: string) {
   financeToast.deleted('Expense')
 }
 
+/** What whoever approves puts right most often. */
+export const setExpenseCategory = (companyId: string, id: string, category: string) =>
+  changeExpenses(() =>
+    callDatabase('ledgra_save_expense', {
+      p_company_id: companyId,
+      p_expense: { id, category_account_id: category },
+      p_submit: false,
+    }),
+  )
+
 /**
  * Approves many expenses, or rejects them with a reason. Each stands for itself: what can't be done holds up
  * none of the others, and is told at the end.

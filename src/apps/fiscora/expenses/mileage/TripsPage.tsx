@@ -52,7 +52,7 @@ export default function TripsPage() {
       {
         id: 'date',
         header: 'Date',
-        width: 112,
+        width: 104,
         sort: ({ trip_date }) => trip_date,
         cell: ({ trip_date }) => formats.day(trip_date),
       },
@@ -68,13 +68,13 @@ export default function TripsPage() {
           </span>
         ),
       },
-      { id: 'purpose', header: 'Purpose', cell: ({ purpose }) => purpose ?? '—' },
+      { id: 'purpose', header: 'Purpose', width: 150, cell: ({ purpose }) => purpose ?? '—' },
       ...(seesAll
         ? [
             {
               id: 'person',
               header: 'Driven by',
-              width: 140,
+              width: 120,
               sort: ({ user_id }: Trip) => personOf(user_id).name,
               cell: ({ user_id }: Trip) => personOf(user_id).name,
             },
@@ -83,7 +83,7 @@ export default function TripsPage() {
       {
         id: 'distance',
         header: 'Distance',
-        width: 120,
+        width: 104,
         align: 'right',
         sort: ({ distance }) => distance,
         cell: ({ distance, unit }) => `${distance.toFixed(2)} ${distanceUnit(unit)}`,
@@ -91,14 +91,14 @@ export default function TripsPage() {
       {
         id: 'rate',
         header: 'Rate',
-        width: 120,
+        width: 104,
         align: 'right',
         cell: ({ rate_per_unit, unit }) => `${rate_per_unit.toFixed(4)}/${distanceUnit(unit)}`,
       },
       {
         id: 'amount',
         header: 'Amount',
-        width: 110,
+        width: 96,
         align: 'right',
         sort: ({ amount }) => amount,
         cell: (trip) => formats.money(trip.amount, currencyOf(trip)),
@@ -106,7 +106,7 @@ export default function TripsPage() {
       {
         id: 'status',
         header: 'Status',
-        width: 110,
+        width: 96,
         sort: ({ status }) => status,
         cell: ({ status }) => (
           <Badge tone={status === 'expensed' ? 'success' : 'neutral'}>
