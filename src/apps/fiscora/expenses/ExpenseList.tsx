@@ -16,9 +16,11 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import {
   type ByCurrency,
   type FinanceExpense,
@@ -66,6 +68,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
   const canApprove = useMay('expenses.approve')
   const seesBooks = useMay('purchases.view')
   const seesAll = seesBooks || canApprove
+  const isWide = useMediaQuery('(min-width: 1200px)')
   const [filter, setFilter] = useState(everything)
   const [rejected, setRejected] = useState<readonly FinanceExpense[]>()
   const [isAccountOpen, setIsAccountOpen] = useState(false)
@@ -152,7 +155,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         id: 'vendor',
         header: 'Vendor',
         width: 150,
-        hidden: !seesBooks,
+        hidden: !seesBooks || !isWide,
         sort: ({ contact_name }) => contact_name,
         cell: ({ contact_name }) => contact_name ?? '—',
       },
@@ -160,6 +163,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         id: 'category',
         header: 'Category',
         width: 150,
+        hidden: seesAll && !isWide,
         sort: ({ category_name }) => category_name,
         cell: ({ category_name }) =>
           category_name ?? <span className="text-muted-foreground">Uncategorized</span>,
@@ -199,7 +203,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         cell: ({ amount, currency }) => formats.money(amount, currency),
       },
     ],
-    [formats, personOf, seesAll, seesBooks],
+    [formats, personOf, seesAll, seesBooks, isWide],
   )
 
   const inOwn = (sums: ByCurrency = {}) => formats.money(sums[formats.currency] ?? 0)
@@ -241,7 +245,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         />
         <Select
           aria-label="Status"
-          className="w-36"
+          className="w-32"
           value={filter.status}
           options={statusOptions}
           onValueChange={(status) => setFilter((now) => ({ ...now, status }))}
@@ -275,7 +279,12 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
           )}
           {onReceipts && (
             <>
-              <CommandButton command={account} size="sm" variant="ghost" />
+              <IconButton
+                icon={Landmark}
+                label={account.label}
+                size="icon-sm"
+                onClick={account.run}
+              />
               <CommandButton command={add} size="sm" />
               <CommandButton command={scan} size="sm" variant="default" />
             </>

@@ -10,6 +10,7 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { distanceUnit } from '#lib/expenses/mileage.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -25,6 +26,7 @@ export default function TripsPage() {
   const formats = useFinanceFormats()
   const canLog = useMay('expenses.edit')
   const seesAll = useMay('purchases.view')
+  const isWide = useMediaQuery('(min-width: 1200px)')
   const mileage = useMileage()
   const { rates, trips } = mileage
   const [search, setSearch] = useState('')
@@ -68,7 +70,13 @@ export default function TripsPage() {
           </span>
         ),
       },
-      { id: 'purpose', header: 'Purpose', width: 150, cell: ({ purpose }) => purpose ?? '—' },
+      {
+        id: 'purpose',
+        header: 'Purpose',
+        width: 150,
+        hidden: !isWide,
+        cell: ({ purpose }) => purpose ?? '—',
+      },
       ...(seesAll
         ? [
             {
@@ -92,6 +100,7 @@ export default function TripsPage() {
         id: 'rate',
         header: 'Rate',
         width: 104,
+        hidden: !isWide,
         align: 'right',
         cell: ({ rate_per_unit, unit }) => `${rate_per_unit.toFixed(4)}/${distanceUnit(unit)}`,
       },
@@ -115,7 +124,7 @@ export default function TripsPage() {
         ),
       },
     ]
-  }, [formats, personOf, rates.rows, seesAll])
+  }, [formats, personOf, rates.rows, seesAll, isWide])
 
   const rowCommands = (trip: Trip): Command[] => {
     const isOwn = trip.user_id === user?.id
