@@ -360,8 +360,8 @@ begin
   if p_expense ->> 'id' is not null then
     v_old := app.expense_for_change((p_expense ->> 'id')::uuid);
     if v_old.company_id <> p_company_id then raise exception 'Expense not found' using errcode = 'PT404'; end if;
-    if v_old.submitted_by is distinct from auth.uid() and not p_company_id = any (
-      app.my_finance_companies('purchases.edit') || app.my_finance_companies('expenses.approve')) then
+    if v_old.submitted_by is distinct from auth.uid() and not v_old.id = any (app.my_documents_to_approve())
+      and not p_company_id = any (app.my_finance_companies('purchases.edit') || app.my_finance_companies('expenses.approve')) then
       raise exception 'You may only change your own expenses.' using errcode = '42501';
     elsif v_old.status not in ('pending', 'rejected') then
       raise exception 'This expense is %, so it stays as it is. Reject it to have it changed.', v_old.status using errcode = 'PT409';
@@ -424,6 +424,10 @@ begin
   end if;
   if v.status = 'pending' and v.submitted_at is not null then
     perform app.put_up(p_company_id, 'expense', v.id, app.approval_amount(p_company_id, v.currency, v.exchange_rate, v.amount), v.submitted_by);
+    if v_old.status <> 'pending' or v_old.submitted_at is null then
+      perform app.tell_finance(p_company_id, 'approval.requested', jsonb_build_object('id', v.id, 'type', 'expense',
+        'text', format('“%s” over %s %s waits for approval.', v.description, v.currency, to_char(v.amount, 'FM999999999999990.00'))));
+    end if;
   end if;
   return v;
 end $$;
@@ -546,7 +550,7 @@ begin
     if v_run is not null then
       raise exception 'This expense is about to be paid with run %. Take it out of the run first.', v_run using errcode = 'PT409';
     end if;
-    perform app.reverse_entry(e.journal_entry_id, null, p_reason);
+    if e.journal_entry_id is not null then perform app.reverse_entry(e.journal_entry_id, null, p_reason); end if;
   end if;
   update public.ledgra_expenses set status = 'rejected', rejected_reason = p_reason, journal_entry_id = null, approved_by = null, approved_at = null
   where id = p_id returning * into e;
@@ -644,11 +648,28 @@ create function app.sum_up_run(p_id uuid) returns void language sql security def
   where id = p_id
 $$;
 
-create function app.drop_run_line(p_line_id uuid) returns void language plpgsql security definer set search_path = '' as $$
-declare v_run uuid;
+create function app.set_run_status(r public.ledgra_reimbursement_runs, p_status text) returns void
+language plpgsql security definer set search_path = '' as $$
 begin
-  delete from public.ledgra_reimbursement_run_lines where id = p_line_id returning run_id into v_run;
-  perform app.sum_up_run(v_run);
+  update public.ledgra_reimbursement_runs set status = p_status where id = r.id;
+  perform app.log_finance(r.company_id, 'reimbursement_run', r.id::text, 'reimbursement_run_' || p_status,
+    jsonb_build_object('from', r.status, 'to', p_status));
+end $$;
+
+-- Takes an expense out of its run. A run whose other expenses are all paid is done then.
+create function app.drop_run_line(p_line_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare r public.ledgra_reimbursement_runs;
+begin
+  select r.* into r from public.ledgra_reimbursement_run_lines l join public.ledgra_reimbursement_runs r on r.id = l.run_id where l.id = p_line_id;
+  delete from public.ledgra_reimbursement_run_lines where id = p_line_id;
+  perform app.sum_up_run(r.id);
+  if r.status = 'partially_failed' and not exists (
+    select from public.ledgra_reimbursement_run_lines where run_id = r.id and reimbursed_at is null)
+  then
+    -- Nothing was paid at all where its last expense goes.
+    perform app.set_run_status(r, case when r.journal_entry_id is null then 'cancelled' else 'processed' end);
+    update public.ledgra_reimbursement_runs set processed_at = now() where id = r.id and status = 'processed';
+  end if;
 end $$;
 
 -- Why an expense can't be paid back in a currency, or null. src/lib/expenses/reimbursements.ts says the same on screen.
@@ -660,6 +681,8 @@ create function app.reimbursement_refusal(e public.ledgra_expenses, p_currency t
     when e.submitted_by is null then 'Missing submitter — cannot route reimbursement'
     when e.amount <= 0 then 'Amount must be greater than zero'
     when e.currency <> p_currency then format('Expense currency %s doesn''t match run currency %s', e.currency, p_currency)
+    -- As it may have come from elsewhere: nothing in the books says that it is owed.
+    when e.journal_entry_id is null then 'Not posted to the ledger — reject it and approve it again'
   end
 $$;
 
@@ -743,14 +766,6 @@ begin
 end $$;
 select app.offer('public.ledgra_save_reimbursement_run(uuid, jsonb, uuid[])', 'authenticated');
 
-create function app.set_run_status(r public.ledgra_reimbursement_runs, p_status text) returns void
-language plpgsql security definer set search_path = '' as $$
-begin
-  update public.ledgra_reimbursement_runs set status = p_status where id = r.id;
-  perform app.log_finance(r.company_id, 'reimbursement_run', r.id::text, 'reimbursement_run_' || p_status,
-    jsonb_build_object('from', r.status, 'to', p_status));
-end $$;
-
 -- Approves a run, takes it back to a draft, or calls it off. Calling off one that was paid takes its entries back,
 -- as when the bank returns the money, and its expenses are owed again.
 create function public.ledgra_move_reimbursement_run(p_id uuid, p_status text) returns public.ledgra_reimbursement_runs
@@ -792,7 +807,7 @@ begin
 end $$;
 select app.offer('public.ledgra_move_reimbursement_run(uuid, text)', 'authenticated');
 
--- Takes an expense out of a run that doesn't pay it. A run whose other expenses are all paid is done then.
+-- Takes an expense out of a run that hasn't paid it.
 create function public.ledgra_remove_run_line(p_line_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare
   l public.ledgra_reimbursement_run_lines;
@@ -807,13 +822,6 @@ begin
     raise exception 'This expense stays in the run.' using errcode = 'PT409';
   end if;
   perform app.drop_run_line(p_line_id);
-  if r.status = 'partially_failed' and not exists (
-    select from public.ledgra_reimbursement_run_lines where run_id = r.id and reimbursed_at is null)
-  then
-    -- Nothing was paid at all where its last expense goes.
-    perform app.set_run_status(r, case when r.journal_entry_id is null then 'cancelled' else 'processed' end);
-    update public.ledgra_reimbursement_runs set processed_at = now() where id = r.id and status = 'processed';
-  end if;
 end $$;
 select app.offer('public.ledgra_remove_run_line(uuid)', 'authenticated');
 
@@ -955,6 +963,16 @@ end $$;
 create trigger follow_decision after update of status on public.ledgra_approval_requests for each row
   when (old.status = 'pending' and new.status in ('approved', 'rejected') and new.document_type in ('expense', 'reimbursement'))
   execute function app.follow_decision();
+
+-- An expense is told of when it is handed in, whether a rule names someone for it or not.
+create function app.tell_of_request() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.tell_finance(new.company_id, 'approval.requested', jsonb_build_object('id', new.document_id, 'type', new.document_type,
+    'text', format('A %s over %s waits for approval.', replace(new.document_type, '_', ' '), to_char(new.amount, 'FM999999999999990.00'))));
+  return null;
+end $$;
+create trigger tell_of_request after insert on public.ledgra_approval_requests for each row
+  when (new.document_type <> 'expense') execute function app.tell_of_request();
 
 -- ---------------------------------------------------------------- receipts
 

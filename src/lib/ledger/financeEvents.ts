@@ -62,6 +62,7 @@ export const noticeEvents: readonly NoticeEvent[] = [
 const toldEvents: Record<string, string> = {
   'journal.posted': 'when an entry is posted',
   'period.closing': 'when the books are closed',
+  'approval.requested': 'when something waits for approval',
 }
 export const isTold = (event: string): boolean => event in toldEvents
 export const toldWhen = (event: string): string => toldEvents[event] ?? 'not reported yet'

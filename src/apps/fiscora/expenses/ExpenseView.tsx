@@ -243,7 +243,7 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
               />
             </section>
           )}
-          {canDecide && canEdit && !expense.category_account_id && (
+          {canDecide && isOpen && !expense.category_account_id && (
             <Field label="Category" help="It can be approved once it has one.">
               <AccountPicker
                 aria-label="Category"
