@@ -370,31 +370,25 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
             )
           )}
 
-          <Field label="Amount" error={mistakes.amount} className="col-span-3">
-            <div className="flex gap-2">
-              <NumericInput
-                aria-label="Amount"
-                value={draft.amount}
-                step="0.01"
-                autoFocus={!receipt}
-                onChange={(amount) => set({ amount })}
-              />
-              <CurrencyPicker
-                variant="adornment"
-                value={draft.currency}
-                onChange={(currency) => set({ currency })}
-                className="h-8 shrink-0 border border-input bg-field font-normal"
-              />
-            </div>
+          <Field label="Amount" error={mistakes.amount} className="col-span-2">
+            <NumericInput
+              value={draft.amount}
+              step="0.01"
+              autoFocus={!receipt}
+              onChange={(amount) => set({ amount })}
+            />
+          </Field>
+          <Field label="Currency" error={mistakes.currency}>
+            <CurrencyPicker
+              variant="adornment"
+              value={draft.currency}
+              onChange={(currency) => set({ currency })}
+              className="h-8 w-full border border-input bg-field font-normal"
+            />
           </Field>
           <Field label="Date" error={mistakes.date} className="col-span-3">
             <DatePicker value={draft.date} onValueChange={(date) => set({ date })} />
           </Field>
-          {mistakes.currency && (
-            <p role="alert" className="col-span-full text-destructive text-xs">
-              {mistakes.currency}
-            </p>
-          )}
           <Field label="Description" error={mistakes.description} className="col-span-full">
             <Input
               value={draft.description}

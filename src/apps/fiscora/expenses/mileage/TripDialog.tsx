@@ -89,9 +89,11 @@ export function TripDialog({ companyId, trip, mileage, onClose }: TripDialogProp
       <Field label="To">
         <Input value={destination} onValueChange={setDestination} />
       </Field>
-      <Field label="Distance" name="distance">
-        <div className="flex gap-2">
-          <NumericInput aria-label="Distance" value={distance} step="0.01" onChange={setDistance} />
+      <div className="flex gap-2">
+        <Field label="Distance" name="distance" className="flex-1">
+          <NumericInput value={distance} step="0.01" onChange={setDistance} />
+        </Field>
+        <Field label="Unit">
           <SegmentedControl<DistanceUnit>
             label="Unit"
             value={unit}
@@ -101,8 +103,8 @@ export function TripDialog({ companyId, trip, mileage, onClose }: TripDialogProp
             ]}
             onValueChange={setUnit}
           />
-        </div>
-      </Field>
+        </Field>
+      </div>
       <Field label="Date" name="trip_date">
         <DatePicker value={day} onValueChange={setDay} />
       </Field>
