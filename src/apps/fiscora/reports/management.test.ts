@@ -59,8 +59,8 @@ it('adds up a month and the one before, in the company’s currency', async () =
     ...{ bank_account_id: bank, date: '2021-01-05', amount: 9999 },
     ...{ txn_type: 'credit', status: 'excluded' },
   })
-  await post('2020-12-15', { 1010: 60, 4100: -60 })
-  await post('2021-01-15', { 6100: 40, 1010: -40 })
+  await post('2020-12-15', { 1000: 60, 4100: -60 })
+  await post('2021-01-15', { 6100: 40, 1000: -40 })
 
   const customer = await c.add('ledgra_contacts', { name: 'Aster Studio' })
   const vendor = await c.add('ledgra_contacts', { name: 'Lumen', contact_type: 'vendor' })
@@ -141,7 +141,7 @@ it('adds up a month and the one before, in the company’s currency', async () =
     ],
   })
 
-  const euroBank = { account_name: 'Euros', account_id: c.accounts['1010'], currency: 'EUR' }
+  const euroBank = { account_name: 'Euros', account_id: c.accounts['1020'], currency: 'EUR' }
   await c.add('ledgra_bank_accounts', euroBank)
   const banks = bankSummary(
     await ask<BankAccountMovement[]>('ledgra_bank_summary', {
