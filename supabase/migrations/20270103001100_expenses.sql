@@ -37,6 +37,16 @@ create policy read_own on public.ledgra_approval_requests for select to authenti
   using ((created_by = (select auth.uid()) or (select auth.uid()) = any (approver_ids))
     and company_id = any ((select app.my_finance_companies())::uuid[]));
 
+-- People know who decides about their expenses, also those who see nobody else of the workspace.
+create function app.my_approvers() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(distinct id), '{}') from (
+    select unnest(approver_ids) as id from public.ledgra_approval_requests where created_by = auth.uid()
+    union all select approved_by from public.ledgra_expenses where submitted_by = auth.uid()) people
+$$;
+create index on public.ledgra_approval_requests (created_by);
+create policy read_approvers on public.profiles for select to authenticated
+  using (user_id = any ((select app.my_approvers())::uuid[]));
+
 create policy read_own on public.ledgra_expenses for select to authenticated
   using (submitted_by = (select auth.uid()) and company_id = any ((select app.my_finance_companies('expenses.view'))::uuid[]));
 create policy read_to_approve on public.ledgra_expenses for select to authenticated
@@ -456,7 +466,8 @@ select app.offer('public.ledgra_similar_expenses(uuid, jsonb)', 'authenticated')
 create function public.ledgra_expense_stats(p_company_id uuid, p_month date)
 returns table (status text, currency text, is_flagged boolean, is_this_month boolean, count bigint, amount numeric)
 language sql stable set search_path = '' as $$
-  select status, currency, policy_violations <> '[]', date >= p_month and date < p_month + interval '1 month', count(*), sum(amount)
+  select case when status = 'pending' and submitted_at is null and submitted_by is not null then 'draft' else status end,
+    currency, policy_violations <> '[]', date >= p_month and date < p_month + interval '1 month', count(*), sum(amount)
   from public.ledgra_expenses where company_id = p_company_id group by 1, 2, 3, 4
 $$;
 select app.offer('public.ledgra_expense_stats(uuid, date)', 'authenticated');

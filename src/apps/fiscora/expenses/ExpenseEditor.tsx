@@ -27,6 +27,7 @@ import {
   type FinanceExpense,
   type PaymentSource,
   paymentSources,
+  shownStatus,
   sourceLabels,
 } from '#lib/expenses/expenses.ts'
 import {
@@ -262,7 +263,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
   const isHandedIn = Boolean(stored?.submitted_at) && stored?.status === 'pending'
   const keep: Command = {
     id: 'expense.keep',
-    label: !isOwn || isHandedIn ? 'Save' : 'Save draft',
+    label: !stored || shownStatus(stored) === 'draft' ? 'Save draft' : 'Save',
     shortcut: '⌘S',
     run: () => save(false),
   }
@@ -370,25 +371,27 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
             )
           )}
 
-          <Field label="Amount" error={mistakes.amount} className="col-span-2">
-            <NumericInput
-              value={draft.amount}
-              step="0.01"
-              autoFocus={!receipt}
-              onChange={(amount) => set({ amount })}
-            />
-          </Field>
-          <Field label="Currency" error={mistakes.currency}>
-            <CurrencyPicker
-              variant="adornment"
-              value={draft.currency}
-              onChange={(currency) => set({ currency })}
-              className="h-8 w-full border border-input bg-field font-normal"
-            />
-          </Field>
-          <Field label="Date" error={mistakes.date} className="col-span-3">
-            <DatePicker value={draft.date} onValueChange={(date) => set({ date })} />
-          </Field>
+          <div className="col-span-full grid grid-cols-[minmax(0,1fr)_5.5rem_minmax(0,1.3fr)] gap-3">
+            <Field label="Amount" error={mistakes.amount}>
+              <NumericInput
+                value={draft.amount}
+                step="0.01"
+                autoFocus={!receipt}
+                onChange={(amount) => set({ amount })}
+              />
+            </Field>
+            <Field label="Currency" error={mistakes.currency}>
+              <CurrencyPicker
+                variant="adornment"
+                value={draft.currency}
+                onChange={(currency) => set({ currency })}
+                className="h-8 w-full border border-input bg-field font-normal"
+              />
+            </Field>
+            <Field label="Date" error={mistakes.date}>
+              <DatePicker value={draft.date} onValueChange={(date) => set({ date })} />
+            </Field>
+          </div>
           <Field label="Description" error={mistakes.description} className="col-span-full">
             <Input
               value={draft.description}

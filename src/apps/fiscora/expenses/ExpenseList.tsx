@@ -69,6 +69,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
   const seesBooks = useMay('purchases.view')
   const seesAll = seesBooks || canApprove
   const isWide = useMediaQuery('(min-width: 1200px)')
+  const isPhone = useMediaQuery('(max-width: 640px)')
   const [filter, setFilter] = useState(everything)
   const [rejected, setRejected] = useState<readonly FinanceExpense[]>()
   const [isAccountOpen, setIsAccountOpen] = useState(false)
@@ -124,6 +125,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         id: 'date',
         header: 'Date',
         width: 112,
+        hidden: isPhone,
         sort: ({ date }) => date,
         cell: ({ date }) => formats.day(date),
       },
@@ -163,7 +165,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         id: 'category',
         header: 'Category',
         width: 150,
-        hidden: seesAll && !isWide,
+        hidden: isPhone || (seesAll && !isWide),
         sort: ({ category_name }) => category_name,
         cell: ({ category_name }) =>
           category_name ?? <span className="text-muted-foreground">Uncategorized</span>,
@@ -203,7 +205,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         cell: ({ amount, currency }) => formats.money(amount, currency),
       },
     ],
-    [formats, personOf, seesAll, seesBooks, isWide],
+    [formats, personOf, seesAll, seesBooks, isWide, isPhone],
   )
 
   const inOwn = (sums: ByCurrency = {}) => formats.money(sums[formats.currency] ?? 0)
@@ -219,7 +221,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
 
   return (
     <ReceiptDrop onFiles={onReceipts}>
-      {stats && stats.total > 0 && (
+      {stats && stats.total > 0 && !isPhone && (
         <FigureRow>
           <Figure
             label="Waiting for approval"
@@ -262,7 +264,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
             onValueChange={(whose) => setFilter((now) => ({ ...now, whose }))}
           />
         )}
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap justify-end gap-2">
           {company && (
             <ExcelExportButton
               disabled={expenses.length === 0}

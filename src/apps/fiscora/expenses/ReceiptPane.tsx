@@ -8,7 +8,8 @@ import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 
 /** It scrolls by itself, so that what is typed stays beside it. */
-const frame = 'max-h-[calc(100dvh-12rem)] min-h-48 overflow-auto rounded-lg border bg-muted'
+const frame =
+  'max-h-[calc(100dvh-12rem)] min-h-48 overflow-auto rounded-lg border bg-muted max-lg:max-h-[45dvh]'
 
 interface SheetProps {
   url: string
