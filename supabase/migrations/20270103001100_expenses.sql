@@ -162,9 +162,15 @@ create policy add_own on public.ledgra_payout_accounts for insert to authenticat
   with check (user_id = (select auth.uid()) and company_id = any ((select app.my_finance_companies('expenses.edit'))::uuid[]));
 create policy change_own on public.ledgra_payout_accounts for update to authenticated
   using (user_id = (select auth.uid()) and company_id = any ((select app.my_finance_companies('expenses.edit'))::uuid[]));
--- That an account was changed is to be seen, its number isn't.
-select app.audit_finance('public.ledgra_payout_accounts', 'payout_account', 'access',
-  '{account_holder,iban,bic,account_number,routing_number}');
+-- Whoever changes where someone's money goes is to be seen, and the numbers aren't.
+create function app.log_payout_account() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.log_finance(new.company_id, 'payout_account', new.id::text, case tg_op when 'INSERT' then 'created' else 'updated' end,
+    jsonb_build_object('of', new.user_id), 'access');
+  return null;
+end $$;
+create trigger log_payout_account after insert or update on public.ledgra_payout_accounts
+  for each row execute function app.log_payout_account();
 
 -- ---------------------------------------------------------------- runs
 
@@ -346,6 +352,13 @@ end $$;
 
 -- ---------------------------------------------------------------- handing in
 
+-- What an expense comes to for the rules of approval: at the company's own rate where it has one, so that a
+-- typed one doesn't carry an amount below a threshold.
+create function app.expense_worth(e public.ledgra_expenses) returns numeric language sql stable security definer set search_path = '' as $$
+  select app.approval_amount(e.company_id, e.currency, coalesce(case when e.exchange_rate is not null then
+    app.exchange_rate(e.company_id, e.currency, e.date) end, e.exchange_rate), e.amount)
+$$;
+
 create function app.expense_for_change(p_id uuid) returns public.ledgra_expenses language plpgsql security definer set search_path = '' as $$
 declare e public.ledgra_expenses;
 begin
@@ -433,7 +446,7 @@ begin
     perform app.end_requests(v.id);
   end if;
   if v.status = 'pending' and v.submitted_at is not null then
-    perform app.put_up(p_company_id, 'expense', v.id, app.approval_amount(p_company_id, v.currency, v.exchange_rate, v.amount), v.submitted_by);
+    perform app.put_up(p_company_id, 'expense', v.id, app.expense_worth(v), v.submitted_by);
     if v_old.status <> 'pending' or v_old.submitted_at is null then
       perform app.tell_finance(p_company_id, 'approval.requested', jsonb_build_object('id', v.id, 'type', 'expense',
         'text', format('“%s” over %s %s waits for approval.', v.description, v.currency, to_char(v.amount, 'FM999999999999990.00'))));
@@ -535,7 +548,7 @@ begin
   perform app.require_finance(e.company_id, null);
   e := app.expense_for_change(p_id);
   if e.status not in ('approved', 'reimbursed') and not app.agree(e.company_id, 'expenses.approve', 'expense', p_id, e.submitted_by,
-    app.approval_amount(e.company_id, e.currency, e.exchange_rate, e.amount))
+    app.expense_worth(e))
   then
     select * into e from public.ledgra_expenses where id = p_id;
     return e;

@@ -240,3 +240,12 @@ it('prices a trip to the cent, and makes one expense of it', async () => {
   expect((await convert()).amount).toBe(4.31)
   await expect(convert()).rejects.toThrow('Already converted')
 })
+
+it('goes with its company', async () => {
+  const end = { p_company_id: c.companyId, p_name: 'Northwind' }
+  expect((await c.owner.client.rpc('ledgra_delete_company', end)).error).toBeNull()
+  const tables = ['expenses', 'mileage_trips', 'payout_accounts', 'reimbursement_run_lines']
+  const left = tables.map((table) => `select count(*)::int from ledgra_${table}`)
+  const [row] = await c.sql(`select ${left.map((query) => `(${query})`).join(' + ')} as count`)
+  expect(row).toEqual({ count: 0 })
+})
