@@ -3,7 +3,7 @@ import { ArrowLeft, Sparkles, X } from 'lucide-react'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
-import { useAiReady } from '#core/ai/useAiReady.ts'
+import { useAiModels } from '#core/ai/useAiReady.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
@@ -115,7 +115,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
   const company = useActiveCompany()
   const { user } = useAuth()
   const formats = useFinanceFormats()
-  const isAiReady = useAiReady()
+  const hasModel = useAiModels().length > 0
   const { describe, createExpense } = useCreateExpense()
   const { rows: chart } = accounts.useList(companyId)
   const { categories } = useExpenseAccounts()
@@ -138,7 +138,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
 
   const ai = readObject(readObject(company?.settings).ai)
   const mayRead =
-    isAiReady && ai.enabled !== false && readObject(ai.surfaces).receipt_ocr !== false && !stored
+    hasModel && ai.enabled !== false && readObject(ai.surfaces).receipt_ocr !== false && !stored
   const reading = useAiCall((asked: File, signal) => readReceipt(asked, companyId!, signal))
 
   /** Puts what the receipt says where nothing was typed yet. */

@@ -124,7 +124,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
       {
         id: 'date',
         header: 'Date',
-        width: 112,
+        width: 104,
         hidden: isPhone,
         sort: ({ date }) => date,
         cell: ({ date }) => formats.day(date),
@@ -175,7 +175,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
             {
               id: 'person',
               header: 'Handed in by',
-              width: 140,
+              width: 120,
               sort: ({ submitted_by }: FinanceExpense) => personOf(submitted_by).name,
               cell: ({ submitted_by }: FinanceExpense) => personOf(submitted_by).name,
             },
@@ -192,14 +192,14 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
       {
         id: 'status',
         header: 'Status',
-        width: 116,
+        width: 108,
         sort: shownStatus,
         cell: (expense) => <ExpenseStatus expense={expense} />,
       },
       {
         id: 'amount',
         header: 'Amount',
-        width: 116,
+        width: 104,
         align: 'right',
         sort: ({ amount }) => amount,
         cell: ({ amount, currency }) => formats.money(amount, currency),

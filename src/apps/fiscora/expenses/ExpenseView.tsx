@@ -43,6 +43,12 @@ interface ExpenseViewProps {
   onOpen: (place?: string) => void
 }
 
+/** What editing an own expense is for. */
+const ownEdit: Record<string, string> = {
+  draft: 'Finish and submit',
+  rejected: 'Correct and resubmit',
+}
+
 const live = ['ledgra_expenses', 'ledgra_approval_requests'] as const
 
 /** An expense beside its receipt, for whoever handed it in and whoever decides. */
@@ -102,7 +108,7 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
     },
     {
       id: 'expense.edit',
-      label: isOwn && status === 'rejected' ? 'Correct and resubmit' : 'Edit',
+      label: (isOwn && ownEdit[status]) || 'Edit',
       icon: Pencil,
       shortcut: 'e',
       available: canEdit,

@@ -2,10 +2,10 @@ import { type Row, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { confirm } from '#core/ui/confirm.tsx'
 import { distanceUnit, mileageTripToExpense } from '#lib/expenses/mileage.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { financeToast } from '../../kit/financeToast.ts'
-import { useConfirm } from '../../kit/useConfirm.ts'
 import { useCreateExpense } from '../useExpenses.ts'
 
 export type Rate = Row<'ledgra_mileage_rates'>
@@ -63,7 +63,6 @@ function refuse(message: string): never {
 /** What was driven for the company, and what it is paid at. */
 export function useMileage() {
   const { companyId } = useCompanyContext()
-  const confirm = useConfirm()
   const { createExpense } = useCreateExpense()
   const rates = mileageRates.useList(companyId)
   const trips = mileageTrips.useList(companyId)
@@ -130,7 +129,11 @@ export function useMileage() {
   }
 
   const deleteTrip = async (trip: Trip) => {
-    const agreed = await confirm({ title: 'Delete this trip?', confirmLabel: 'Delete trip' })
+    const agreed = await confirm({
+      title: 'Delete this trip?',
+      confirmLabel: 'Delete trip',
+      destructive: true,
+    })
     if (agreed) await mileageTrips.remove(trip.id)
   }
 
