@@ -35,10 +35,25 @@ export const isAbove = (a: Fraction, b: Fraction): boolean => a.over * b.under >
 /** Whole units that fit into a fraction of 0 or more. */
 export const wholePart = (value: Fraction): number => Number(value.over / value.under)
 
-/** The nearest decimal of a fraction of 0 or more, halves up. */
-export function toDecimal({ over, under }: Fraction, digits = 20): number {
-  const shifted = (2n * over * 10n ** BigInt(digits) + under) / (2n * under)
-  return Number(`${shifted}e-${digits}`)
+/** What becomes of the part of a decimal that is cut off. */
+export type Rounding = 'half_up' | 'half_even' | 'down' | 'up'
+
+/** The nearest decimal of a fraction of 0 or more, halves up unless asked otherwise. */
+export function toDecimal(
+  { over, under }: Fraction,
+  digits = 20,
+  rounding: Rounding = 'half_up',
+): number {
+  const shifted = over * 10n ** BigInt(digits)
+  const [whole, rest] = [shifted / under, shifted % under]
+  const half = 2n * rest - under
+  const isUp = {
+    half_up: half >= 0n,
+    half_even: half > 0n || (half === 0n && whole % 2n === 1n),
+    down: false,
+    up: rest > 0n,
+  }[rounding]
+  return Number(`${isUp ? whole + 1n : whole}e-${digits}`)
 }
 
 /** What a number of shares costs, to the cent. */

@@ -447,9 +447,12 @@ begin
   end if;
   if v.status = 'pending' and v.submitted_at is not null then
     perform app.put_up(p_company_id, 'expense', v.id, app.expense_worth(v), v.submitted_by);
-    if v_old.status <> 'pending' or v_old.submitted_at is null then
-      perform app.tell_finance(p_company_id, 'approval.requested', jsonb_build_object('id', v.id, 'type', 'expense',
-        'text', format('“%s” over %s %s waits for approval.', v.description, v.currency, to_char(v.amount, 'FM999999999999990.00'))));
+    -- Where a rule names someone, the request tells of itself.
+    if (v_old.status <> 'pending' or v_old.submitted_at is null)
+      and not exists (select from public.ledgra_approval_requests where document_id = v.id and status = 'pending')
+    then
+      perform app.tell_finance(p_company_id, 'approval.requested', jsonb_build_object('id', v.id, 'document_id', v.id,
+        'text', format('An expense waits for an approval: %s, %s.', v.description, app.money_text(p_company_id, v.amount, v.currency))));
     end if;
   end if;
   return v;
@@ -987,16 +990,6 @@ end $$;
 create trigger follow_decision after update of status on public.ledgra_approval_requests for each row
   when (old.status = 'pending' and new.status in ('approved', 'rejected') and new.document_type in ('expense', 'reimbursement'))
   execute function app.follow_decision();
-
--- An expense is told of when it is handed in, whether a rule names someone for it or not.
-create function app.tell_of_request() returns trigger language plpgsql security definer set search_path = '' as $$
-begin
-  perform app.tell_finance(new.company_id, 'approval.requested', jsonb_build_object('id', new.document_id, 'type', new.document_type,
-    'text', format('A %s over %s waits for approval.', replace(new.document_type, '_', ' '), to_char(new.amount, 'FM999999999999990.00'))));
-  return null;
-end $$;
-create trigger tell_of_request after insert on public.ledgra_approval_requests for each row
-  when (new.document_type <> 'expense') execute function app.tell_of_request();
 
 -- ---------------------------------------------------------------- receipts
 

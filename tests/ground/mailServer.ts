@@ -3,6 +3,7 @@ import { type AddressInfo, createServer } from 'node:net'
 /** A mail server that takes every letter, and has them as they came. */
 export async function openMailServer() {
   const letters: { to: string; text: string }[] = []
+  let isAway = false
   const server = createServer((socket) => {
     const say = (line: string) => socket.write(`${line}\r\n`)
     let received = ''
@@ -21,6 +22,8 @@ export async function openMailServer() {
           letters.push({ to, text })
           isLetter = false
           say('250 taken')
+        } else if (isAway) {
+          say('451 come back later')
         } else if (/^DATA/i.test(text)) {
           isLetter = true
           say('354 go on')
@@ -40,6 +43,18 @@ export async function openMailServer() {
     /** What an address got, as it was sent. */
     lettersTo: (address: string) =>
       letters.filter(({ to }) => to === address).map(({ text }) => text),
+    /** Whether it refuses whoever comes. */
+    setAway: (away: boolean) => {
+      isAway = away
+    },
     close: () => new Promise((done) => server.close(done)),
   }
+}
+
+/** The file that came with a letter. */
+export function attachmentOf(letter: string) {
+  const [, boundary = ''] = /boundary="([^"]+)"/.exec(letter)!
+  const part = letter.split(`--${boundary}`).find((each) => /attachment/.test(each))!
+  const [, filename = ''] = /filename="?([^"\r\n]+)/.exec(part)!
+  return { filename, bytes: Buffer.from(part.split('\r\n\r\n')[1]!, 'base64') }
 }

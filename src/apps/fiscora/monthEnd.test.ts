@@ -158,6 +158,19 @@ it('refuses a schedule whose sides differ, and lets nobody post through one who 
   expect(await run(lines({ '6200': 900, '1010': -899.9995 }))).toBeUndefined()
   // It was to be a draft, which counts nowhere.
   expect(await balances('2999-12-31')).toEqual({})
+  const allow = (auto_post_threshold: number) =>
+    get(
+      owner.client.rpc('ledgra_merge_settings', {
+        p_company_id: company_id,
+        p_patch: { accounting_policy: { auto_post_threshold } },
+      }),
+    )
+  await allow(899.99)
+  await run(lines({ '6200': 900, '1010': -900 }))
+  expect(await balances('2999-12-31')).toEqual({})
+  await allow(900)
+  await run(lines({ '6200': 900, '1010': -900 }))
+  expect(await balances('2999-12-31')).toEqual({ '1010': -900, '6200': 900 })
 
   const role = await get(
     owner.client

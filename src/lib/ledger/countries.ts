@@ -70,19 +70,23 @@ export interface StarterTaxRate {
 }
 
 /**
- * The rates of each country's tax on sales, the usual one first, as they stood in January 2026. Where rates
- * are set by states or cities, as in the United States, companies add their own.
+ * The rates of each country's tax on sales, the usual one first, as they stood in September 2026: in Europe
+ * those of the Commission's tax database, without the rates of single regions. Where rates are set by states or
+ * cities, as in the United States, companies add their own.
  */
 const taxRates: Record<string, readonly [type: 'vat' | 'gst', ...rates: number[]]> = {
+  AD: ['vat', 4.5, 2.5, 1],
   AE: ['vat', 5],
-  AT: ['vat', 20, 13, 10],
+  AL: ['vat', 20, 10, 6],
+  AT: ['vat', 20, 13, 10, 4.9],
   AU: ['gst', 10],
+  BA: ['vat', 17],
   BE: ['vat', 21, 12, 6],
   BG: ['vat', 20, 9],
   BH: ['vat', 10],
   CA: ['gst', 5],
   CH: ['vat', 8.1, 3.8, 2.6],
-  CY: ['vat', 19, 9, 5],
+  CY: ['vat', 19, 9, 5, 3],
   CZ: ['vat', 21, 12],
   DE: ['vat', 19, 7],
   DK: ['vat', 25],
@@ -91,12 +95,14 @@ const taxRates: Record<string, readonly [type: 'vat' | 'gst', ...rates: number[]
   FI: ['vat', 25.5, 13.5, 10],
   FR: ['vat', 20, 10, 5.5, 2.1],
   GB: ['vat', 20, 5],
+  GE: ['vat', 18],
   GR: ['vat', 24, 13, 6],
   HR: ['vat', 25, 13, 5],
   HU: ['vat', 27, 18, 5],
   IE: ['vat', 23, 13.5, 9],
   IL: ['vat', 18],
   IN: ['gst', 18, 5],
+  IS: ['vat', 24, 11],
   IT: ['vat', 22, 10, 5, 4],
   JP: ['vat', 10, 8],
   KR: ['vat', 10],
@@ -104,6 +110,10 @@ const taxRates: Record<string, readonly [type: 'vat' | 'gst', ...rates: number[]
   LT: ['vat', 21, 12, 5],
   LU: ['vat', 17, 14, 8, 3],
   LV: ['vat', 21, 12, 5],
+  MC: ['vat', 20, 10, 5.5, 2.1],
+  MD: ['vat', 20, 8],
+  ME: ['vat', 21, 15, 7],
+  MK: ['vat', 18, 10, 5],
   MT: ['vat', 18, 7, 5],
   MX: ['vat', 16],
   NL: ['vat', 21, 9],
@@ -113,12 +123,15 @@ const taxRates: Record<string, readonly [type: 'vat' | 'gst', ...rates: number[]
   PL: ['vat', 23, 8, 5],
   PT: ['vat', 23, 13, 6],
   RO: ['vat', 21, 11],
+  RS: ['vat', 20, 10],
   SA: ['vat', 15],
   SE: ['vat', 25, 12, 6],
   SG: ['gst', 9],
   SI: ['vat', 22, 9.5, 5],
   SK: ['vat', 23, 19, 5],
   TR: ['vat', 20, 10, 1],
+  UA: ['vat', 20, 14, 7],
+  XK: ['vat', 18, 8],
   ZA: ['vat', 15],
 }
 

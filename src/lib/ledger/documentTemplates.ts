@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, readObject } from '../read.ts'
+import { isObject, type JsonObject, readFilled, readObject } from '../read.ts'
 import { normalizeInvoiceDesign } from './invoiceDesign.ts'
 
 export const documentTypes = {
@@ -71,24 +71,27 @@ export const readDocumentSettings = (settings: unknown): DocumentSettings => ({
 export function readDocumentTemplate(settings: unknown, type: string): DocumentTemplate {
   const { brand_color, default_font } = readDocumentSettings(settings)
   const design = readObject(settings).invoice_design
+  const hasFont = readObject(ownTemplates(settings).shared).default_font !== undefined
   const { templateId, accentColor, font, footerText, showSignature } =
     normalizeInvoiceDesign(design)
   return {
     ...templateDefaults,
     font: default_font,
     accent: brand_color,
-    // What the set-up chose for invoices.
-    ...(type === 'invoice' &&
-      isObject(design) && {
-        style: templateId,
-        accent: accentColor,
-        font,
-        footer: footerText,
-        show_signature: showSignature,
-      }),
+    // What the set-up chose for invoices is the look of everything else too, until that gets its own.
+    ...(isObject(design) && {
+      style: templateId,
+      accent: accentColor,
+      ...((type === 'invoice' || !hasFont) && { font }),
+      ...(type === 'invoice' && { footer: footerText, show_signature: showSignature }),
+    }),
     ...readObject(readObject(ownTemplates(settings).types)[type]),
   }
 }
+
+/** The terms that a company wrote for a type: the usual ones name days that may not be the document's. */
+export const ownTerms = (settings: unknown, type: string): string | undefined =>
+  readFilled(readObject(readObject(ownTemplates(settings).types)[type]).terms)
 
 interface TemplateChanges {
   shared?: Partial<DocumentSettings>

@@ -16,7 +16,6 @@ export const webhookEvents = {
   'reconciliation.completed': 'Reconciliation completed',
   'period.closing': 'Period closed',
 }
-export type WebhookEvent = keyof typeof webhookEvents
 
 /** Quick choices; one that ends in ".*" stands for every event of that family. */
 export const eventPatterns = [
@@ -60,9 +59,22 @@ export const noticeEvents: readonly NoticeEvent[] = [
  * here; the settings say of all others that nothing reports them yet.
  */
 const toldEvents: Record<string, string> = {
+  'invoice.created': 'when one is written',
+  'invoice.sent': 'when one is sent',
+  'invoice.paid': 'when all of it is paid',
+  'invoice.overdue': 'the morning after it was due',
+  'bill.received': 'when one is posted',
+  'bill.approved': 'when it is approved',
+  'bill.paid': 'when all of it is paid',
+  'bill.due': 'three days before',
+  'bill.overdue': 'the morning after it was due',
+  'payment.received': 'when a customer pays',
+  low_stock: 'at the reorder point',
+  'approval.requested': 'when somebody asks',
   'journal.posted': 'when an entry is posted',
   'period.closing': 'when the books are closed',
-  'approval.requested': 'when something waits for approval',
+  'report.ready': 'when one was mailed',
+  'tax.filing_due': 'when a tax period is over',
 }
 export const isTold = (event: string): boolean => event in toldEvents
 export const toldWhen = (event: string): string => toldEvents[event] ?? 'not reported yet'

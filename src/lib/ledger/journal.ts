@@ -1,5 +1,6 @@
 import { bookedDigits } from '../currency.ts'
 import { roundTo, shiftPoint } from '../number.ts'
+import { isResult } from '../reports/balances.ts'
 import type { LedgerAccount } from './accounts.ts'
 import type { ValidationIssue } from './issue.ts'
 
@@ -73,6 +74,9 @@ export function validateJournalEntry(
   return issues
 }
 
+/** What a line can be tagged with. */
+export type TagColumn = 'class_id' | 'cost_center_id' | 'location_id' | 'project_id'
+
 export interface Preflight {
   entry: {
     workflow_status?: string | null
@@ -84,8 +88,14 @@ export interface Preflight {
     contact_id?: string | null
     currency?: string | null
     tax_rate_id?: string | null
-  } & JournalAmounts)[]
-  accountsById: ReadonlyMap<string, Pick<LedgerAccount, 'name' | 'is_active' | 'control_type'>>
+  } & Partial<Record<TagColumn, string | null>> &
+    JournalAmounts)[]
+  accountsById: ReadonlyMap<
+    string,
+    Pick<LedgerAccount, 'name' | 'is_active' | 'control_type' | 'account_type'>
+  >
+  /** What lines of income and expense accounts have to be tagged with. */
+  requiredTags?: readonly { column: TagColumn; label: string }[]
   taxRatesById?: ReadonlyMap<
     string,
     { tax_class: string; output_account_id: string | null; input_account_id: string | null }
@@ -106,6 +116,7 @@ export function preflightJournalPosting({
   accountsById,
   taxRatesById,
   periodLock,
+  requiredTags = [],
   companyBaseCurrency,
   duplicatePostedEntryId,
 }: Preflight): ValidationIssue[] {
@@ -127,7 +138,8 @@ export function preflightJournalPosting({
     return issues
   }
 
-  for (const [index, { account_id, contact_id }] of lines.entries()) {
+  for (const [index, line] of lines.entries()) {
+    const { account_id, contact_id } = line
     const account = accountsById.get(account_id ?? '')
     if (!account) {
       const reason = account_id ? 'account no longer exists.' : 'pick an account.'
@@ -139,6 +151,9 @@ export function preflightJournalPosting({
     if (control_type && !contact_id) {
       const kind = control_type.toUpperCase()
       add('contact_required', `"${name}" is a ${kind} control account — pick a contact.`, index)
+    }
+    for (const { column, label } of isResult(account) ? requiredTags : []) {
+      if (!line[column]) add('missing_dimension', `choose a ${label}.`, index)
     }
   }
 

@@ -104,9 +104,10 @@ describe('journal entries', () => {
   })
 
   it('says all that keeps an entry from being posted', () => {
+    const asset = { account_type: 'asset' } as const
     const accountsById = new Map([
-      ['a', { name: 'Cash', is_active: true, control_type: null }],
-      ['r', { name: 'Receivables', is_active: false, control_type: 'ar' }],
+      ['a', { ...asset, name: 'Cash', is_active: true, control_type: null }],
+      ['r', { ...asset, name: 'Receivables', is_active: false, control_type: 'ar' }],
     ])
     const rest = { accountsById, companyBaseCurrency: 'USD' }
     const issues = preflightJournalPosting({

@@ -15,7 +15,7 @@ export interface NoticeChannel {
 }
 
 export const noticeChannels: readonly NoticeChannel[] = [
-  { key: 'in_app', label: 'In-app', isSilent: true },
+  { key: 'in_app', label: 'In-app' },
   { key: 'email', label: 'Email', target: 'Default recipient', placeholder: 'books@example.com' },
   { key: 'browser_push', label: 'Browser push', isSilent: true },
   { key: 'mobile_push', label: 'Mobile push', isSilent: true },
@@ -109,4 +109,30 @@ export function quietUntil(
   const sinceStart = (minutesOf(clock.format(now)) - minutesOf(start) + day) % day
   const length = (minutesOf(end) - minutesOf(start) + day) % day
   if (sinceStart < length) return new Date(now.getTime() + (length - sinceStart) * 60_000)
+}
+
+/** When the next digest goes out, by the company's clock. */
+export function nextDigest(
+  now: Date,
+  { frequency, day_of_week, hour }: NotificationSettings['digest'],
+  timeZone: string,
+): Date {
+  const clock = new Intl.DateTimeFormat('en-GB', {
+    timeZone,
+    weekday: 'short',
+    hour: '2-digit',
+    hourCycle: 'h23',
+  })
+  const wanted = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'][day_of_week]
+  const hourLong = 3_600_000
+  const first = Math.floor(now.getTime() / hourLong) * hourLong + hourLong
+  for (let hours = 0; hours < 8 * 24; hours += 1) {
+    const time = new Date(first + hours * hourLong)
+    const parts = clock.formatToParts(time)
+    const part = (type: string) => parts.find((each) => each.type === type)?.value
+    if (Number(part('hour')) !== hour) continue
+    if (frequency === 'daily' || part('weekday') === wanted) return time
+  }
+  // An hour or a day that no clock shows.
+  return new Date(first + 24 * hourLong)
 }

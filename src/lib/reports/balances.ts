@@ -8,7 +8,7 @@ export type ReportAccount = Pick<
   'id' | 'code' | 'name' | 'account_type' | 'sub_type'
 >
 
-interface PostedSum {
+export interface PostedSum {
   account_id: string
   debit: number
   credit: number

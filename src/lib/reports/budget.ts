@@ -73,8 +73,6 @@ export function budgetVariance(accounts: readonly BudgetedAccount[], fiscalYear:
     fyTo: `${fiscalYear}-12-31`,
   }
 }
-export type BudgetVariance = ReturnType<typeof budgetVariance>
-
 /**
  * Splits a year's sum over its months, to the last cent. Months that have figures keep their proportions;
  * empty ones get equal parts.

@@ -65,6 +65,8 @@ it('adds up what stands in the amounts of the lines', () => {
     priceLine({ quantity: 3, unit_price: 0.335, discount_percent: 10 }, 15),
     priceLine({ quantity: 1, unit_price: 9, discount_amount: 2, tax_amount: 0.5 }),
   ]
+  const dinars = priceLine({ quantity: 1, unit_price: 1.005 }, null, 3)
+  expect(documentTotals([dinars]).total).toBe(1.005)
   expect(documentTotals(lines)).toEqual({
     subtotal: 7.91,
     discount_total: 2.1,

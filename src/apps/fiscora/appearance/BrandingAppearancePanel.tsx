@@ -75,7 +75,7 @@ export default function BrandingAppearancePanel() {
   }
 
   const parts = [
-    ['sidebar_show_numbers', 'Counts beside the sidebar’s entries', 'fiscora-sidebar-count'],
+    ['sidebar_show_numbers', 'Counts beside the sidebar’s entries', ''],
     ['topbar_show_search', 'Search in the top bar', 'fiscora-topbar-search'],
     ['topbar_show_currency', 'Currency in the top bar', 'fiscora-topbar-currency'],
     ['topbar_show_notifications', 'Notifications in the top bar', 'fiscora-topbar-notifications'],
@@ -142,7 +142,7 @@ export default function BrandingAppearancePanel() {
             key={key}
             label={label}
             // Hidden parts are on the page too.
-            help={document.querySelector(`.${mark}`) ? undefined : 'There is none yet.'}
+            help={!mark || document.querySelector(`.${mark}`) ? undefined : 'There is none yet.'}
             value={values[key]}
             onChange={(on) => edit({ [key]: on })}
           />

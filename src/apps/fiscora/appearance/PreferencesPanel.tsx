@@ -80,7 +80,7 @@ export default function PreferencesPanel() {
         </Field>
         <ChoiceRow
           label="Rounding"
-          help="Noted here; the ledger rounds half up."
+          help="Of amounts and taxes on new invoices, bills and other documents."
           value={values.rounding}
           options={roundings}
           onChange={(rounding) => edit({ rounding })}

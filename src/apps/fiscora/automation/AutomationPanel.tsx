@@ -1,7 +1,8 @@
-import { Notice } from '#core/ui/Notice.tsx'
+import { Button } from '#core/ui/Button.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { isEmail } from '#lib/email.ts'
 import { isTold, webhookEvents } from '#lib/ledger/financeEvents.ts'
+import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { EntryList } from '../settings/EntryList.tsx'
 import { newEntryId } from '../settings/newEntryId.ts'
 import { SettingsSave } from '../settings/SettingsSave.tsx'
@@ -14,12 +15,6 @@ interface Rule {
   enabled: boolean
   event: string
   email: string
-}
-interface Approval {
-  id: string
-  document: string
-  over: number
-  role: string
 }
 interface Alert {
   id: string
@@ -36,7 +31,6 @@ interface Schedule {
 
 const defaults = {
   rules: [] as Rule[],
-  approvals: [] as Approval[],
   alerts: [] as Alert[],
   schedules: [] as Schedule[],
 }
@@ -54,8 +48,6 @@ const ruleEvents = Object.fromEntries(
     isTold(event) ? label : `${label} (not reported yet)`,
   ]),
 )
-const documents = { bill: 'Bills', expense: 'Expenses', purchase_order: 'Purchase orders' }
-const roles = { admin: 'Admins', approver: 'Whoever may approve' }
 const figures = { bank_balance: 'Bank balance below', overdue: 'Overdue invoices above' }
 const reports = { profit_loss: 'Profit and loss', balance_sheet: 'Balance sheet', ageing: 'Ageing' }
 const frequencies = { weekly: 'Every week', monthly: 'Every month', quarterly: 'Every quarter' }
@@ -68,6 +60,7 @@ export default function AutomationPanel() {
     tabs.map(({ value }) => value),
   )
   const { values, edit } = panel
+  const { setActiveSection } = useCompanyContext()
   return (
     <>
       <Tabs label="Automation" tabs={tabs} value={tab} onValueChange={setTab}>
@@ -89,31 +82,24 @@ export default function AutomationPanel() {
           <Webhooks />
         </TabPanel>
         <TabPanel value="approvals">
-          <Noted>
-            No document waits for an approval because of this list yet. Large journal entries do:
-            see Accounting policy.
-          </Noted>
-          <EntryList
-            entries={values.approvals}
-            onChange={(approvals) => edit({ approvals })}
-            blank={() => ({ id: newEntryId(), document: 'bill', over: 1000, role: 'approver' })}
-            addLabel="Add approval"
-            hint="Which documents somebody approves before they count."
-            fields={[
-              { key: 'document', label: 'Document', kind: 'choice', options: documents },
-              { key: 'over', label: 'From amounts over', kind: 'number' },
-              { key: 'role', label: 'Approved by', kind: 'choice', options: roles },
-            ]}
-          />
+          <p className="text-muted-foreground">
+            Who approves which bills, orders and expenses is kept with the documents that wait.
+          </p>
+          <Button
+            variant="outline"
+            className="mt-3"
+            onClick={() => setActiveSection('approvals/rules')}
+          >
+            Open the approval rules
+          </Button>
         </TabPanel>
         <TabPanel value="alerts">
-          <Noted>Nothing watches these limits yet.</Noted>
           <EntryList
             entries={values.alerts}
             onChange={(alerts) => edit({ alerts })}
             blank={() => ({ id: newEntryId(), about: 'bank_balance', limit: 0, email: '' })}
             addLabel="Add alert"
-            hint="Who hears of it when a figure passes a limit."
+            hint="Who hears of it when a figure passes a limit. Only people who may see the reports do."
             fields={[
               { key: 'about', label: 'Figure', kind: 'choice', options: figures },
               { key: 'limit', label: 'Limit', kind: 'number' },
@@ -122,7 +108,6 @@ export default function AutomationPanel() {
           />
         </TabPanel>
         <TabPanel value="schedules">
-          <Noted>No report is sent by these yet.</Noted>
           <EntryList
             entries={values.schedules}
             onChange={(schedules) => edit({ schedules })}
@@ -133,7 +118,7 @@ export default function AutomationPanel() {
               email: '',
             })}
             addLabel="Add schedule"
-            hint="Which report goes to whom, and how often."
+            hint="Which report of the past week, month or quarter goes to whom. Only people who may see the reports get one."
             fields={[
               { key: 'what', label: 'Report', kind: 'choice', options: reports },
               { key: 'frequency', label: 'How often', kind: 'choice', options: frequencies },
@@ -142,14 +127,17 @@ export default function AutomationPanel() {
           />
         </TabPanel>
       </Tabs>
-      {tab !== 'webhooks' && (
+      {tab !== 'webhooks' && tab !== 'approvals' && (
         <SettingsSave
           state={panel}
           onSave={() =>
             panel.save({
               success: 'Automation settings saved',
-              check: ({ rules }) => {
-                const wrong = rules.find(({ enabled, email }) => enabled && !isEmail(email))
+              check: ({ rules, alerts, schedules }) => {
+                const active = rules.filter(({ enabled }) => enabled)
+                const wrong = [...active, ...alerts, ...schedules].find(
+                  ({ email }) => !isEmail(email.trim()),
+                )
                 return wrong && `Invalid email: ${wrong.email || '(blank)'}`
               },
             })
@@ -159,7 +147,3 @@ export default function AutomationPanel() {
     </>
   )
 }
-
-const Noted = ({ children }: { children: string | string[] }) => (
-  <Notice className="mb-3">{children}</Notice>
-)

@@ -14,6 +14,7 @@ import { useFinanceRole } from '../access/financeRole.ts'
 import { FinanceLoadingState } from '../kit/states.tsx'
 import { useModulePrefs } from '../modules/modulePrefs.ts'
 import { useListDensity } from '../modules/uiPreferences.ts'
+import { FinanceNotices } from '../notices/FinanceNotices.tsx'
 import { settingsGroups } from '../settings/FinancePanel.ts'
 import { scoreSettingsSearch } from '../settings/scoreSettingsSearch.ts'
 import { useSettingsFragment } from '../settings/settingsFragment.ts'
@@ -27,6 +28,7 @@ import { readAhead } from './readAhead.ts'
 import { sectionGroups } from './sectionGroups.ts'
 import { useFinanceShortcuts } from './shortcuts.ts'
 import { useCompanies } from './useCompanies.ts'
+import { useWaiting } from './waiting.ts'
 
 const liveCompanies = ['ledgra_companies'] as const
 const livePreferences = ['ledgra_module_prefs'] as const
@@ -87,6 +89,7 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
   const { capabilities } = useFinanceRole()
   const { isVisible, isLoading } = useModulePrefs()
   const formats = useFinanceFormats()
+  const waiting = useWaiting()
   const groups = useMemo(() => sectionGroups(isVisible), [isVisible])
   useFinanceShortcuts()
   return (
@@ -104,7 +107,13 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
                 : capabilities?.has(fullCapability(right as 'edit', 'accounting'))
             }
             sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
+            badges={appearance.sidebar_show_numbers ? waiting : undefined}
             top={<CompanySwitcher />}
+            buttons={
+              <div className="fiscora-topbar-notifications">
+                <FinanceNotices key={companyId} />
+              </div>
+            }
             search={
               <div className="relative w-full">
                 <div className="fiscora-topbar-search">

@@ -2,7 +2,7 @@ import { format, parseISO } from 'date-fns'
 import { useMemo } from 'react'
 import type { Day } from '#lib/day.ts'
 import { numberLocales, readLocaleSettings, writeMoney } from '#lib/ledger/localeSettings.ts'
-import { readObject } from '#lib/read.ts'
+import { readObject, readOneOf } from '#lib/read.ts'
 import type { FinanceCompany } from './companies.ts'
 import { useActiveCompany } from './useCompanies.ts'
 
@@ -33,6 +33,12 @@ export function financeFormats(company: FinanceCompany | null) {
     locale: numberLocales[own.number_format],
     currency,
     isMonthFirst: own.date_format.startsWith('M'),
+    /** How the amounts and taxes of documents are rounded. */
+    rounding: readOneOf(
+      readObject(readObject(company?.settings).preferences).rounding,
+      ['half_up', 'half_even', 'down', 'up'],
+      'half_up',
+    ),
     /** 0 is Sunday. */
     weekStart: own.first_day_of_week,
     /** Whether amounts below zero are shown in red, as `Amount` does. */

@@ -15,7 +15,7 @@ export interface LedgerSum {
   credit: number
 }
 
-export interface SumsRequest {
+interface SumsRequest {
   from?: Day
   /** Included. */
   to?: Day

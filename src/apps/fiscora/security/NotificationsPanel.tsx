@@ -22,7 +22,16 @@ import { maskAddress } from './maskAddress.ts'
 
 const sending = noticeChannels.filter(({ isSilent }) => !isSilent)
 const frequencies = { daily: 'Every day', weekly: 'Every week' }
-const events = Object.fromEntries(noticeEvents.map(({ key, label }) => [key, label]))
+const weekdays = Object.fromEntries(
+  ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'].map(
+    (name, day) => [String(day), name],
+  ),
+)
+/** What somebody can see to. */
+const waiting = ['invoice.overdue', 'bill.due', 'approval.requested']
+const events = Object.fromEntries(
+  noticeEvents.filter(({ key }) => waiting.includes(key)).map(({ key, label }) => [key, label]),
+)
 
 /** Takes the addresses out that nobody is to read again, and leaves what tells them apart. */
 function withoutSecrets(values: NotificationSettings) {
@@ -90,7 +99,7 @@ export default function NotificationsPanel() {
                   <tr className="text-muted-foreground text-xs">
                     <th className="h-9 px-4 text-left font-normal">Tell of</th>
                     {sending.map(({ key, label }) => (
-                      <th key={key} className="w-24 text-center font-normal">
+                      <th key={key} className="w-16 text-center font-normal">
                         {key === 'teams' ? 'Teams' : label}
                       </th>
                     ))}
@@ -160,7 +169,7 @@ export default function NotificationsPanel() {
           <SettingList title="Digest">
             <SwitchRow
               label="One letter in place of many"
-              help="Noted here; every notice still goes out by itself."
+              help="In place of single e-mails to the default recipient."
               value={digest.enabled}
               onChange={(enabled) => edit({ digest: { ...digest, enabled } })}
             />
@@ -170,6 +179,14 @@ export default function NotificationsPanel() {
                 value={digest.frequency}
                 options={frequencies}
                 onChange={(frequency) => edit({ digest: { ...digest, frequency } })}
+              />
+            )}
+            {digest.enabled && digest.frequency !== 'daily' && (
+              <ChoiceRow
+                label="On"
+                value={String(digest.day_of_week)}
+                options={weekdays}
+                onChange={(day) => edit({ digest: { ...digest, day_of_week: Number(day) } })}
               />
             )}
             {digest.enabled && (
@@ -193,7 +210,7 @@ export default function NotificationsPanel() {
                 email: '',
               })}
               addLabel="Add escalation"
-              hint="Who hears of it when nobody acts. Noted here; nothing escalates by itself yet."
+              hint="Who hears of it when nobody acts."
               fields={[
                 { key: 'event', label: 'Event', kind: 'choice', options: events },
                 { key: 'after_hours', label: 'After hours', kind: 'number', suffix: 'hours' },

@@ -131,7 +131,11 @@ export default function TaxPanel() {
                 onValueChange={(place_of_supply) => edit({ place_of_supply })}
               />
             </Field>
-            <Field label="Returns are due" layout="row">
+            <Field
+              label="Returns are due"
+              help="You are told when such a period is over."
+              layout="row"
+            >
               <Select
                 className="w-52"
                 value={values.filing_frequency}

@@ -54,7 +54,11 @@ interface DocumentEditorProps<K extends DocumentKind> {
   more?: ReactNode
   moreValues?: Partial<DocumentRow<K>>
   showAccounts?: boolean
-  validate: (document: Partial<DocumentRow<K>> & { lines: LineToSave[] }) => ValidationIssue[]
+  /** Gets the status to which the document goes on; none for a draft. */
+  validate: (
+    document: Partial<DocumentRow<K>> & { lines: LineToSave[] },
+    status?: string,
+  ) => ValidationIssue[]
   /** Beside "Save draft": saves the document and takes it to a status, or on from there by `after`. */
   finish?: {
     label: string
@@ -146,7 +150,7 @@ export function DocumentEditor<K extends DocumentKind>({
       terms: head.terms.trim() || null,
       ...moreValues,
     } as unknown as Partial<DocumentRow<K>>
-    const found = validate({ ...document, lines: kept }).map(({ message }) => message)
+    const found = validate({ ...document, lines: kept }, status).map(({ message }) => message)
     if (isForeign && status && !typedNumber(head.rate)) {
       found.push(`Enter how much ${head.currency} one ${formats.currency} is.`)
     }

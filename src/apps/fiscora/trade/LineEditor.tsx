@@ -8,8 +8,10 @@ import { bookedDigits } from '#lib/currency.ts'
 import { numberText, roundTo } from '#lib/number.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
+import { useActiveCompany } from '../frame/useCompanies.ts'
 import { AccountPicker } from '../ledger/accounts/AccountPicker.tsx'
 import { accounts as accountRecords } from '../ledger/accounts/accounts.ts'
+import { readInvoicing } from '../ledger/numbering/invoicing.ts'
 import { items as itemRecords, taxRates as taxRateRecords } from './choices.ts'
 import { DocumentTotals } from './DocumentTotals.tsx'
 import { type EditorLine, priceEditorLine, totalsOf, withEmptyLine } from './editorLines.ts'
@@ -56,7 +58,12 @@ export function LineEditor({
   const ownRates = taxRates.filter(
     ({ is_active, direction }) => is_active && (direction === 'both' || direction === side),
   )
-  const usual = ownRates.find(({ is_default }) => is_default)?.id ?? null
+  const percent = readInvoicing(useActiveCompany()?.settings).default_tax_rate
+  const usual =
+    (
+      (side === 'sales' && percent > 0 && ownRates.find(({ rate }) => rate === percent)) ||
+      ownRates.find(({ is_default }) => is_default)
+    )?.id ?? null
 
   const suggestions = useMemo(
     () =>
@@ -140,7 +147,7 @@ export function LineEditor({
                 }
               />
             )
-            const { amount } = priceEditorLine(line, taxRates, digits)
+            const { amount } = priceEditorLine(line, taxRates, digits, formats.rounding)
             return (
               <div
                 key={line.key}
@@ -191,7 +198,7 @@ export function LineEditor({
         </div>
       </div>
       <DocumentTotals
-        {...totalsOf(lines, taxRates, digits)}
+        {...totalsOf(lines, taxRates, digits, formats.rounding)}
         currency={currency}
         className="border-t p-3 pr-13"
       />

@@ -1,4 +1,5 @@
 import type { Row } from '#core/data/client.ts'
+import type { Rounding } from '#lib/fraction.ts'
 import { numberText, toNumber, typedNumber } from '#lib/number.ts'
 import { documentTotals, type LineAmounts, priceLine } from '#lib/trade/priceLines.ts'
 import type { DocumentKind, DocumentLine, LineToSave } from './documents.ts'
@@ -78,6 +79,7 @@ export function priceEditorLine(
   line: EditorLine,
   taxRates: readonly TaxRate[],
   digits: number,
+  rounding?: Rounding,
 ): LineAmounts {
   const rate = taxRates.find(({ id }) => id === line.tax_rate_id)?.rate
   return priceLine(
@@ -90,6 +92,7 @@ export function priceEditorLine(
     },
     rate,
     digits,
+    rounding,
   )
 }
 
@@ -97,7 +100,8 @@ export const totalsOf = (
   lines: readonly EditorLine[],
   taxRates: readonly TaxRate[],
   digits: number,
-) => documentTotals(lines.map((line) => priceEditorLine(line, taxRates, digits)))
+  rounding?: Rounding,
+) => documentTotals(lines.map((line) => priceEditorLine(line, taxRates, digits, rounding)))
 
 /** The lines that are saved: those with a price. One without a description is left for the check to find. */
 export const linesToSave = (lines: readonly EditorLine[]): LineToSave[] =>

@@ -136,22 +136,31 @@ it('sells the last piece once, to whoever is first', async () => {
   expect(left).toHaveLength(1)
 })
 
-it('prices lines as the screen does', async () => {
-  const rate = await c.add('ledgra_tax_rates', { name: 'VAT 7.5%', rate: 7.5 })
-  const lines = [
-    { quantity: 1.1, unit_price: 1.15 },
-    { quantity: 3, unit_price: 0.335, discount_percent: 12.5 },
-    { quantity: 7, unit_price: 19.99, discount_amount: 0.5, tax_amount: 2.005 },
-    { quantity: 0.333, unit_price: 1000.05, discount_percent: 100 },
-  ].flatMap((line) => [line, { ...line, tax_rate_id: rate }])
-  const [priced] = await c.sql<{ lines: Record<string, number>[] }>(
-    'select app.price_lines($1, $2, 2) as lines',
-    [c.companyId, JSON.stringify(lines.map((line) => ({ description: 'x', ...line }))) as Json],
-  )
-  const { lines: stored } = priced!
-  for (const [i, line] of lines.entries()) {
-    expect(stored[i], JSON.stringify(line)).toMatchObject(
-      priceLine(line, 'tax_rate_id' in line ? 7.5 : null),
+it.each(['half_up', 'half_even', 'down', 'up'] as const)(
+  'prices lines as the screen does, rounding %s',
+  async (rounding) => {
+    await c.call('ledgra_merge_settings', {
+      p_company_id: c.companyId,
+      p_patch: { preferences: { rounding } },
+    })
+    const rate = await c.add('ledgra_tax_rates', { name: 'VAT 7.5%', rate: 7.5 })
+    const lines = [
+      { quantity: 1.1, unit_price: 1.15 },
+      { quantity: 3, unit_price: 0.335, discount_percent: 12.5 },
+      { quantity: 7, unit_price: 19.99, discount_amount: 0.5, tax_amount: 2.005 },
+      { quantity: 0.333, unit_price: 1000.05, discount_percent: 100 },
+      { quantity: 1, unit_price: 0.125 },
+      { quantity: 1, unit_price: 0.135 },
+    ].flatMap((line) => [line, { ...line, tax_rate_id: rate }])
+    const [priced] = await c.sql<{ lines: Record<string, number>[] }>(
+      'select app.price_lines($1, $2, 2) as lines',
+      [c.companyId, JSON.stringify(lines.map((line) => ({ description: 'x', ...line }))) as Json],
     )
-  }
-})
+    const { lines: stored } = priced!
+    for (const [i, line] of lines.entries()) {
+      expect(stored[i], JSON.stringify(line)).toMatchObject(
+        priceLine(line, 'tax_rate_id' in line ? 7.5 : null, 2, rounding),
+      )
+    }
+  },
+)

@@ -1,7 +1,7 @@
 import { sum, toNumber } from '../../number.ts'
 import { isObject, readFilled, readList, readObject, readText } from '../../read.ts'
 import { type AccountMove, statementOf } from '../statement.ts'
-import { designOf, languageOf, paperFormats, partiesOf } from './buildTradePaper.ts'
+import { languageOf, lookOf, paperFormats, partiesOf } from './buildTradePaper.ts'
 import { statementTexts } from './statementTexts.ts'
 import type { TradePaper } from './TradePaper.ts'
 
@@ -46,7 +46,7 @@ export function buildStatementPaper(
   ])
   return {
     language,
-    design: designOf(company.settings, null),
+    design: lookOf(company.settings, 'statement'),
     title: t.doc_kind,
     number: readText(statement.statement_number, ''),
     company: { ...from, ...(logo && { logo }) },

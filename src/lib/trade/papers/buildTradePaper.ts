@@ -1,6 +1,10 @@
 import { currencySymbolFor } from '../../currency.ts'
 import { type Day, monthNames, readDay } from '../../day.ts'
-import { readDocumentTemplate } from '../../ledger/documentTemplates.ts'
+import {
+  ownTerms,
+  readDocumentSettings,
+  readDocumentTemplate,
+} from '../../ledger/documentTemplates.ts'
 import { type InvoiceDesign, normalizeInvoiceDesign } from '../../ledger/invoiceDesign.ts'
 import { readLocaleSettings, writeMoney } from '../../ledger/localeSettings.ts'
 import { toNumber } from '../../number.ts'
@@ -85,6 +89,17 @@ export function designOf(settings: unknown, template: JsonObject | null): Invoic
   return template ? normalizeInvoiceDesign({ ...own, ...template }) : own
 }
 
+/** Papers that are no invoices have the look of their own template. */
+export function lookOf(settings: unknown, kind: string): InvoiceDesign {
+  const { style, accent, font, show_signature } = readDocumentTemplate(settings, kind)
+  return designOf(settings, {
+    templateId: style,
+    accentColor: accent,
+    font,
+    showSignature: show_signature,
+  })
+}
+
 /** Figures and signs run from left to right, whatever stands around them. */
 const leftToRight = '\u200e'
 
@@ -143,7 +158,11 @@ export function partiesOf(source: Pick<PaperSource, 'company' | 'contact'>, labe
   return {
     company: {
       name: readFilled(company.legal_name) ?? readText(company.name, ''),
-      lines: [...address(company.address), ...(taxNumber ? [`${t.taxId}: ${taxNumber}`] : [])],
+      lines: [
+        ...(readFilled(readDocumentSettings(company.settings).return_address)?.split('\n') ??
+          address(company.address)),
+        ...(taxNumber ? [`${t.taxId}: ${taxNumber}`] : []),
+      ],
     },
     ...(contact && {
       party: {
@@ -183,7 +202,11 @@ export function buildTradePaper(
   const { money: write, day } = paperFormats(company.settings, language)
   const currency = readText(d.currency, '') || readText(company.base_currency, 'USD')
   const money = (amount: unknown) => write(amount, currency)
-  const design = designOf(company.settings, source.template)
+  const template = readDocumentTemplate(company.settings, kind)
+  const design =
+    kind === 'invoice'
+      ? designOf(company.settings, source.template)
+      : lookOf(company.settings, kind)
   const { company: from, party } = partiesOf(
     source,
     kind === 'bill' || kind === 'purchase_order' ? t.supplier : undefined,
@@ -212,7 +235,7 @@ export function buildTradePaper(
     title: titles[0] ?? t[kind],
     ...(einvoice?.bilingualTitle && titles[1] && { secondTitle: titles[1] }),
     number: readText(d[numberColumns[kind]], ''),
-    company: { ...from, ...(logo && { logo }) },
+    company: { ...from, ...(logo && template.show_logo && { logo }) },
     ...(party && { party }),
     facts: [
       ...fact(t.date, day(dayIn(d.issue_date ?? d.order_date ?? d.payment_date ?? d.created_at))),
@@ -235,7 +258,7 @@ export function buildTradePaper(
       [t.reason, d.reason],
       [t.description, kind === 'retainer' && d.description],
       [t.notes, d.notes],
-      [t.terms, d.terms],
+      [t.terms, readFilled(d.terms) ?? ownTerms(company.settings, kind)],
     ].flatMap(([title, text]) =>
       readFilled(text) ? [{ title: String(title), text: String(text).trim() }] : [],
     ),
@@ -248,13 +271,10 @@ export function buildTradePaper(
       }),
     signatures: signature ? [signature] : [],
     ...(isPaid && { stamp: t.paidStamp }),
+    ...(template.show_watermark && { watermark: template.watermark_text }),
     ...(status === 'draft' && kind !== 'receipt' && { watermark: t.draft }),
     ...(['void', 'cancelled'].includes(status) && { watermark: t.void }),
-    footer:
-      readFilled(d.footer) ??
-      (kind === 'invoice'
-        ? design.footerText
-        : readDocumentTemplate(company.settings, kind).footer),
+    footer: readFilled(d.footer) ?? (kind === 'invoice' ? design.footerText : template.footer),
   }
 }
 

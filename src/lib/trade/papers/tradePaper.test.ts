@@ -54,6 +54,27 @@ it("writes an invoice in its reader's language, with what the tax authority asks
   ])
 })
 
+it('gives a paper the look and the words of its own template', () => {
+  const { company, document } = sourceOf()
+  const types = {
+    estimate: { accent: '#ff0000', terms: 'Valid for a week.', show_watermark: true },
+    sales_order: { show_logo: false },
+  }
+  const settings = {
+    invoice_design: { templateId: 'classic', accentColor: '#0f172a' },
+    document_templates: { types, shared: { return_address: 'PO Box 7\nJeddah' } },
+  }
+  const source = sourceOf({ company: { ...company, settings }, document, contact: null })
+  expect(buildTradePaper('estimate', source, 'logo')).toMatchObject({
+    design: { templateId: 'classic', accentColor: '#ff0000' },
+    company: { lines: ['PO Box 7', 'Jeddah', expect.any(String)], logo: 'logo' },
+    texts: [{ title: 'Terms', text: 'Valid for a week.' }],
+    watermark: 'DRAFT',
+  })
+  const order = buildTradePaper('sales_order', source, 'logo')
+  expect([order.company.logo, order.design.accentColor]).toEqual([undefined, '#0f172a'])
+})
+
 it('takes as many pages as there are lines, each paper of a batch on its own', async () => {
   const lines = Array.from({ length: 60 }, () => line)
   const [long, short] = [

@@ -1,9 +1,19 @@
+import { readObject, readText } from '#lib/read.ts'
+import { asService } from '../clients.ts'
 import { mailCustomReport } from '../finance/mailCustomReport.ts'
+import { mailStatement } from '../finance/mailStatement.ts'
 import { tellOfAnswer, tellOfPaper } from './financePortalMail.ts'
 import type { DueHandlers } from './handlers.ts'
-import { tellOfFinance } from './tellOfFinance.ts'
+import { mailDigest, tellOfFinance } from './tellOfFinance.ts'
 
 export const fiscoraHandlers: DueHandlers = {
+  'fiscora-watch': async (payload, host) => {
+    const p_company_id = readText(readObject(payload).company_id, '')
+    const { error } = await asService(host).rpc('ledgra_watch_books', { p_company_id })
+    if (error) throw error
+  },
+  'fiscora-statement': mailStatement,
+  'fiscora-digest': mailDigest,
   'fiscora-notice': tellOfFinance,
   'fiscora-report': mailCustomReport,
   'fiscora-portal-paper': tellOfPaper,

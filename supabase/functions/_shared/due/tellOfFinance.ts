@@ -2,8 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { isEmail } from '#lib/email.ts'
 import { eventLabel } from '#lib/ledger/financeEvents.ts'
 import { readLocaleSettings } from '#lib/ledger/localeSettings.ts'
-import { quietUntil, readNotificationSettings } from '#lib/ledger/notifications.ts'
-import { readList, readObject, readText } from '#lib/read.ts'
+import { nextDigest, quietUntil, readNotificationSettings } from '#lib/ledger/notifications.ts'
+import { readList, readNumber, readObject, readText } from '#lib/read.ts'
+import { plural } from '#lib/text.ts'
 import { asService } from '../clients.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
@@ -33,19 +34,19 @@ export async function tellOfFinance(payload: unknown, host: FunctionHost): Promi
   const text = readText(notice.text, '') || eventLabel(event)
 
   if (notice.channel === 'email') {
-    const to = readText(notice.to, '')
-    const counted = await db.rpc('count_letter', { p_to: to, p_sender: null as never })
-    if (counted.error) throw counted.error
-    await host.sendMail(
-      letter({
-        to,
-        subject: `${name}: ${eventLabel(event)}`,
-        heading: eventLabel(event),
-        paragraphs: [text],
-        button: { label: `Open ${name}`, link: `${requiredEnv(host, 'PAGE_URL')}/fiscora` },
-        note: 'Admins of the company choose in its settings who is written to, and about what.',
-      }),
-    )
+    const hours = readNumber(notice.waited_hours, 0)
+    if (hours > 0) {
+      const waits = await db.rpc('ledgra_still_waits', {
+        p_event: event,
+        p_id: readText(notice.id, ''),
+      })
+      if (waits.error) throw waits.error
+      if (!waits.data) return
+    }
+    await writeTo(host, readText(notice.to, ''), name, eventLabel(event), [
+      text,
+      ...(hours > 0 ? [`Nobody has seen to it in ${plural(hours, 'hour')}.`] : []),
+    ])
     return
   }
   if (notice.channel) {
@@ -65,23 +66,92 @@ export async function tellOfFinance(payload: unknown, host: FunctionHost): Promi
   const isWanted = (channel: string) =>
     stored.data !== null && own.channels[channel]?.enabled && own.events[event]?.[channel]
   const rules = readList(readObject(readObject(settings).automation).rules).map(readObject)
+  const { timezone } = readLocaleSettings(readObject(settings).locale)
+  const plan = async (kind: string, more: object, dueAt: Date, occasion: string = randomUUID()) => {
+    const { error } = await db.rpc('schedule_work', {
+      p_kind: kind,
+      p_payload: { company_id: companyId, event, text, ...more },
+      p_due_at: dueAt.toISOString(),
+      p_occasion: occasion,
+    })
+    if (error) throw error
+  }
+  if (isWanted('email') && own.digest.enabled) {
+    // The first of its time plans the letter, which then tells of the others too.
+    const time = nextDigest(new Date(), own.digest, timezone)
+    await plan('fiscora-digest', { from: notice.at }, time, `${companyId} ${time.toISOString()}`)
+  }
+  for (const { event: about, after_hours, email } of own.escalations) {
+    if (about !== event || !isEmail(email) || !notice.id) continue
+    const later = { channel: 'email', to: email, id: notice.id, waited_hours: after_hours }
+    await plan('fiscora-notice', later, new Date(Date.now() + after_hours * 3_600_000))
+  }
   const letters = [
-    isWanted('email') && own.channels.email?.target,
+    isWanted('email') && !own.digest.enabled && own.channels.email?.target,
     ...rules.map((rule) => rule.enabled === true && rule.event === event && rule.email),
   ].filter((to): to is string => typeof to === 'string' && isEmail(to))
   const recipients = [
     ...[...new Set(letters)].map((to) => ({ channel: 'email', to })),
     ...['slack', 'teams'].filter(isWanted).map((channel) => ({ channel })),
   ]
-  const { timezone } = readLocaleSettings(readObject(settings).locale)
   const due = quietUntil(new Date(), own.quiet_hours, timezone) ?? new Date()
-  for (const recipient of recipients) {
-    const { error } = await db.rpc('schedule_work', {
-      p_kind: 'fiscora-notice',
-      p_payload: { company_id: companyId, event, text, ...recipient },
-      p_due_at: due.toISOString(),
-      p_occasion: randomUUID(),
-    })
-    if (error) throw error
-  }
+  for (const recipient of recipients) await plan('fiscora-notice', recipient, due)
+}
+
+async function writeTo(
+  host: FunctionHost,
+  to: string,
+  company: string,
+  heading: string,
+  paragraphs: string[],
+): Promise<void> {
+  const counted = await asService(host).rpc('count_letter', { p_to: to, p_sender: null as never })
+  if (counted.error) throw counted.error
+  await host.sendMail(
+    letter({
+      to,
+      subject: `${company}: ${heading}`,
+      heading,
+      paragraphs,
+      button: { label: `Open ${company}`, link: `${requiredEnv(host, 'PAGE_URL')}/fiscora` },
+      note: 'Admins of the company choose in its settings who is written to, and about what.',
+    }),
+  )
+}
+
+/** One letter about all that has happened since the last one. */
+export async function mailDigest(payload: unknown, host: FunctionHost): Promise<void> {
+  const { company_id, from } = readObject(payload)
+  const companyId = readText(company_id, '')
+  const db = asService(host)
+  const [company, stored, notices] = await Promise.all([
+    db.from('ledgra_companies').select('name').eq('id', companyId).maybeSingle(),
+    db
+      .from('ledgra_admin_settings')
+      .select('value')
+      .match({ company_id: companyId, key: 'notifications' })
+      .maybeSingle(),
+    db
+      .from('ledgra_notices')
+      .select('event, text')
+      .eq('company_id', companyId)
+      // The moment of an event is taken just after its notice was written.
+      .gte('created_at', new Date(Date.parse(readText(from, '')) - 1000).toISOString())
+      .order('created_at')
+      .order('id')
+      .limit(500),
+  ])
+  const error = company.error ?? stored.error ?? notices.error
+  if (error) throw error
+  const { channels, events } = readNotificationSettings(stored.data?.value)
+  const told = (notices.data ?? []).filter(({ event }) => events[event]?.email)
+  const to = channels.email?.target ?? ''
+  if (!company.data || !channels.email?.enabled || !isEmail(to) || told.length === 0) return
+  await writeTo(
+    host,
+    to,
+    company.data.name,
+    'What happened in the books',
+    told.map(({ text }) => text),
+  )
 }

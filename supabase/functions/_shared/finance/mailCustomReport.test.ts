@@ -1,36 +1,27 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import { readTableFile } from '#lib/tables/readTableFile.ts'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
-import type { FunctionHost } from '../host.ts'
-import type { Mail } from '../mail/mail.ts'
-import { mailCustomReport } from './mailCustomReport.ts'
+import { attachmentOf, openMailServer } from '../../../../tests/ground/mailServer.ts'
 
 let c: TestCompany
-let host: FunctionHost
-const sendMail = vi.fn(async (_: Mail) => true)
+let mail: Awaited<ReturnType<typeof openMailServer>>
 
 beforeAll(async () => {
-  c = await openTestCompany()
-  const { app, context } = c.backend
-  const settings: Record<string, string> = {
-    SUPABASE_URL: context.url,
-    SUPABASE_SERVICE_ROLE_KEY: context.serviceKey,
-    PAGE_URL: 'https://suite.example.com',
-  }
-  host = {
-    env: (name) => settings[name],
-    fetch: async (input, init) => app.fetch(new Request(input, init)),
-    sendMail,
-    finishLater: () => {},
-  }
+  mail = await openMailServer()
+  c = await openTestCompany('USD', { PAGE_URL: 'https://suite.example.com', ...mail.settings })
 })
-afterAll(() => c.backend.close())
+afterAll(async () => {
+  await c.backend.close()
+  await mail.close()
+})
 
+/** What is due runs, also what failed a moment ago and would wait. */
 const runAll = async () => {
-  const due = await c.sql<{ payload: unknown }>(
-    `select payload from due_work where kind = 'fiscora-report' and due_at <= now()`,
+  await c.sql(
+    `update due_work set due_at = now() where kind = 'fiscora-report' and status = 'waiting' and attempts > 0`,
   )
-  for (const { payload } of due) await mailCustomReport(payload, host)
+  const { error } = await c.backend.service.functions.invoke('run-due-work')
+  expect(error).toBeNull()
 }
 
 it('mails a report every Monday, once, to someone who may see it', async () => {
@@ -73,24 +64,27 @@ it('mails a report every Monday, once, to someone who may see it', async () => {
     await c.sql('alter table ledgra_custom_reports enable trigger plan')
   }
   await move()
-  sendMail.mockRejectedValueOnce(new Error('The mail server is away'))
-  await expect(runAll()).rejects.toThrow('away')
+  mail.setAway(true)
+  await runAll()
+  expect((await read()).last_error).toMatch(/^Not sent: .*come back later/)
+  mail.setAway(false)
   await runAll()
   await runAll()
-  expect(sendMail).toHaveBeenCalledTimes(2)
-  const mail = sendMail.mock.lastCall![0]
-  expect(mail).toMatchObject({ to: 'Mate@example.com', subject: 'Northwind: Who pays us' })
-  expect(mail.text).toContain('Total: $150.00')
-  const [file] = mail.attachments!
-  const bytes = Buffer.from(file!.content, 'base64')
-  const { sheets } = readTableFile(bytes, file!.filename)
-  expect(JSON.stringify(sheets)).toContain('Aster Studio')
+  const letters = mail.lettersTo('Mate@example.com')
+  expect(letters).toHaveLength(1)
+  expect(letters[0]).toContain('Subject: Northwind: Who pays us')
+  expect(letters[0]).toContain('Total: $150.00')
+  const { filename, bytes } = attachmentOf(letters[0]!)
+  const { sheets } = readTableFile(bytes, filename)
+  expect(sheets[0]?.rows.flat()).toEqual(
+    expect.arrayContaining(['Aster Studio', { number: 150, text: '150.00' }]),
+  )
+  expect((await read()).last_error).toBeNull()
 
   // Whoever has left the workspace gets nothing more.
   await c.sql('delete from workspace_members where user_id = $1', [mate.id])
   await move()
-  sendMail.mockClear()
   await runAll()
-  expect(sendMail).not.toHaveBeenCalled()
+  expect(mail.lettersTo('Mate@example.com')).toHaveLength(1)
   expect((await read()).last_error).toContain('may not see')
 })

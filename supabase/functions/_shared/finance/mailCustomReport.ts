@@ -1,7 +1,6 @@
-import { Buffer } from 'node:buffer'
+import type { Database } from '#lib/database.generated.ts'
 import { readLocaleSettings, writeMoney } from '#lib/ledger/localeSettings.ts'
 import { readObject, readText } from '#lib/read.ts'
-import { buildWorkbook } from '#lib/reports/buildWorkbook.ts'
 import {
   aggregateCustomReport,
   describeCustomReport,
@@ -12,8 +11,10 @@ import {
 import { customReportBook } from '#lib/reports/customReportBook.ts'
 import { resolveReportPeriod } from '#lib/reports/period.ts'
 import { asService } from '../clients.ts'
-import { type FunctionHost, requiredEnv } from '../host.ts'
-import { letter } from '../mail/letter.ts'
+import type { FunctionHost } from '../host.ts'
+import { mailWorkbook } from './mailWorkbook.ts'
+
+type CustomReports = Database['public']['Tables']['ledgra_custom_reports']
 
 /** Makes a saved report of this moment and mails it to its reader, once for each time it is due. */
 export async function mailCustomReport(payload: unknown, host: FunctionHost): Promise<void> {
@@ -25,6 +26,33 @@ export async function mailCustomReport(payload: unknown, host: FunctionHost): Pr
   const [report] = begun.data
   if (!report) return
 
+  const note = async (outcome: CustomReports['Update']) => {
+    const { error } = await db
+      .from('ledgra_custom_reports')
+      .update(outcome)
+      .eq('id', report.id)
+      .eq('pending_run_at', run.p_run_at)
+    if (error) throw error
+  }
+  let isSent: boolean
+  try {
+    isSent = await send(report, host)
+  } catch (error) {
+    // It is tried again, and until then the list says why nothing came.
+    await note({ last_error: `Not sent: ${readText(readObject(error).message, String(error))}` })
+    throw error
+  }
+  await note({
+    pending_run_at: null,
+    ...(isSent
+      ? { last_sent_at: new Date().toISOString(), last_error: null }
+      : { last_error: 'Not sent: no mail server is set up.' }),
+  })
+}
+
+/** Whether there was a server to send it. */
+async function send(report: CustomReports['Row'], host: FunctionHost): Promise<boolean> {
+  const db = asService(host)
   const company = await db
     .from('ledgra_companies')
     .select('name, legal_name, base_currency, settings')
@@ -49,47 +77,16 @@ export async function mailCustomReport(payload: unknown, host: FunctionHost): Pr
   })
   if (records.error) throw records.error
   const result = aggregateCustomReport(records.data as unknown as ReportRecord[], config)
-  const { blob, filename } = await buildWorkbook({
-    ...customReportBook(config, result),
-    company: legal_name || name,
-    currency,
-  })
-
   const { measure, total } = result
   const sum = measure.isMoney ? writeMoney(total, currency, locale) : total.toLocaleString('en-US')
-  const address = report.email.trim()
-  const counted = await db.rpc('count_letter', {
-    p_to: address,
-    p_sender: report.created_by as string,
+  return mailWorkbook(host, {
+    to: report.email.trim(),
+    sender: report.created_by,
+    name,
+    place: `custom/${report.id}`,
+    paragraphs: [`${describeCustomReport(config)}.`, `${measure.label}: ${sum}`],
+    book: { ...customReportBook(config, result), company: legal_name || name, currency },
   })
-  if (counted.error) throw counted.error
-  await host.sendMail({
-    ...letter({
-      to: address,
-      subject: `${name}: ${report.name}`.replace(/\s+/g, ' '),
-      heading: report.name,
-      paragraphs: [`${describeCustomReport(config)}.`, `${measure.label}: ${sum}`],
-      button: {
-        label: 'Open the report',
-        link: `${requiredEnv(host, 'PAGE_URL')}/fiscora/reports/custom/${report.id}`,
-      },
-      note: `You get this because someone at ${name} has planned this report for you.`,
-    }),
-    attachments: [
-      {
-        filename,
-        contentType: blob.type,
-        content: Buffer.from(await blob.arrayBuffer()).toString('base64'),
-        encoding: 'base64',
-      },
-    ],
-  })
-  const done = await db
-    .from('ledgra_custom_reports')
-    .update({ pending_run_at: null, last_sent_at: new Date().toISOString(), last_error: null })
-    .eq('id', report.id)
-    .eq('pending_run_at', run.p_run_at)
-  if (done.error) throw done.error
 }
 
 /** A moment whose own day and month are those of a time zone: a Monday's report is of that Monday. */

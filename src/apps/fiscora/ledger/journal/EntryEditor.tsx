@@ -19,6 +19,7 @@ import {
 } from '#lib/ledger/journal.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { findExchangeRate } from '../../currencies/exchangeRates.ts'
+import { useTags } from '../../dimensions/useTags.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
 import { useLeaveGuard, useSettingsDirty } from '../../kit/leaving.ts'
@@ -102,6 +103,7 @@ function Editor({
     onClose()
   }
   const lock = useActivePeriodLock(head.date)
+  const tags = useTags('journal')
 
   const currency = head.currency || formats.currency
   const isForeign = currency !== formats.currency
@@ -128,6 +130,7 @@ function Editor({
             lines: filled,
             accountsById: new Map(accounts.map((account) => [account.id, account])),
             companyBaseCurrency: formats.currency,
+            requiredTags: tags.filter(({ isRequired }) => isRequired),
           })
     const found = issues.map(({ message }) => message)
     if (!head.description.trim()) found.unshift('Say what the entry is for.')

@@ -6,6 +6,8 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import type { LedgerAccount } from '#lib/ledger/accounts.ts'
 import type { FormLine } from '#lib/ledger/journal.ts'
 import { roundTo, toNumber } from '#lib/number.ts'
+import { isResult } from '#lib/reports/balances.ts'
+import type { DimensionTag } from '../../dimensions/useTags.ts'
 import { AccountPicker } from '../accounts/AccountPicker.tsx'
 import { JournalLineDetails } from './JournalLineDetails.tsx'
 import type { LineChoices } from './lineChoices.ts'
@@ -20,6 +22,7 @@ interface EntryLineRowProps {
   /** Of the entry's currency, after the point. */
   digits: number
   choices: LineChoices
+  tags: readonly DimensionTag[]
   onChange: (changes: Partial<FormLine>) => void
   /** After an amount was typed, when the other lines may follow it. */
   onAmount: (side: 'debit' | 'credit', amount: number) => void
@@ -34,12 +37,14 @@ export function EntryLineRow({
   accounts,
   digits,
   choices,
+  tags,
   onChange,
   onAmount,
   onRemove,
   onNext,
 }: EntryLineRowProps) {
   const number = index + 1
+  const account = accounts.find(({ id }) => id === line.account_id)
   const amount = (side: 'debit' | 'credit') => (
     <AmountCell
       label={`${side === 'debit' ? 'Debit' : 'Credit'} of line ${number}`}
@@ -70,7 +75,14 @@ export function EntryLineRow({
       {amount('debit')}
       {amount('credit')}
       <div className="flex">
-        <JournalLineDetails line={line} number={number} choices={choices} onChange={onChange} />
+        <JournalLineDetails
+          line={line}
+          number={number}
+          choices={choices}
+          tags={tags}
+          isTagged={account !== undefined && isResult(account)}
+          onChange={onChange}
+        />
         {onRemove && (
           <IconButton
             icon={X}

@@ -4,6 +4,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { bookedDigits } from '#lib/currency.ts'
 import { type FormLine, journalTotals, setLineAmount } from '#lib/ledger/journal.ts'
+import { useTags } from '../../dimensions/useTags.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useChartOfAccounts } from '../accounts/useChartOfAccounts.ts'
 import { EntryLineRow, lineGrid } from './EntryLineRow.tsx'
@@ -31,6 +32,7 @@ interface EntryLinesProps {
 export function EntryLines({ lines, setLines, currency, className }: EntryLinesProps) {
   const { accounts } = useChartOfAccounts()
   const choices = useLineChoices()
+  const tags = useTags('journal')
   const formats = useFinanceFormats()
   const table = useRef<HTMLDivElement>(null)
   const { totalDebits, totalCredits, difference, balanced } = journalTotals(lines)
@@ -71,6 +73,7 @@ export function EntryLines({ lines, setLines, currency, className }: EntryLinesP
           accounts={active}
           digits={bookedDigits(currency)}
           choices={choices}
+          tags={tags}
           onChange={(changes) => change(line._key, changes)}
           onAmount={(side, amount) =>
             setLines((now) => setLineAmount(now, line._key, side, amount))

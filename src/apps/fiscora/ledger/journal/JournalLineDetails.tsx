@@ -1,10 +1,12 @@
 import { ListPlus, Tag } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
+import { cn } from '#core/ui/cn.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import type { FormLine } from '#lib/ledger/journal.ts'
+import type { DimensionTag } from '../../dimensions/useTags.ts'
 import type { LineChoice, LineChoices } from './lineChoices.ts'
 
 type Details = Pick<
@@ -25,6 +27,10 @@ interface JournalLineDetailsProps {
   /** Names the line for screen readers. */
   number: number
   choices: LineChoices
+  /** The company's own dimensions, with their names. */
+  tags: readonly DimensionTag[]
+  /** Whether the required ones are asked for here. */
+  isTagged: boolean
   onChange: (changes: Partial<Details>) => void
   disabled?: boolean
 }
@@ -34,9 +40,13 @@ export function JournalLineDetails({
   line,
   number,
   choices,
+  tags,
+  isTagged,
   onChange,
   disabled,
 }: JournalLineDetailsProps) {
+  const missing = tags.filter((tag) => isTagged && tag.isRequired && !line[tag.column])
+  const asked = missing.map(({ label }) => label).join(', ')
   const count = [line.description, ...selects.map(([key]) => line[key])].filter(Boolean).length
   const Icon = count > 0 ? Tag : ListPlus
   return (
@@ -51,9 +61,16 @@ export function JournalLineDetails({
           size="icon-sm"
           disabled={disabled}
           tabIndex={-1}
-          title="Line details (memo, project, class, cost center, location)"
+          title={
+            asked
+              ? `Still to choose: ${asked}`
+              : 'Line details (memo, project, class, cost center, location)'
+          }
           aria-label={`Edit line details of line ${number}`}
-          className={count > 0 ? 'relative text-primary' : 'relative text-muted-foreground'}
+          className={cn(
+            'relative',
+            asked ? 'text-destructive' : count > 0 ? 'text-primary' : 'text-muted-foreground',
+          )}
         >
           <Icon aria-hidden />
           {count > 0 && (
@@ -74,7 +91,12 @@ export function JournalLineDetails({
       {selects.map(([key, label, emptyHint]) => (
         <DimensionSelect
           key={key}
-          label={label}
+          label={tags.find(({ column }) => column === key)?.label ?? label}
+          error={
+            missing.some(({ column }) => column === key)
+              ? 'Asked for on income and expenses.'
+              : undefined
+          }
           value={line[key] ?? null}
           options={choices[key]}
           emptyHint={emptyHint}
@@ -87,17 +109,25 @@ export function JournalLineDetails({
 
 interface DimensionSelectProps {
   label: string
+  error?: string
   value: string | null
   options: readonly LineChoice[]
   onSelect: (id: string | null) => void
   emptyHint: string
 }
 
-function DimensionSelect({ label, value, options, onSelect, emptyHint }: DimensionSelectProps) {
+function DimensionSelect({
+  label,
+  error,
+  value,
+  options,
+  onSelect,
+  emptyHint,
+}: DimensionSelectProps) {
   // What the line carries already is shown, also when it isn't offered any more.
   const shown = options.filter(({ id, isOffered }) => isOffered || id === value)
   return (
-    <Field label={label}>
+    <Field label={label} error={error}>
       <Combobox
         disabled={shown.length === 0}
         placeholder={shown.length === 0 ? emptyHint : '— None —'}

@@ -76,12 +76,13 @@ export function useJournalAttachments(entry: JournalEntry, canMutate = true) {
       if (!workspaceId) throw new Error('Entry context unavailable')
       const attachment = readAttachments(entry.attachments).find((each) => each.id === id)
       if (!attachment) throw new Error('Attachment not found')
-      const { error } = await s3Bucket('fiscora', workspaceId).remove([attachment.key])
-      if (error) console.warn('The file of an attachment stays behind', error)
+      // The entry lets go first: a document that it still names must open.
       await callDatabase('ledgra_detach_from_entry', {
         p_entry_id: entry.id,
         p_attachment_id: id,
       })
+      const { error } = await s3Bucket('fiscora', workspaceId).remove([attachment.key])
+      if (error) console.warn('The file of an attachment stays behind', error)
     }, 'Attachment removed')
 
   const download = async ({ key }: JournalAttachment) => {

@@ -10,22 +10,8 @@ import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
-import { useSettingsObject } from '../../settings/useSettingsObject.ts'
 import { accounts } from '../accounts/accounts.ts'
-
-const defaults = {
-  payment_terms_days: 14,
-  default_tax_rate: 0,
-  default_income_account: '',
-  default_expense_account: '',
-  late_fee_enabled: false,
-  late_fee_basis: 'percent',
-  late_fee_value: 1.5,
-  late_fee_grace_days: 3,
-  reminders_enabled: true,
-  reminder_days: [-3, 0, 7],
-  auto_attach_pdf: true,
-}
+import { useInvoicingDefaults } from './invoicing.ts'
 
 const terms = [
   { value: '0', label: 'Due on receipt' },
@@ -38,7 +24,7 @@ const bases = [
 
 /** What a new invoice starts with, and what follows when it isn't paid. */
 export function InvoicingDefaults() {
-  const { values, edit, discard, save, canSave, isDirty } = useSettingsObject('invoicing', defaults)
+  const { values, edit, discard, save, canSave, isDirty } = useInvoicingDefaults()
   const { companyId } = useCompanyContext()
   const chart = accounts.useList(companyId).rows
   const accountChoice = (type: string) => [
@@ -50,7 +36,11 @@ export function InvoicingDefaults() {
   return (
     <>
       <SettingList>
-        <Field label="Payment terms" layout="row">
+        <Field
+          label="Payment terms"
+          help="Of invoices for customers without terms of their own."
+          layout="row"
+        >
           <Select
             className="w-52"
             value={String(values.payment_terms_days)}
@@ -58,7 +48,11 @@ export function InvoicingDefaults() {
             onValueChange={(days) => edit({ payment_terms_days: Number(days) })}
           />
         </Field>
-        <Field label="Default tax rate" layout="row">
+        <Field
+          label="Default tax rate"
+          help="The rate of this percentage; at 0 the default one of Tax."
+          layout="row"
+        >
           <NumericInput
             className="w-52"
             value={String(values.default_tax_rate)}
@@ -83,7 +77,7 @@ export function InvoicingDefaults() {
             onValueChange={(id) => edit({ default_expense_account: id })}
           />
         </Field>
-        <Field label="Late fees" layout="row">
+        <Field label="Late fees" help="Noted here; nothing charges them." layout="row">
           <Switch
             checked={values.late_fee_enabled}
             onCheckedChange={(late_fee_enabled) => edit({ late_fee_enabled })}
@@ -142,11 +136,7 @@ export function InvoicingDefaults() {
               Discard
             </Button>
           )}
-          <Button
-            size="sm"
-            disabled={!isDirty}
-            onClick={() => save({ success: 'Invoicing defaults saved' })}
-          >
+          <Button size="sm" disabled={!isDirty} onClick={save}>
             Save
           </Button>
         </div>

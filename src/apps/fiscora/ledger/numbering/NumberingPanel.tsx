@@ -48,7 +48,7 @@ export default function NumberingPanel() {
       </QueryView>
       <Section
         title="Invoicing defaults"
-        description="What new invoices start with. Late fees and reminder days are noted here; nothing charges or sends by them."
+        description="What new invoices start with, and what follows when they aren't paid."
       >
         <InvoicingDefaults />
       </Section>

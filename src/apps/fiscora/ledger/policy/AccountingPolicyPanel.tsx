@@ -4,7 +4,6 @@ import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { Notice } from '#core/ui/Notice.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -14,7 +13,14 @@ import { SettingsSave } from '../../settings/SettingsSave.tsx'
 import { useSettingsSubTab } from '../../settings/settingsFragment.ts'
 import { useSettingsObject } from '../../settings/useSettingsObject.ts'
 import { AccountCodeRow } from './AccountCodeRow.tsx'
-import { accountingBases, accountingPolicyDefaults, type Dimension } from './accountingPolicy.ts'
+import {
+  accountingBases,
+  accountingPolicyDefaults,
+  type Dimension,
+  type DimensionKey,
+  dimensionColumns,
+  taggedKinds,
+} from './accountingPolicy.ts'
 
 const tabs = [
   { value: 'policy' as const, label: 'Policy' },
@@ -98,7 +104,7 @@ export default function AccountingPolicyPanel() {
             )}
             <NumberRow
               label="Post by itself up to"
-              help="Noted here; drafts wait to be posted by hand, whatever their amount."
+              help="Entries that a schedule leaves as drafts. Above 0, those up to this amount are posted."
               step="0.01"
               suffix={currency}
               value={values.auto_post_threshold}
@@ -120,7 +126,7 @@ export default function AccountingPolicyPanel() {
           <SettingList>
             <AccountCodeRow
               label="Retained earnings"
-              help="What earlier years earned."
+              help="What earlier years earned stands under it in the balance sheet."
               types={['equity']}
               value={values.retained_earnings_account}
               onChange={(retained_earnings_account) => edit({ retained_earnings_account })}
@@ -166,11 +172,11 @@ export default function AccountingPolicyPanel() {
   )
 }
 
-const documentKinds = {
-  journal: 'Journal entries',
-  invoice: 'Invoices',
-  bill: 'Bills',
-  expense: 'Expenses',
+const names: Record<DimensionKey, string> = {
+  class: 'Class',
+  cost_center: 'Cost Center',
+  location: 'Location',
+  project: 'Project',
 }
 
 interface DimensionsProps {
@@ -181,15 +187,18 @@ interface DimensionsProps {
 function Dimensions({ dimensions, onChange }: DimensionsProps) {
   const change = (id: string, next: Partial<Dimension>) =>
     onChange(dimensions.map((each) => (each.id === id ? { ...each, ...next } : each)))
-  const add = () => {
-    const id = newEntryId()
-    onChange([...dimensions, { id, key: id, label: '', required_on: [], enabled: true }])
-  }
+  const known = dimensions.filter(({ key }) => key in dimensionColumns)
+  const free = (Object.keys(names) as DimensionKey[]).filter((name) =>
+    known.every(({ key }) => key !== name),
+  )
   return (
     <div className="flex flex-col gap-3">
-      <Notice>Noted here; no document asks for a dimension because of it yet.</Notice>
+      <p className="text-muted-foreground">
+        Invoices and bills show the ones that are on. A required one is asked for when something is
+        posted by hand to income or expenses.
+      </p>
       <SettingList>
-        {dimensions.map(({ id, label, enabled, required_on }) => (
+        {known.map(({ id, key, label, enabled, required_on }) => (
           <div key={id} className="flex flex-col gap-3">
             <div className="flex items-center gap-3">
               <Switch
@@ -199,7 +208,7 @@ function Dimensions({ dimensions, onChange }: DimensionsProps) {
               />
               <Input
                 aria-label="Name of the dimension"
-                placeholder="Department, region…"
+                placeholder={names[key]}
                 value={label}
                 onValueChange={(text) => change(id, { label: text })}
               />
@@ -212,7 +221,7 @@ function Dimensions({ dimensions, onChange }: DimensionsProps) {
             {enabled && (
               <div className="flex flex-wrap gap-4 pl-11">
                 <span className="text-muted-foreground">Required on</span>
-                {Object.entries(documentKinds).map(([kind, name]) => (
+                {Object.entries(taggedKinds).map(([kind, name]) => (
                   <Checkbox
                     key={kind}
                     label={name}
@@ -231,9 +240,22 @@ function Dimensions({ dimensions, onChange }: DimensionsProps) {
           </div>
         ))}
       </SettingList>
-      <Button variant="outline" className="self-start" onClick={add}>
-        <Plus aria-hidden /> Add dimension
-      </Button>
+      <div className="flex gap-2">
+        {free.map((key) => (
+          <Button
+            key={key}
+            variant="outline"
+            onClick={() =>
+              onChange([
+                ...dimensions,
+                { id: newEntryId(), key, label: names[key], required_on: [], enabled: true },
+              ])
+            }
+          >
+            <Plus aria-hidden /> {names[key]}
+          </Button>
+        ))}
+      </div>
     </div>
   )
 }

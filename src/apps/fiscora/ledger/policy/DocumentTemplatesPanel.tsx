@@ -7,7 +7,6 @@ import { Card } from '#core/ui/Card.tsx'
 import { ColorPalette } from '#core/ui/ColorPalette.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
-import { Notice } from '#core/ui/Notice.tsx'
 import { OptionCardPicker } from '#core/ui/OptionCardPicker.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
@@ -62,10 +61,6 @@ export default function DocumentTemplatesPanel() {
       <TabPanel value={allDocuments}>
         <AllTemplates />
       </TabPanel>
-      <Notice className="mt-4">
-        Invoices are drawn in this look. Mails and the texts of other documents take theirs from
-        here as soon as those can be sent.
-      </Notice>
     </Tabs>
   )
 }
@@ -169,13 +164,16 @@ function OneTemplate({ type, onTypeChange }: OneTemplateProps) {
         )}
       </SettingList>
       <SettingList title="Texts">
-        <Field label="Terms">
+        <Field label="Terms" help="Once changed, on documents without terms of their own.">
           <Input value={values.terms} onValueChange={(terms) => edit({ terms })} />
         </Field>
         <Field label="Footer">
           <Input value={values.footer} onValueChange={(footer) => edit({ footer })} />
         </Field>
-        <Field label="Subject of the mail">
+        <Field
+          label="Subject of the mail"
+          help={type === 'invoice' ? undefined : 'So far only invoices are mailed in these words.'}
+        >
           <Input
             value={values.email_subject}
             onValueChange={(email_subject) => edit({ email_subject })}
@@ -314,7 +312,7 @@ function AllTemplates() {
           value={values.attach_pdf_on_send}
           onChange={(attach_pdf_on_send) => edit({ attach_pdf_on_send })}
         />
-        <Field label="Return address">
+        <Field label="Return address" help="In place of the company's address.">
           <Textarea
             value={values.return_address}
             onChange={({ target }) => edit({ return_address: target.value })}

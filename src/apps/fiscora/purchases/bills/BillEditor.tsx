@@ -9,6 +9,7 @@ import { addDays } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
 import { validateBill } from '#lib/trade/validateDocument.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
+import { useDocumentTags } from '../../dimensions/useDocumentTags.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { financeToast } from '../../kit/financeToast.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
@@ -34,6 +35,7 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
   const people = contacts.useList(companyId).rows
   const bill = stored?.document
   const [number, setNumber] = useState(bill?.bill_number ?? '')
+  const tags = useDocumentTags('bill', bill)
   const [orderId, setOrderId] = useState(bill?.purchase_order_id ?? null)
   /** What an order has put into the editor, which begins anew with it. */
   const [filled, setFilled] = useState<WholeDocument<'bill'>>()
@@ -107,6 +109,7 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
           <Field label="Bill number" optional>
             <Input value={number} placeholder="Next number" onValueChange={setNumber} />
           </Field>
+          {tags.fields}
           {bill && <ApprovalPanel documentId={bill.id} number={bill.bill_number} />}
           {bill?.purchase_order_id && (
             <MatchPanel billId={bill.id} purchaseOrderId={bill.purchase_order_id} isShort />
@@ -115,10 +118,11 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
       }
       moreValues={{
         purchase_order_id: orderId,
+        ...tags.values,
         ...(number.trim() && { bill_number: number.trim() }),
       }}
       showAccounts
-      validate={validateBill}
+      validate={(typed, status) => [...validateBill(typed), ...tags.check(status)]}
       finish={finish}
       commands={bill ? [remove, ...override] : []}
       onClose={(saved, isFinished) => onClose(isFinished ? saved?.id : undefined)}

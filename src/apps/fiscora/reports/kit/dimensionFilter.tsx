@@ -1,24 +1,14 @@
 import { useMemo } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { useLineChoices } from '../../ledger/journal/lineChoices.ts'
-import type { LedgerSum, SumsRequest } from '../../ledger/sums.ts'
 import type { LineFilter } from './accountLines.ts'
 
 const dimensions = [
-  { key: 'class_id', by: 'class', label: 'Classes' },
-  { key: 'cost_center_id', by: 'cost_center', label: 'Cost centers' },
-  { key: 'location_id', by: 'location', label: 'Locations' },
-  { key: 'project_id', by: 'project', label: 'Projects' },
+  { key: 'class_id', label: 'Classes' },
+  { key: 'cost_center_id', label: 'Cost centers' },
+  { key: 'location_id', label: 'Locations' },
+  { key: 'project_id', label: 'Projects' },
 ] as const
-
-/** By what the sums must be split for a filter to choose among them. */
-export const splitBy = (where: LineFilter): NonNullable<SumsRequest['by']> =>
-  dimensions.filter(({ key }) => where[key] !== undefined).map(({ by }) => by)
-
-export const chosenSums = (sums: readonly LedgerSum[], where: LineFilter): LedgerSum[] =>
-  sums.filter((sum) =>
-    dimensions.every(({ key }) => where[key] === undefined || sum[key] === where[key]),
-  )
 
 interface ReportDimensionFilterProps {
   value: LineFilter

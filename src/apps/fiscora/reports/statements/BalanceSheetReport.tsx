@@ -1,21 +1,15 @@
 import { useState } from 'react'
 import { Select } from '#core/ui/Select.tsx'
 import { addMonths } from '#lib/day.ts'
-import {
-  type BalanceSheet,
-  type BalanceSheetRow,
-  buildBalanceSheet,
-  isResult,
-  total,
-} from '#lib/reports/balances.ts'
+import { type BalanceSheetRow, buildBalanceSheet, isResult, total } from '#lib/reports/balances.ts'
 import { monthEnd, periodSubtitle } from '#lib/reports/period.ts'
+import { balanceSections, balanceSheet } from '#lib/reports/statementSheets.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { combineQueries } from '../kit/combineQueries.ts'
 import type { Drill } from '../kit/DrillSheet.tsx'
 import { ReportStatTile } from '../kit/ReportCard.tsx'
 import { ReportDayPicker, useReportDay } from '../kit/ReportDay.tsx'
 import { ReportPage } from '../kit/ReportPage.tsx'
-import type { ReportRow } from '../kit/ReportSheet.tsx'
 import { BalanceSheetSection } from './BalanceSheetSection.tsx'
 import { useBalances } from './useBalances.ts'
 
@@ -26,22 +20,18 @@ const comparisons = {
 }
 type Comparison = keyof typeof comparisons
 
-const sectionsOf = (sheet: BalanceSheet) =>
-  [
-    { title: 'Assets', rows: sheet.assets, total: sheet.totalAssets },
-    { title: 'Liabilities', rows: sheet.liabilities, total: sheet.totalLiabilities },
-    { title: 'Equity', rows: sheet.equity, total: sheet.totalEquity },
-  ] as const
-
 /** What the company has and owes on a day. Accounts that are empty on both days are left out. */
 export function useBalanceSheet(day: string) {
-  const { query, periods } = useBalances(day)
+  const { query, periods, retainedCode } = useBalances(day)
   return {
     periods,
-    query: combineQueries([query], ({ accounts, earlier, year }) => ({
-      accounts,
-      sheet: buildBalanceSheet(accounts, earlier, year),
-    })),
+    query: combineQueries([query], ({ accounts, earlier, year }) => {
+      const sheet = buildBalanceSheet(accounts, earlier, year)
+      const equity = sheet.equity.map((row) =>
+        row.id === 'earlier' ? { ...row, code: retainedCode || null } : row,
+      )
+      return { accounts, sheet: { ...sheet, equity } }
+    }),
   }
 }
 
@@ -56,17 +46,19 @@ export default function BalanceSheetReport() {
   const before = useBalanceSheet(otherDay)
   const query = combineQueries([now.query, before.query], ({ accounts, sheet }, other) => {
     const balances = new Map(
-      sectionsOf(other.sheet).flatMap(({ rows }) => rows.map(({ id, balance }) => [id, balance])),
+      balanceSections(other.sheet).flatMap(({ rows }) =>
+        rows.map(({ id, balance }) => [id, balance]),
+      ),
     )
     /** What there was on the other day alone stays in the list, with nothing now. */
-    const joined = sectionsOf(sheet).map((section, i) => {
-      const gone = sectionsOf(other.sheet)[i]!.rows.filter(
+    const joined = balanceSections(sheet).map((section, i) => {
+      const gone = balanceSections(other.sheet)[i]!.rows.filter(
         ({ id }) => !section.rows.some((row) => row.id === id),
       )
       return {
         ...section,
         rows: [...section.rows, ...gone.map((row) => ({ ...row, balance: 0 }))],
-        before: sectionsOf(other.sheet)[i]!.total,
+        before: balanceSections(other.sheet)[i]!.total,
       }
     })
     return { accounts, sheet, sections: joined, balances }
@@ -104,49 +96,14 @@ export default function BalanceSheetReport() {
           })),
         ),
       })}
-      report={({ sheet, sections, balances }) => {
-        const other = (amount: number) => (isCompared ? [amount] : [])
-        return {
-          filename: `balance-sheet-${day}`,
-          title: 'Balance Sheet',
-          subtitle: periodSubtitle(undefined, day),
-          sheets: [
-            {
-              name: 'Balance Sheet',
-              columns: [
-                { header: 'Code', width: 10 },
-                { header: 'Account', width: 42 },
-                { header: 'Balance', kind: 'money' },
-                ...(isCompared ? [{ header: writeDay(otherDay), kind: 'money' as const }] : []),
-              ],
-              rows: [
-                ...sections.flatMap(({ title, rows, total: sum, before: earlier }): ReportRow[] => [
-                  { kind: 'section', cells: [title] },
-                  ...rows.map(
-                    ({ id, code, name, balance }): ReportRow => ({
-                      kind: 'data',
-                      indent: 1,
-                      cells: [code, name, balance, ...other(balances.get(id) ?? 0)],
-                    }),
-                  ),
-                  { kind: 'subtotal', cells: [`Total ${title}`, null, sum, ...other(earlier)] },
-                  { kind: 'blank' },
-                ]),
-                {
-                  kind: 'total',
-                  cells: [
-                    'Total Liabilities + Equity',
-                    null,
-                    total([sheet.totalLiabilities, sheet.totalEquity]),
-                    ...other(total(sections.slice(1).map(({ before: earlier }) => earlier))),
-                  ],
-                },
-              ],
-              note: 'Equity includes Current Year Earnings so Assets = Liabilities + Equity.',
-            },
-          ],
-        }
-      }}
+      report={({ sections, balances }) => ({
+        filename: `balance-sheet-${day}`,
+        title: 'Balance Sheet',
+        subtitle: periodSubtitle(undefined, day),
+        sheets: [
+          balanceSheet(sections, isCompared ? { header: writeDay(otherDay), balances } : undefined),
+        ],
+      })}
     >
       {({ accounts, sheet, sections, balances }, onDrill) => {
         const drillOf = ({ id, code, name }: BalanceSheetRow, creditNormal: boolean): Drill => {

@@ -11,16 +11,15 @@ import {
   type ProfitAndLoss,
   type StatementGroup,
   type StatementGrouping,
-  type StatementPeriod,
   type StatementSpan,
   unassignedGroup,
 } from '#lib/reports/profitAndLoss.ts'
+import { profitAndLossSheet } from '#lib/reports/statementSheets.ts'
 import type { LineFilter } from '../kit/accountLines.ts'
 import type { Drill } from '../kit/DrillSheet.tsx'
 import { ReportCard } from '../kit/ReportCard.tsx'
 import { ReportMonthPicker } from '../kit/ReportMonthPicker.tsx'
 import { ReportPage } from '../kit/ReportPage.tsx'
-import type { ReportRow, ReportSheetSpec } from '../kit/ReportSheet.tsx'
 import { ProfitAndLossTable } from './ProfitAndLossTable.tsx'
 import { groupingColumns, useProfitAndLoss } from './useProfitAndLoss.ts'
 
@@ -38,49 +37,6 @@ const groupings: { value: StatementGrouping; label: string }[] = [
 ]
 
 type Statement = Pick<ProfitAndLoss, 'bands' | 'rollups'>
-
-/** The statement as its files have it. */
-function statementSheet(
-  name: string,
-  { bands, rollups }: Statement,
-  periods: readonly StatementPeriod[],
-): ReportSheetSpec {
-  const [, ...others] = periods.map(({ label }) => label)
-  const figures = (amount: number, by: Record<string, number>) => [
-    amount,
-    ...others.map((label) => by[label] ?? 0),
-  ]
-  return {
-    name,
-    columns: [
-      { header: 'Code', width: 10 },
-      { header: 'Account', width: 42 },
-      ...periods.map(({ label }) => ({ header: label, kind: 'money' as const, width: 18 })),
-    ],
-    rows: [
-      ...bands
-        .filter(({ rows }) => rows.length > 0)
-        .flatMap(({ label, rows, total, comparatives }): ReportRow[] => [
-          { kind: 'section', cells: [label] },
-          ...rows.map(
-            (row): ReportRow => ({
-              kind: 'data',
-              indent: 1,
-              cells: [row.code, row.name, ...figures(row.amount, row.comparatives)],
-            }),
-          ),
-          { kind: 'subtotal', cells: [`Total ${label}`, null, ...figures(total, comparatives)] },
-        ]),
-      { kind: 'blank' },
-      ...rollups.map(
-        ({ label, amount, comparatives, emphasis }): ReportRow => ({
-          kind: emphasis,
-          cells: [label, null, ...figures(amount, comparatives)],
-        }),
-      ),
-    ],
-  }
-}
 
 /** Statements are read for months that are over. */
 let chosenMonth = monthStart(dayOf(new Date()), -1)
@@ -177,7 +133,7 @@ export default function ProfitAndLossReport() {
         title: 'Profit and Loss',
         subtitle: primary.label,
         sheets: statementsOf(data).map((statement) =>
-          statementSheet(statement.label ?? 'Profit and Loss', statement, all),
+          profitAndLossSheet(statement.label ?? 'Profit and Loss', statement, all),
         ),
       })}
       csv={(data) => ({

@@ -6,10 +6,12 @@ import { ReportPage } from '../kit/ReportPage.tsx'
 import type { ReportRow } from '../kit/ReportSheet.tsx'
 import { useBalances } from './useBalances.ts'
 
+const earlierLabel = 'Retained Earnings of Earlier Years'
+
 /** What every account holds on a day, in the column of its side. */
 export default function TrialBalanceReport() {
   const { day, setDay } = useReportDay()
-  const { query, periods } = useBalances(day)
+  const { query, periods, retainedCode } = useBalances(day)
   const sides = (net: number) => [net > 0 ? net : null, net < 0 ? -net : null]
 
   return (
@@ -17,23 +19,28 @@ export default function TrialBalanceReport() {
       query={query}
       controls={<ReportDayPicker value={day} onChange={setDay} />}
       emptyText="Nothing was posted up to this day"
-      csv={({ accounts, earlier, year }) => ({
-        filename: 'trial-balance.csv',
-        rows: balancesOf(accounts, earlier, year)
-          .rows.filter(({ net }) => net !== 0)
-          .map(({ account: { code, name, account_type }, net }) => ({
-            code,
-            name,
-            type: account_type,
-            debit: Math.max(net, 0),
-            credit: Math.max(-net, 0),
-          })),
-      })}
+      csv={({ accounts, earlier, year }) => {
+        const { rows, earlierEarnings } = balancesOf(accounts, earlier, year)
+        // Without it the columns of a second year would differ.
+        const kept = { code: retainedCode, name: earlierLabel, account_type: 'equity' }
+        return {
+          filename: 'trial-balance.csv',
+          rows: [...rows, { account: kept, net: -earlierEarnings }]
+            .filter(({ net }) => net !== 0)
+            .map(({ account: { code, name, account_type }, net }) => ({
+              code,
+              name,
+              type: account_type,
+              debit: Math.max(net, 0),
+              credit: Math.max(-net, 0),
+            })),
+        }
+      }}
       report={({ accounts, earlier, year }) => {
         const { rows, earlierEarnings } = balancesOf(accounts, earlier, year)
         const results = accounts.filter(isResult).map(({ id }) => id)
         const drillEarlier: Drill = {
-          label: 'Retained Earnings of Earlier Years',
+          label: earlierLabel,
           accountIds: results,
           period: periods.earlier,
         }
@@ -70,7 +77,11 @@ export default function TrialBalanceReport() {
                   : [
                       {
                         kind: 'data',
-                        cells: [null, drillEarlier.label, ...sides(-earlierEarnings)],
+                        cells: [
+                          retainedCode || null,
+                          drillEarlier.label,
+                          ...sides(-earlierEarnings),
+                        ],
                         behind: { ...drillEarlier, creditNormal: earlierEarnings > 0 },
                       } satisfies ReportRow,
                     ]),

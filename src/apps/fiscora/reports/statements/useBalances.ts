@@ -1,12 +1,17 @@
 import { useQuery } from '@tanstack/react-query'
 import type { Day } from '#lib/day.ts'
+import { readObject } from '#lib/read.ts'
 import { balancePeriods } from '#lib/reports/balances.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { accounts } from '../../ledger/accounts/accounts.ts'
+import { accountingPolicyDefaults } from '../../ledger/policy/accountingPolicy.ts'
 import { ledgerSums } from '../../ledger/sums.ts'
 import { combineQueries } from '../kit/combineQueries.ts'
 
-/** The accounts, and what was posted to them up to a day: in earlier fiscal years and in this one. */
+/**
+ * The accounts, and what was posted to them up to a day: in earlier fiscal years and in this one. What the
+ * earlier ones earned stands under the code that the accounting policy names.
+ */
 export function useBalances(day: Day) {
   const company = useActiveCompany()
   const companyId = company?.id ?? null
@@ -19,5 +24,9 @@ export function useBalances(day: Day) {
     ],
     (chart, earlier, year) => ({ accounts: chart, earlier, year }),
   )
-  return { query, periods }
+  const { retained_earnings_account } = {
+    ...accountingPolicyDefaults,
+    ...readObject(readObject(company?.settings).accounting_policy),
+  }
+  return { query, periods, retainedCode: retained_earnings_account }
 }

@@ -12,6 +12,8 @@ import { readObject, readText } from '#lib/read.ts'
 import { validateContact } from '#lib/trade/contacts.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { useActiveCompany } from '../../frame/useCompanies.ts'
+import { readInvoicing } from '../../ledger/numbering/invoicing.ts'
 import type { FinanceContact } from '../../trade/ContactPicker.tsx'
 import { contacts } from '../../trade/choices.ts'
 import type { ContactKind } from './ContactsPage.tsx'
@@ -49,6 +51,7 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
   const { companyId } = useCompanyContext()
   const formats = useFinanceFormats()
   const { rows } = contacts.useList(companyId)
+  const terms = readInvoicing(useActiveCompany()?.settings).payment_terms_days
   const [values, setValues] = useState(() => ({
     customer_type: contact?.customer_type ?? 'business',
     contact_type: contact?.contact_type ?? kind,
@@ -62,7 +65,7 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
     customer_language: contact?.customer_language ?? '',
     tax_id: contact?.tax_id ?? '',
     currency: contact?.currency ?? formats.currency,
-    payment_terms: numberText(contact?.payment_terms ?? 30),
+    payment_terms: numberText(contact?.payment_terms ?? (kind === 'customer' ? terms : 30)),
     credit_limit: numberText(contact?.credit_limit),
     credit_limit_enforced: contact?.credit_limit_enforced ?? false,
     credit_hold: contact?.credit_hold ?? false,

@@ -5,8 +5,11 @@ import { Field } from '#core/ui/Field.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { validateInvoice } from '#lib/trade/validateDocument.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
+import { useDocumentTags } from '../../dimensions/useDocumentTags.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { readInvoicing } from '../../ledger/numbering/invoicing.ts'
 import { DocumentEditor } from '../../trade/DocumentEditor.tsx'
 import { deleteDraft, type WholeDocument } from '../../trade/documents.ts'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
@@ -26,6 +29,8 @@ export function InvoiceEditor({ stored, onClose }: InvoiceEditorProps) {
   const { companyId } = useCompanyContext()
   const sellers = salespersons.useList(companyId).rows.filter(({ is_active }) => is_active)
   const [sellerId, setSellerId] = useState(stored?.document.salesperson_id ?? '')
+  const tags = useDocumentTags('invoice', stored?.document)
+  const terms = readInvoicing(useActiveCompany()?.settings).payment_terms_days
   const [isSending, setIsSending] = useState(false)
   const { paperCommand, paperDialog } = usePaper('invoice', (id) => (
     <InvoiceDesignPicker invoiceId={id} />
@@ -57,23 +62,26 @@ export function InvoiceEditor({ stored, onClose }: InvoiceEditorProps) {
         side="sales"
         title={stored?.document.invoice_number ?? 'New invoice'}
         stored={stored}
-        second={{ column: 'due_date', label: 'Due date', days: 30 }}
+        second={{ column: 'due_date', label: 'Due date', days: terms }}
         more={
-          sellers.length > 0 && (
-            <Field label="Salesperson">
-              <Select
-                value={sellerId}
-                options={[
-                  { value: '', label: 'Nobody' },
-                  ...sellers.map(({ id, name }) => ({ value: id, label: name })),
-                ]}
-                onValueChange={setSellerId}
-              />
-            </Field>
-          )
+          <>
+            {sellers.length > 0 && (
+              <Field label="Salesperson">
+                <Select
+                  value={sellerId}
+                  options={[
+                    { value: '', label: 'Nobody' },
+                    ...sellers.map(({ id, name }) => ({ value: id, label: name })),
+                  ]}
+                  onValueChange={setSellerId}
+                />
+              </Field>
+            )}
+            {tags.fields}
+          </>
         }
-        moreValues={{ salesperson_id: sellerId || null }}
-        validate={validateInvoice}
+        moreValues={{ salesperson_id: sellerId || null, ...tags.values }}
+        validate={(invoice, status) => [...validateInvoice(invoice), ...tags.check(status)]}
         finish={{ label: 'Mark as sent', status: 'sent', available: canPost }}
         commands={
           invoice

@@ -71,7 +71,7 @@ export function RecurringInvoiceDialog({ schedule, onClose }: RecurringInvoiceDi
     const saved = linesToSave(lines).map(({ id: _, ...line }) => line)
     const priced = lines
       .filter((line) => toNumber(line.unit_price) !== 0)
-      .map((line) => priceEditorLine(line, rates, digits))
+      .map((line) => priceEditorLine(line, rates, digits, formats.rounding))
     const row = {
       ...values,
       name: values.name.trim(),
