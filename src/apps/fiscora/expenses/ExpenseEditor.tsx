@@ -4,6 +4,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { useAiModels } from '#core/ai/useAiReady.ts'
+import { BackendError } from '#core/data/errors.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
@@ -250,6 +251,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
     } catch (cause) {
       // What was uploaded for an expense that isn't there would only lie around.
       if (file && stored_at) void removeReceipt(stored_at, company.workspace_id)
+      if (cause instanceof BackendError) cause.isShown = true
       setMistakes({ all: friendlyErrorMessage(cause) })
       return
     }

@@ -34,11 +34,10 @@ import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { ExcelExportButton } from '../reports/kit/exportButtons.tsx'
-import { exportWorkbook } from '../reports/kit/exportWorkbook.ts'
 import { contacts } from '../trade/choices.ts'
 import { ExpenseStatus } from './ExpenseStatus.tsx'
 import { listedExpenses, readEveryExpense } from './expenseRecords.ts'
-import { expenseWorkbook } from './expenseWorkbook.ts'
+import { exportExpenseList } from './exportExpenseList.ts'
 import { PayoutAccountDialog } from './PayoutAccountDialog.tsx'
 import { ReceiptDrop } from './ReceiptDrop.tsx'
 import { RejectExpensesDialog } from './RejectExpensesDialog.tsx'
@@ -269,13 +268,11 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
             <ExcelExportButton
               disabled={expenses.length === 0}
               onExport={async () =>
-                exportWorkbook(
-                  expenseWorkbook(await readEveryExpense(company.id, wanted, named), {
-                    status: filter.status,
-                    company: company.legal_name || company.name,
-                    currency: company.base_currency,
-                  }),
-                )
+                exportExpenseList(await readEveryExpense(company.id, wanted, named), {
+                  status: filter.status,
+                  company: company.legal_name || company.name,
+                  currency: company.base_currency,
+                })
               }
             />
           )}

@@ -81,12 +81,13 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
   const isOpen = status === 'pending' || status === 'rejected'
   const money = (amount: number) => formats.money(amount, expense.currency)
 
+  const printExpenseReceipt = () => setIsPrinted(true)
   const commands: Command[] = [
     {
       id: 'expense.print',
       label: 'Print / PDF',
       icon: Printer,
-      run: () => setIsPrinted(true),
+      run: printExpenseReceipt,
     },
     {
       id: 'expense.delete',

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft, WalletCards } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { BackendError } from '#core/data/errors.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -96,6 +97,7 @@ export function RunEditor({ run, onClose }: RunEditorProps) {
       })
       onClose(saved.id)
     } catch (cause) {
+      if (cause instanceof BackendError) cause.isShown = true
       setMistake(friendlyErrorMessage(cause))
     }
   }

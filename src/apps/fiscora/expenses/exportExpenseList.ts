@@ -1,6 +1,7 @@
 import { type FinanceExpense, sourceLabels, statusLabels } from '#lib/expenses/expenses.ts'
 import { toNumber } from '#lib/number.ts'
 import type { WorkbookSpec } from '#lib/reports/workbook.ts'
+import { exportWorkbook } from '../reports/kit/exportWorkbook.ts'
 
 interface ListedWith {
   /** The filter of the list: "all", or a status. */
@@ -9,8 +10,7 @@ interface ListedWith {
   currency: string
 }
 
-/** The list as a workbook. */
-export const expenseWorkbook = (
+const expenseWorkbook = (
   expenses: readonly FinanceExpense[],
   { status, company, currency }: ListedWith,
 ): WorkbookSpec => ({
@@ -53,3 +53,11 @@ export const expenseWorkbook = (
     },
   ],
 })
+
+/** Hands over the list as a workbook. */
+export async function exportExpenseList(
+  expenses: readonly FinanceExpense[],
+  shown: ListedWith,
+): Promise<void> {
+  if (expenses.length > 0) await exportWorkbook(expenseWorkbook(expenses, shown))
+}
