@@ -42,11 +42,16 @@ export interface RecordList<Item> {
 const none: never[] = []
 
 /** A row that is missing from the answer was not changed: gone, or not the caller's to change. */
-const refused = () =>
-  new BackendError(
-    'refused',
-    "This wasn't saved. You may not have the right to change it, or it no longer exists.",
-  )
+const refused = (
+  reason = "This wasn't saved. You may not have the right to change it, or it no longer exists.",
+) => new BackendError('refused', reason)
+
+/** Deletes a row, or says why it wasn't: for what needs more than `remove` of its records does. */
+export async function removeRow(table: TableName, id: string, reason?: string): Promise<void> {
+  const rows = (supabase as unknown as SupabaseClient).from(table)
+  const gone = dataOf(await rows.delete().eq('id', id).select('id')) ?? []
+  if (gone.length === 0) throw refused(reason)
+}
 
 /**
  * One kind of record: how it is listed and everything that can be done to it.
@@ -141,10 +146,7 @@ export function defineRecords<T extends TableName>(options: RecordsOptions<T>) {
 
     remove: (id: string) =>
       write<void>({
-        run: async () => {
-          const gone = dataOf(await rows().delete().eq('id', id).select('id')) ?? []
-          if (gone.length === 0) throw refused()
-        },
+        run: () => removeRow(table, id),
         changes,
         success: messages.removed,
       }),

@@ -62,7 +62,11 @@ export function FormDialog({
       <Form onSubmit={submit}>
         <DialogBody
           ref={body}
-          className={cn('grid items-start gap-4', size !== 'sm' && 'grid-cols-2', className)}
+          className={cn(
+            'grid items-start gap-4',
+            size === 'sm' ? 'grid-cols-1' : 'grid-cols-2',
+            className,
+          )}
         >
           {children}
         </DialogBody>

@@ -8,12 +8,9 @@ export interface RowSelection {
   clear: () => void
 }
 
-/**
- * The selected rows, by their ids, so that the choice survives a refresh and a new order. It may begin with
- * what was chosen before.
- */
-export function useRowSelection(initial: Iterable<string> = []): RowSelection {
-  const [selected, setSelected] = useState<ReadonlySet<string>>(() => new Set(initial))
+/** The selected rows, by their ids, so that the choice survives a refresh and a new order. `first` are those it begins with. */
+export function useRowSelection(first?: () => Iterable<string>): RowSelection {
+  const [selected, setSelected] = useState<ReadonlySet<string>>(() => new Set(first?.()))
   const anchor = useRef<string>(undefined)
 
   const toggle = useCallback((id: string, ids: readonly string[], range = false) => {

@@ -112,12 +112,14 @@ export function CalendarView(props: CalendarViewProps) {
     if (from) press(event, { item, from })
   }
 
-  /** An event that was moved by the keyboard keeps the focus on its new day. */
+  /**
+   * An event that was moved by the keyboard keeps the focus on its new day, where it is drawn anew. Whoever
+   * goes on elsewhere isn't called back.
+   */
   const wanted = useRef<string>(undefined)
   useEffect(() => {
-    if (!wanted.current) return
-    const moved = grid.current?.querySelector<HTMLElement>(`[data-event="${wanted.current}"]`)
-    if (moved && document.activeElement !== moved) moved.focus()
+    if (!wanted.current || document.activeElement !== document.body) return
+    grid.current?.querySelector<HTMLElement>(`[data-event="${wanted.current}"]`)?.focus()
   })
   const followKeys = (event: KeyboardEvent) => {
     const id = (event.target as HTMLElement).dataset.event
@@ -191,6 +193,9 @@ export function CalendarView(props: CalendarViewProps) {
         className="overflow-hidden rounded-lg border bg-card"
         onFocus={({ target }) => {
           returnTo.current = target
+        }}
+        onBlur={() => {
+          wanted.current = undefined
         }}
       >
         <div className="grid grid-cols-7 border-b text-muted-foreground text-xs">

@@ -14,6 +14,7 @@ export const defaultAccountGroups = {
   revenue: 'Sales & tax',
   receivables: 'Receivables & payables',
   inventory: 'Inventory',
+  payroll: 'Payroll',
   finance: 'Financial & period-end',
 }
 
@@ -180,5 +181,37 @@ export const defaultAccountSlots: readonly DefaultAccountSlot[] = [
     group: 'finance',
     code: '3800',
     account_types: ['equity'],
+  },
+  {
+    key: 'wages',
+    label: 'Wages',
+    description: 'What people earn, before anything is taken off.',
+    group: 'payroll',
+    code: '6100',
+    ...expense,
+  },
+  {
+    key: 'employer_contributions',
+    label: 'Employer’s contributions',
+    description: 'What the company pays on top of wages.',
+    group: 'payroll',
+    code: '6110',
+    ...expense,
+  },
+  {
+    key: 'payroll_taxes',
+    label: 'Payroll taxes owed',
+    description: 'Taxes and contributions until they are paid to the authorities.',
+    group: 'payroll',
+    code: '2310',
+    ...liability,
+  },
+  {
+    key: 'net_pay',
+    label: 'Net pay owed',
+    description: 'Approved pay until it is paid out.',
+    group: 'payroll',
+    code: '2310',
+    ...liability,
   },
 ]

@@ -73,6 +73,7 @@ const toldEvents: Record<string, string> = {
   'approval.requested': 'when somebody asks',
   'journal.posted': 'when an entry is posted',
   'period.closing': 'when the books are closed',
+  'payroll.run': 'when a pay run is paid',
   'report.ready': 'when one was mailed',
   'tax.filing_due': 'when a tax period is over',
 }

@@ -1,3 +1,4 @@
+import { toBase64 } from '../base64.ts'
 import { escapeHtml } from '../text.ts'
 import { isCovered, placesBelow } from './cells.ts'
 import { isRightToLeftLanguage } from './direction.ts'
@@ -223,11 +224,3 @@ const write = (words: Words): string =>
       return `<a href="${escapeHtml(link)}" target="_blank" rel="noopener noreferrer">${html}</a>`
     })
     .join('')
-
-function toBase64(bytes: Uint8Array): string {
-  let text = ''
-  for (let i = 0; i < bytes.length; i += 8192) {
-    text += String.fromCharCode(...bytes.subarray(i, i + 8192))
-  }
-  return btoa(text)
-}

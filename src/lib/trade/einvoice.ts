@@ -1,3 +1,4 @@
+import { toBase64 } from '../base64.ts'
 import { readDay } from '../day.ts'
 import { toNumber } from '../number.ts'
 import { readObject, readText } from '../read.ts'
@@ -155,5 +156,5 @@ export function buildZatcaQrPayload(invoice: ZatcaInvoice): string {
     [4, total.toFixed(2)],
     [5, vatTotal.toFixed(2)],
   ])
-  return btoa(String.fromCharCode(...bytes))
+  return toBase64(bytes)
 }

@@ -76,24 +76,35 @@ async function sync(person: Caller, host: FunctionHost, databaseId: string, forc
         Object.fromEntries(columns.map((column) => [column.id, column.read(page)])),
       ]),
   )
+  // Noted before they are written: if the sync breaks off, the next one knows where they came from.
+  const known = [...new Set([...link.row_ids, ...wanted.keys()])]
+  await saveLink(db, databaseId, { row_ids: known })
   const changedRows = await takeRows(db, databaseId, wanted)
   const gone = isFull ? link.row_ids.filter((id) => !wanted.has(id)) : []
-  const removed = await removeRows(db, databaseId, gone)
-  const row_ids = [...new Set([...link.row_ids.filter((id) => !removed.has(id)), ...wanted.keys()])]
-  must(
-    await db
-      .from('notion_database_links')
-      .update({ last_synced_at: began, row_ids })
-      .eq('database_id', databaseId)
-      .select('database_id')
-      .single(),
-  )
-  const changes = changedRows + removed.size
+  const { count, kept } = await removeRows(db, databaseId, gone)
+  const row_ids = isFull ? [...wanted.keys(), ...kept] : known
+  await saveLink(db, databaseId, { last_synced_at: began, row_ids })
+  const changes = changedRows + count
   return {
     upToDate: !force && changes === 0,
     changedRows: changes,
     rowCount: row_ids.length,
   }
+}
+
+async function saveLink(
+  db: Client,
+  databaseId: string,
+  values: { last_synced_at?: string; row_ids: string[] },
+): Promise<void> {
+  must(
+    await db
+      .from('notion_database_links')
+      .update(values)
+      .eq('database_id', databaseId)
+      .select('database_id')
+      .single(),
+  )
 }
 
 function must<T>({ data, error }: { data: T; error: unknown }): T {
@@ -221,19 +232,23 @@ async function removeRows(
   db: Client,
   databaseId: string,
   ids: readonly string[],
-): Promise<Set<string>> {
-  const removed = new Set<string>()
+): Promise<{ count: number; kept: string[] }> {
+  let count = 0
+  const kept: string[] = []
   for (let from = 0; from < ids.length; from += batch) {
+    const some = ids.slice(from, from + batch)
+    const rows = () => db.from('database_rows')
     const gone = must(
-      await db
-        .from('database_rows')
+      await rows()
         .delete()
         .eq('database_id', databaseId)
-        .in('id', ids.slice(from, from + batch))
+        .in('id', some)
         .is('page_id', null)
         .select('id'),
     )
-    for (const { id } of gone ?? []) removed.add(id)
+    const left = must(await rows().select('id').eq('database_id', databaseId).in('id', some))
+    count += gone?.length ?? 0
+    kept.push(...(left ?? []).map(({ id }) => id))
   }
-  return removed
+  return { count, kept }
 }

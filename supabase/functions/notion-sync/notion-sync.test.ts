@@ -158,6 +158,16 @@ it('brings rows and columns over, then only what changed, and drops what has gon
   expect((await table()).cells.map(({ Name }) => Name)).toEqual(['Print it'])
 })
 
+it('finds the rows again that a sync left behind when it broke off', async () => {
+  const many = Array.from({ length: 100 }, (_, index) => page(`m${index}`, `Many ${index}`))
+  pages = [...many, page('long', 'x'.repeat(1_100_000))]
+  expect(await sync(ann, true)).toMatchObject({ status: 500 })
+  expect((await table()).rows.length).toBeGreaterThan(100)
+  pages = [page('p2', 'Print it')]
+  expect(await sync(ann, true)).toMatchObject({ rowCount: 1 })
+  expect((await table()).cells.map(({ Name }) => Name)).toEqual(['Print it'])
+})
+
 it('removes no row of another table, whatever the list of synced rows says', async () => {
   const { data: diary } = await ann.client
     .from('pages')

@@ -48,9 +48,10 @@ import { useLeaveGuard, useSettingsDirty } from '../kit/leaving.ts'
 import { useDirtySnapshot } from '../kit/useDirtySnapshot.ts'
 import { AccountPicker } from '../ledger/accounts/AccountPicker.tsx'
 import { accounts } from '../ledger/accounts/accounts.ts'
+import { useProjects } from '../projects/projects.ts'
 import { ContactPicker } from '../trade/ContactPicker.tsx'
 import { contacts } from '../trade/choices.ts'
-import { expenseProjects, similarExpenses } from './expenseRecords.ts'
+import { similarExpenses } from './expenseRecords.ts'
 import { useExpenseAccounts } from './PostingPreview.tsx'
 import { ChosenReceipt, StoredReceipt } from './ReceiptPane.tsx'
 import {
@@ -121,7 +122,9 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
   const { rows: chart } = accounts.useList(companyId)
   const { categories } = useExpenseAccounts()
   const { rows: people } = contacts.useList(companyId)
-  const { rows: projects } = expenseProjects.useList(companyId)
+  const projects = useProjects().projects.filter(
+    ({ id, status }) => status === 'active' || id === stored?.project_id,
+  )
   const [draft, setDraft] = useState(() => draftOf(stored, formats.currency))
   const [file, setFile] = useState(receipt)
   const [path, setPath] = useState(stored?.receipt_url ?? null)

@@ -3,7 +3,6 @@ import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
-import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { dayOf } from '#lib/day.ts'
@@ -12,14 +11,6 @@ import { paymentSources } from '#lib/expenses/expenses.ts'
 import { readList, readOneOf } from '#lib/read.ts'
 import { sayClosed } from '../kit/friendlyErrorMessage.ts'
 import { invalidateFinanceSummaries } from '../kit/invalidateFinanceSummaries.ts'
-
-/** What an expense may belong to. */
-export const expenseProjects = defineRecords({
-  table: 'ledgra_projects',
-  key: 'fiscora-expense-projects',
-  scope: 'company_id',
-  order: [['name', 'asc']],
-})
 
 /** Whatever changes with expenses, trips and runs. */
 const changes: TableName[] = [

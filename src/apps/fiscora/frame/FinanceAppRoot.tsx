@@ -12,6 +12,7 @@ import { runOffered } from '#core/ui/runOffered.ts'
 import { fullCapability } from '../access/capabilities.ts'
 import { useFinanceRole } from '../access/financeRole.ts'
 import { FinanceLoadingState } from '../kit/states.tsx'
+import { useLoanLink } from '../lending/useLoanLink.ts'
 import { useModulePrefs } from '../modules/modulePrefs.ts'
 import { useListDensity } from '../modules/uiPreferences.ts'
 import { FinanceNotices } from '../notices/FinanceNotices.tsx'
@@ -20,6 +21,8 @@ import { scoreSettingsSearch } from '../settings/scoreSettingsSearch.ts'
 import { useSettingsFragment } from '../settings/settingsFragment.ts'
 import { settingsPanels } from '../settings/settingsPanels.ts'
 import { OnboardingWizard } from '../setup/OnboardingWizard.tsx'
+import { RunningTimer } from '../time/RunningTimer.tsx'
+import { useWaitingTimesheets } from '../time/useWaitingTimesheets.ts'
 import { type Appearance, useAppearance } from './appearance.ts'
 import { CompanySwitcher } from './CompanySwitcher.tsx'
 import { useCompanyContext } from './FinanceAppState.tsx'
@@ -92,6 +95,8 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
   const waiting = useWaiting()
   const groups = useMemo(() => sectionGroups(isVisible), [isVisible])
   useFinanceShortcuts()
+  useLoanLink()
+  const timesheets = useWaitingTimesheets()
   return (
     <NumberLocaleContext value={formats.locale}>
       <MonthFirstContext value={formats.isMonthFirst}>
@@ -107,12 +112,15 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
                 : capabilities?.has(fullCapability(right as 'edit', 'accounting'))
             }
             sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
-            badges={appearance.sidebar_show_numbers ? waiting : undefined}
+            badges={appearance.sidebar_show_numbers ? { ...waiting, ...timesheets } : undefined}
             top={<CompanySwitcher />}
             buttons={
-              <div className="fiscora-topbar-notifications">
-                <FinanceNotices key={companyId} />
-              </div>
+              <>
+                <RunningTimer />
+                <div className="fiscora-topbar-notifications">
+                  <FinanceNotices key={companyId} />
+                </div>
+              </>
             }
             search={
               <div className="relative w-full">

@@ -29,6 +29,7 @@ import {
 } from './documents.ts'
 import { emptyLine, linesToSave, toEditorLine, withEmptyLine } from './editorLines.ts'
 import { LineEditor } from './LineEditor.tsx'
+import { ProjectOfLines } from './ProjectOfLines.tsx'
 
 /** What the head of every document holds while it is typed. */
 export interface DocumentHead {
@@ -253,6 +254,9 @@ export function DocumentEditor<K extends DocumentKind>({
               onChange={(rate) => set({ rate })}
             />
           </Field>
+        )}
+        {(kind === 'invoice' || kind === 'bill') && (
+          <ProjectOfLines lines={lines} onChange={setLines} />
         )}
         {more}
       </div>

@@ -1,11 +1,13 @@
 import type { Row, TableName } from '#core/data/client.ts'
 import { supabase } from '#core/data/client.ts'
-import { BackendError, dataOf } from '#core/data/errors.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
+import { removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
+import { containingInGroup } from '#lib/searchPattern.ts'
 import { sayClosed } from '../kit/friendlyErrorMessage.ts'
 import { invalidateFinanceSummaries } from '../kit/invalidateFinanceSummaries.ts'
 
@@ -230,19 +232,7 @@ export const deleteDocumentPayment = (kind: 'invoice' | 'bill', paymentId: strin
 
 /** Only a draft goes; anything else is voided. */
 export const deleteDraft = (kind: DocumentKind, id: string, success?: string) =>
-  changeDocuments(async () => {
-    const { table } = documentKinds[kind]
-    const gone = dataOf(
-      await supabase
-        .from(table as 'ledgra_invoices')
-        .delete()
-        .eq('id', id)
-        .select('id'),
-    )
-    if (!gone?.length) {
-      throw new BackendError('refused', 'This was not deleted. It may no longer exist.')
-    }
-  }, success)
+  changeDocuments(() => removeRow(documentKinds[kind].table, id), success)
 
 export interface DocumentFilter {
   status: string
@@ -254,9 +244,6 @@ export const listedDocuments = 500
 
 const openStatuses = ['sent', 'viewed', 'partial', 'awaiting_payment']
 const todayUtc = () => new Date().toISOString().slice(0, 10)
-
-/** Anything but letters and figures would mean something of its own in a condition. */
-const pattern = (text: string) => `"%${text.replace(/[\\%_]/g, '\\$&').replace(/[\\"]/g, '\\$&')}%"`
 
 /** The documents that fit, the newest first, for whoever asks for a part of them. */
 function fittingDocuments(
@@ -275,7 +262,7 @@ function fittingDocuments(
   else if (status !== 'all') query = query.eq('status', status)
   if (search.trim()) {
     const named = contactIds.length > 0 ? `,contact_id.in.(${contactIds.join()})` : ''
-    query = query.or(`${number}.ilike.${pattern(search.trim())}${named}`)
+    query = query.or(`${number}.ilike.${containingInGroup(search.trim())}${named}`)
   }
   return query.order('created_at', { ascending: false }).order('id')
 }

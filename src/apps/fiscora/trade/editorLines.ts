@@ -72,7 +72,9 @@ export const isBlankLine = ({ description, item_id, unit_price, account_id }: Ed
 /** The lines with one that is empty below them, where typing goes on. */
 export const withEmptyLine = (lines: readonly EditorLine[]) => {
   const last = lines.at(-1)
-  return last && isBlankLine(last) ? [...lines] : [...lines, emptyLine()]
+  if (last && isBlankLine(last)) return [...lines]
+  // What comes next is for the same project.
+  return [...lines, { ...emptyLine(), project_id: last?.project_id ?? null }]
 }
 
 export function priceEditorLine(

@@ -1,4 +1,5 @@
 import { supabase } from '#core/data/client.ts'
+import { containing, containingInGroup } from '#lib/searchPattern.ts'
 import { parseSearchQuery } from './parseSearchQuery.ts'
 
 export interface AgreementSearchResult {
@@ -10,10 +11,8 @@ export interface AgreementSearchResult {
   matchedField?: string
 }
 
-/** A pattern inside a filter's expression: no sign in it can end the pattern or add a condition. */
-const quoted = (text: string) => `"%${text.replace(/["\\]/g, '\\$&')}%"`
-
-const eitherHolds = (text: string) => `name.ilike.${quoted(text)},email.ilike.${quoted(text)}`
+const eitherHolds = (text: string) =>
+  `name.ilike.${containingInGroup(text)},email.ilike.${containingInGroup(text)}`
 
 /** A group that can't be read leaves the others. */
 async function rowsOf<T>(answer: PromiseLike<{ data: T[] | null }>): Promise<T[]> {
@@ -34,7 +33,7 @@ export async function searchAgreements(
   signal: AbortSignal,
 ): Promise<AgreementSearchResult[]> {
   const { text, status, signer, tag, docType } = parseSearchQuery(query)
-  const pattern = `%${text}%`
+  const pattern = containing(text)
   const signed =
     signer &&
     new Set(

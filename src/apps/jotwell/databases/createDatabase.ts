@@ -1,5 +1,4 @@
-import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { toast } from '#core/ui/toast.tsx'
 import type { DatabaseRecord } from './tableRecords.ts'
 
@@ -19,24 +18,17 @@ export async function createDatabase(
   name = 'Untitled Database',
 ): Promise<DatabaseRecord | null> {
   try {
-    const database = dataOf(
-      await supabase.from('databases').insert({ page_id: pageId, name }).select().single(),
-    ) as DatabaseRecord
-    const database_id = database.id
-    const options = starterOptions()
-    const property = { database_id, is_title: false, options: {} }
-    dataOf(
-      await supabase.from('database_properties').insert([
-        { ...property, name: 'Name', type: 'title', is_title: true, position: 0 },
-        { ...property, name: 'Tags', type: 'select', position: 1, options: { options } },
-        { ...property, name: 'Date', type: 'date', position: 2 },
-      ]),
-    )
-    const { error } = await supabase
-      .from('database_rows')
-      .insert([0, 1, 2].map((position) => ({ database_id, position })))
-    if (error) console.error('Failed to seed default rows:', error)
-    return database
+    const [database] = await callDatabase('add_database', {
+      p_page_id: pageId,
+      p_name: name,
+      p_properties: [
+        { name: 'Name', type: 'title' },
+        { name: 'Tags', type: 'select', options: { options: starterOptions() } },
+        { name: 'Date', type: 'date' },
+      ],
+      p_row_count: 3,
+    })
+    return database ?? null
   } catch (error) {
     console.error('Failed to create database:', error)
     toast.error('Failed to create database')

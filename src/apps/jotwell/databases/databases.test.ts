@@ -185,7 +185,7 @@ it('parts a row from its page once that is private', async () => {
 })
 
 it('lets nobody change a private table through the shared one that it is linked with', async () => {
-  const ben = await backend.user('bea')
+  const ben = await backend.user('bo')
   const { data: home } = await ann.client.from('pages').select().eq('id', pageId).single()
   const { workspace_id } = home!
   await backend.service
@@ -225,3 +225,75 @@ it('lets nobody change a private table through the shared one that it is linked 
   expect(left).toHaveLength(1)
   expect(await cell(talk!.id, back)).toEqual([one])
 })
+
+it('keeps a colleague’s table off a private page', async () => {
+  const ben = await backend.user('bea')
+  const workspace_id = await backend.workspace(ann, [[ben, 'editor']])
+  const add = async ({ client }: TestUser, space: string) =>
+    (await client.from('pages').insert({ workspace_id, space }).select().single()).data!.id
+  const [plans, diary] = [await add(ann, 'workspace'), await add(ben, 'private')]
+  const hang = async (maker: TestUser) => {
+    const table = { page_id: plans, name: 'Stock' }
+    const { data } = await maker.client.from('databases').insert(table).select().single()
+    return ben.client.from('databases').update({ page_id: diary }).eq('id', data!.id).select()
+  }
+  expect((await hang(ann)).error?.code).toBe('42501')
+  expect((await hang(ben)).data).toHaveLength(1)
+})
+
+it('adds a column at its place, and the other side of a relation with it', async () => {
+  const [books, people] = [await addDatabase('Books', 0), await addDatabase('People', 0)]
+  const [title, year] = [await addProperty(books.id, 'Title'), await addProperty(books.id, 'Year')]
+  await ann.client.rpc('order_properties', { p_database_id: books.id, p_ids: [title, year] })
+  const add = (relatedDatabaseId: string) =>
+    ann.client.rpc('add_property', {
+      p_database_id: books.id,
+      p_name: 'Author',
+      p_type: 'relation',
+      p_options: { relatedDatabaseId, isBidirectional: true },
+      p_before_id: year,
+    })
+  const { data: added } = await add(people.id)
+  expect(added![0]!.options).toMatchObject({ backRelationPropertyId: expect.any(String) })
+  const { data } = await ann.client
+    .from('database_properties')
+    .select('name')
+    .in('database_id', [books.id, people.id])
+    .order('database_id', { ascending: books.id < people.id })
+    .order('position')
+  expect(data?.map(({ name }) => name)).toEqual(['Title', 'Author', 'Year', '← Books'])
+})
+
+it('gives a row one page, however many windows ask for it at once', async () => {
+  const { rows } = await addDatabase('Tasks', 2)
+  const open = (p_row_id: string, who = ann) =>
+    who.client.rpc('open_row_page', { p_row_id, p_title: 'Call Halden' })
+  const [first, second] = await Promise.all([open(rows[0]!), open(rows[0]!)])
+  expect(first.data).toEqual(expect.any(String))
+  expect(second.data).toBe(first.data)
+  const named = () =>
+    ann.client.from('pages').select('parent_id, blocks (content)').eq('title', 'Call Halden')
+  expect((await named()).data).toEqual([{ parent_id: pageId, blocks: [{ content: { text: '' } }] }])
+  expect((await open(rows[1]!, await backend.user('eve'))).error?.code).toBe('42501')
+  expect((await named()).data).toHaveLength(1)
+})
+
+it('writes a cell in each of 10,000 rows at once, also where relations have two sides', async () => {
+  const tasks = await addDatabase('Tasks', 5000)
+  const { data: people } = await ann.client
+    .from('databases')
+    .insert({ page_id: pageId })
+    .select()
+    .single()
+  const owner = await addProperty(tasks.id, 'Owner', 'relation', { relatedDatabaseId: people!.id })
+  await ann.client.rpc('add_back_relation', { p_property_id: owner })
+  await ann.client
+    .from('database_rows')
+    .insert(Array.from({ length: 5000 }, () => ({ database_id: tasks.id })))
+  const { data: rows } = await ann.client.rpc('read_table_rows', { p_database_id: tasks.id })
+  const ids = (rows as [string][]).map(([id]) => id)
+  // What the database learns from a single cell mustn't slow it down for many.
+  await write({ [ids[0]!]: { [owner]: null } })
+  const cells = Object.fromEntries(ids.map((id) => [id, { note: 'x' }]))
+  expect(await write(cells)).toHaveLength(10_000)
+}, 30_000)

@@ -5,6 +5,7 @@ import { queryClient } from '#core/data/queries.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { mergeCell } from '#lib/databases/mergeCell.ts'
 import { type Cells, cellOf } from '#lib/databases/model.ts'
+import { packChange } from '#lib/databases/sheetChange.ts'
 import { dropKept, keepOnDevice, keptTables, takeKept } from './keptCells.ts'
 import { byPosition, type RowRecord, tableRows } from './tableRecords.ts'
 import { takeRows } from './useLiveTables.ts'
@@ -17,38 +18,37 @@ export interface Unsaved {
   cells: CellsByRow
   /** Cells that somebody else changed since; the person says whose stay. */
   disputed: CellsByRow
-  /** All rows in the order in which they were put. */
-  order?: readonly string[]
+  /** New places of rows that were moved. */
+  places: ReadonlyMap<string, number>
   /** Why the last try failed. What was typed stays, and is shown, until another one succeeds. */
   failure?: string
 }
 
-const nothing: Unsaved = { added: [], cells: new Map(), disputed: new Map() }
+const nothing: Unsaved = { added: [], cells: new Map(), disputed: new Map(), places: new Map() }
 
 /** The most rows that one request inserts. */
 const batch = 500
 /** Rows that are moved one after the other are stored together. */
-const orderPause = 300
+const movePause = 300
 const retries = [2000, 5000, 10_000, 30_000]
+
+/** Whether another try may succeed. */
+const isPassing = (cause: unknown) =>
+  !['refused', 'invalid', 'conflict'].includes(toBackendError(cause).kind)
 
 /** A table's rows as the person left them, stored or not. */
 export function withUnsaved(rows: readonly RowRecord[], unsaved: Unsaved) {
-  const { added, cells, disputed, order } = unsaved
-  if (added.length === 0 && cells.size === 0 && disputed.size === 0 && !order) return rows
+  const { added, cells, disputed, places } = unsaved
+  if (added.length + cells.size + disputed.size + places.size === 0) return rows
   const stored = new Set(added.length ? rows.map(({ id }) => id) : [])
   const all = [...rows, ...added.filter(({ id }) => !stored.has(id))].map((row) => {
+    const place = places.get(row.id)
+    const placed = place === undefined ? row : { ...row, position: place }
+    if (!disputed.has(row.id) && !cells.has(row.id)) return placed
     const typed = { ...disputed.get(row.id), ...cells.get(row.id) }
-    if (!disputed.has(row.id) && !cells.has(row.id)) return row
-    return { ...row, data: { ...(row.data as Cells), ...typed } } as RowRecord
+    return { ...placed, data: { ...(row.data as Cells), ...typed } } as RowRecord
   })
-  return order ? inOrder(all, order) : all
-}
-
-function inOrder(rows: readonly RowRecord[], order: readonly string[]): RowRecord[] {
-  const places = new Map(order.map((id, place) => [id, place]))
-  // What others add meanwhile stands at the end.
-  const placeOf = ({ id }: RowRecord) => places.get(id) ?? order.length
-  return rows.toSorted((a, b) => placeOf(a) - placeOf(b))
+  return places.size ? all.sort(byPosition) : all
 }
 
 function withCells(held: CellsByRow, changes: CellsByRow): Map<string, Cells> {
@@ -72,6 +72,7 @@ function openUnsaved(userId: string, databaseId: string) {
   /** Something failed or waited, and others may have written since. */
   let isLate = kept !== undefined
   let isSending = false
+  let sending = Promise.resolve()
   let isOver = false
   let isKept = true
   let failures = 0
@@ -169,10 +170,12 @@ function openUnsaved(userId: string, databaseId: string) {
     }
   }
 
-  async function writeOrder(order: readonly string[]) {
+  async function writePlaces(places: ReadonlyMap<string, number>) {
     try {
-      await callDatabase('order_rows', { p_database_id: databaseId, p_ids: [...order] })
-      const places = new Map(order.map((id, place) => [id, place]))
+      await callDatabase('change_table', {
+        p_database_id: databaseId,
+        p_change: packChange({ positions: places }),
+      })
       queryClient.setQueryData<RowRecord[]>(queryKey, (rows) =>
         rows
           ?.map((row) => {
@@ -182,11 +185,14 @@ function openUnsaved(userId: string, databaseId: string) {
           .sort(byPosition),
       )
     } catch (error) {
+      // What was only held up goes out with the next try.
+      if (isPassing(error)) throw error
       console.error('Failed to reorder rows:', error)
       toast.error('Failed to save row order')
       void queryClient.invalidateQueries({ queryKey })
     }
-    if (state.order === order) change({ ...state, order: undefined })
+    const later = [...state.places].filter(([id, place]) => places.get(id) !== place)
+    change({ ...state, places: new Map(later) })
   }
 
   /** Brings cells that waited together with what others wrote meanwhile. */
@@ -212,27 +218,32 @@ function openUnsaved(userId: string, databaseId: string) {
     isLate = false
   }
 
-  async function send() {
+  /** Ends when all that waits is stored, or a try has failed. */
+  function send(): Promise<void> {
     clearTimeout(timer)
-    if (isSending || isOver) return
+    if (!isSending && !isOver) sending = sendAll()
+    return sending
+  }
+
+  async function sendAll() {
     isSending = true
     try {
       if (isLate) await meetOthers()
-      while (!isOver && (state.added.length || state.cells.size || state.order)) {
+      while (!isOver && (state.added.length || state.cells.size || state.places.size)) {
         if (state.added.length) await insertRows(state.added)
         if (state.cells.size) await writeCells(state.cells)
-        if (state.order) await writeOrder(state.order)
+        if (state.places.size) await writePlaces(state.places)
       }
       failures = 0
       if (state.failure) change({ ...state, failure: undefined })
     } catch (cause) {
-      const { kind, message } = toBackendError(cause)
+      const { message } = toBackendError(cause)
       console.error('Failed to update row:', cause)
       // Said once; the table shows it until another try succeeds.
       if (failures === 0) toast.error('Failed to update cell', { id: `unsaved-${databaseId}` })
       isLate = true
       change({ ...state, failure: message })
-      if (!isOver && kind !== 'refused' && kind !== 'invalid') {
+      if (!isOver && isPassing(cause)) {
         timer = setTimeout(send, retries[Math.min(failures, retries.length - 1)])
       }
       failures += 1
@@ -264,11 +275,11 @@ function openUnsaved(userId: string, databaseId: string) {
       keep()
       return send()
     },
-    /** Puts all rows into an order. */
-    order(ids: readonly string[]) {
-      change({ ...state, order: ids })
+    /** Gives rows new places. */
+    move(places: ReadonlyMap<string, number>) {
+      change({ ...state, places: new Map([...state.places, ...places]) })
       clearTimeout(timer)
-      timer = setTimeout(send, orderPause)
+      timer = setTimeout(send, movePause)
     },
     /** Rows that are being deleted need nothing stored any more. */
     forget(ids: ReadonlySet<string>) {
@@ -278,6 +289,7 @@ function openUnsaved(userId: string, databaseId: string) {
         cells: others(state.cells),
         disputed: others(state.disputed),
         added: state.added.filter(({ id }) => !ids.has(id)),
+        places: new Map([...state.places].filter(([id]) => !ids.has(id))),
       })
       keep()
     },

@@ -1,13 +1,14 @@
 import { useQueries, useQuery } from '@tanstack/react-query'
 import { useMemo, useRef, useSyncExternalStore } from 'react'
 import { supabase } from '#core/data/client.ts'
-import { dataOf, toBackendError } from '#core/data/errors.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { openCalculation } from '#lib/databases/calculation.ts'
 import { type Cells, type LinkedTables, optionOf } from '#lib/databases/model.ts'
+import { type PropertyPatch, packChange, placesAt } from '#lib/databases/sheetChange.ts'
 import { readText } from '#lib/read.ts'
 import { movedBefore } from './movedBefore.ts'
 import {
@@ -126,34 +127,26 @@ function tableActions(userId: string, databaseId: string) {
     return added
   }
 
-  async function addProperty(name: string, type: string, options: Cells = {}, place?: number) {
-    const run = async () => {
-      const properties = currentProperties()
-      const position = properties.reduce((most, each) => Math.max(most, each.position), -1) + 1
-      const row = { database_id: databaseId, name, type, position, options: options as never }
-      const added = dataOf(
-        await supabase.from('database_properties').insert(row).select().single(),
-      ) as PropertyRecord
-      if (type === 'relation' && options.isBidirectional && options.relatedDatabaseId) {
-        await callDatabase('add_back_relation', { p_property_id: added.id })
-      }
-      if (place !== undefined) {
-        const ids = properties.map(({ id }) => id)
-        ids.splice(place, 0, added.id)
-        await callDatabase('order_properties', { p_database_id: databaseId, p_ids: ids })
-      }
-      return added
-    }
-    return attempt(
+  /** Adds a column at a place among those that are there, or last. */
+  const addProperty = (name: string, type: string, options: Cells = {}, place?: number) =>
+    attempt(
       'Failed to add property:',
       write({
-        run,
+        run: async () => {
+          const [added] = await callDatabase('add_property', {
+            p_database_id: databaseId,
+            p_name: name,
+            p_type: type,
+            p_options: options as never,
+            p_before_id: place === undefined ? undefined : currentProperties()[place]?.id,
+          })
+          return added as PropertyRecord
+        },
         changes: ['database_properties'],
         success: 'Column added',
         failure: 'Failed to add column',
       }),
     )
-  }
 
   const changeProperty = (
     propertyId: string,
@@ -185,8 +178,18 @@ function tableActions(userId: string, databaseId: string) {
 
   /** Puts rows before another one, or last. */
   function moveRows(ids: ReadonlySet<string>, beforeId: string | null) {
-    const order = movedBefore(currentRows(), ids, beforeId)
-    if (order) unsaved.order(order)
+    const rows = currentRows()
+    if (!movedBefore(rows, ids, beforeId)) return
+    const [moved, others] = [
+      rows.filter(({ id }) => ids.has(id)),
+      rows.filter(({ id }) => !ids.has(id)),
+    ]
+    const target = beforeId === null ? rows.length : rows.findIndex(({ id }) => id === beforeId)
+    const index = rows.slice(0, target).filter(({ id }) => !ids.has(id)).length
+    const { places, positions } = placesAt(others, index, moved.length)
+    unsaved.move(
+      new Map([...(positions ?? []), ...moved.map(({ id }, n) => [id, places[n]!] as const)]),
+    )
   }
 
   return {
@@ -229,17 +232,19 @@ function tableActions(userId: string, databaseId: string) {
       )
     },
 
-    updateProperty: (propertyId: string, change: { name?: string; type?: string }) =>
-      changeProperty(propertyId, change, async () =>
-        dataOf(
-          await supabase
-            .from('database_properties')
-            .update(change)
-            .eq('id', propertyId)
-            .select('id')
-            .single(),
-        ),
-      ),
+    /** A column's name, type and some of its settings, all at once. */
+    updateProperty(propertyId: string, { options, ...change }: Omit<PropertyPatch, 'position'>) {
+      const held = currentProperties().find(({ id }) => id === propertyId)?.options as Cells
+      const expected = { ...change, ...(options && { options: { ...held, ...options } as never }) }
+      return changeProperty(propertyId, expected, () =>
+        callDatabase('change_table', {
+          p_database_id: databaseId,
+          p_change: packChange({
+            properties: { [propertyId]: { ...change, ...(options && { options }) } },
+          }),
+        }).then(() => true),
+      )
+    },
 
     /** Some settings of a column; those that others changed meanwhile stay. */
     changeOptions(property: PropertyRecord, patch: Cells) {
@@ -286,26 +291,14 @@ function tableActions(userId: string, databaseId: string) {
 
     deleteRows(ids: ReadonlySet<string>) {
       unsaved.forget(ids)
-      const run = async () => {
-        const list = [...ids]
-        // Their ids stand in the address, which has its limits.
-        for (let from = 0; from < list.length; from += 100) {
-          const gone = dataOf(
-            await supabase
-              .from('database_rows')
-              .delete()
-              .in('id', list.slice(from, from + 100))
-              .select('id'),
-          )
-          if (!gone?.length) {
-            throw toBackendError({ code: '42501', message: 'You can’t delete these rows.' })
-          }
-        }
-      }
       return attempt(
         'Failed to delete row:',
         write({
-          run,
+          run: () =>
+            callDatabase('change_table', {
+              p_database_id: databaseId,
+              p_change: packChange({ removed: [...ids] }),
+            }),
           changes: ['database_rows'],
           failure: 'Failed to delete row',
           expect: {
@@ -323,7 +316,11 @@ function tableActions(userId: string, databaseId: string) {
         : attempt(
             'Failed to create row page:',
             write({
-              run: () => addRowPage(row, title),
+              run: async () => {
+                // A row that was just added may still be on its way.
+                if (unsaved.read().added.some(({ id }) => id === row.id)) await unsaved.retry()
+                return callDatabase('open_row_page', { p_row_id: row.id, p_title: title })
+              },
               changes: [],
               failure: 'Failed to open row as page',
             }),
@@ -347,37 +344,4 @@ function tableActions(userId: string, databaseId: string) {
         }),
       ),
   }
-}
-
-async function addRowPage({ id, database_id }: RowRecord, title: string): Promise<string> {
-  const { pages: parent } = dataOf(
-    await supabase
-      .from('databases')
-      .select('pages!inner(id, workspace_id)')
-      .eq('id', database_id)
-      .single(),
-  ) as { pages: { id: string; workspace_id: string } }
-  const page = dataOf(
-    await supabase
-      .from('pages')
-      .insert({
-        workspace_id: parent.workspace_id,
-        parent_id: parent.id,
-        title,
-        is_database_row: true,
-      })
-      .select('id')
-      .single(),
-  ) as { id: string }
-  await supabase.from('blocks').insert({ page_id: page.id, content: { text: '' } })
-  dataOf(
-    await supabase
-      .from('database_rows')
-      .update({ page_id: page.id })
-      .eq('id', id)
-      .is('page_id', null)
-      .select('id')
-      .single(),
-  )
-  return page.id
 }

@@ -26,7 +26,9 @@ export function PageBreadcrumb({ pageId }: { pageId: string }) {
           <ChevronRight aria-hidden className="size-3 shrink-0 text-muted-foreground" />
           <Link to={`/jotwell/${id}`} className={linkClass}>
             <PageIcon icon={icon} className="size-3" />
-            <span className="max-w-40 truncate">{title || 'Untitled'}</span>
+            <span dir="auto" className="max-w-40 truncate">
+              {title || 'Untitled'}
+            </span>
           </Link>
         </Fragment>
       ))}

@@ -74,7 +74,9 @@ export function PageBar({
         ))}
         <span className="flex min-w-0 items-center gap-1.5 px-1">
           <PageIcon icon={page.icon} />
-          <span className="truncate">{page.title}</span>
+          <span dir="auto" className="truncate">
+            {page.title}
+          </span>
         </span>
         {isPrivate && <Badge>Private</Badge>}
         {page.archived_at && <Badge tone="warning">Archived</Badge>}

@@ -98,6 +98,7 @@ export function PageHeader({ page, meta, isEditable, onDone }: PageHeaderProps) 
             )}
             <textarea
               data-page-title
+              dir="auto"
               rows={1}
               value={meta.title}
               readOnly={!isEditable}
@@ -111,6 +112,7 @@ export function PageHeader({ page, meta, isEditable, onDone }: PageHeaderProps) 
             {hasDescription && (
               <textarea
                 ref={description}
+                dir="auto"
                 rows={1}
                 value={meta.description}
                 readOnly={!isEditable}

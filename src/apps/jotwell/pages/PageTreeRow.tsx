@@ -87,7 +87,9 @@ export function PageTreeRow({
         className="flex h-full min-w-0 flex-1 items-center gap-2.5 rounded-md pr-1 pl-2 aria-[current=page]:font-medium"
       >
         <PageIcon icon={page.icon} />
-        <span className="truncate">{page.title || 'Untitled'}</span>
+        <span dir="auto" className="truncate">
+          {page.title || 'Untitled'}
+        </span>
       </Link>
       {canEdit && (
         <span className="flex w-0 overflow-clip focus-within:w-auto group-hover/row:w-auto has-[[data-popup-open]]:w-auto">

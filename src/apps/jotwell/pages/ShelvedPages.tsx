@@ -52,7 +52,9 @@ export function ShelvedPages({
               {shown.map((page) => (
                 <li key={page.id} className="flex h-11 items-center gap-2.5 pr-2 pl-3">
                   <PageIcon icon={page.icon} />
-                  <span className="min-w-0 flex-1 truncate">{page.title}</span>
+                  <span dir="auto" className="min-w-0 flex-1 truncate text-left">
+                    {page.title}
+                  </span>
                   <span className="text-muted-foreground text-xs">
                     {timeAgo(timeOf(page) ?? '', new Date())}
                   </span>

@@ -60,7 +60,9 @@ export function WelcomeScreen({ pages, onCreatePage, onImport, onOpenPage }: Wel
                     className="flex h-9 w-full items-center gap-2.5 rounded-md px-2 text-left transition-colors hover:bg-accent"
                   >
                     <PageIcon icon={icon} />
-                    <span className="min-w-0 flex-1 truncate">{title || 'Untitled'}</span>
+                    <span dir="auto" className="min-w-0 flex-1 truncate text-left">
+                      {title || 'Untitled'}
+                    </span>
                     <span className="text-muted-foreground text-xs">{dateOf(updated_at)}</span>
                   </button>
                 </li>

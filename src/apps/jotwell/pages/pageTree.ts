@@ -10,7 +10,7 @@ export const spreadsheetPage = '__gridmere_databases__'
 export const spaceOf = ({ space }: Pick<Page, 'space'>): Space =>
   space === 'private' ? 'private' : 'workspace'
 
-export const byPosition = (a: Page, b: Page) => a.position - b.position
+export const byPosition = (a: Page, b: Page) => a.position - b.position || (a.id < b.id ? -1 : 1)
 
 /** The pages that can be put in order among each other: below one page, or at the top of a space. */
 export const siblingsIn = (pages: readonly Page[], parentId: string | null, space: Space): Page[] =>

@@ -1,7 +1,9 @@
 import { useCallback } from 'react'
+import { queryClient } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { pageText } from './pageText.ts'
 import type { Space } from './pageTree.ts'
 import { usePageTree } from './usePageTree.ts'
 
@@ -14,7 +16,11 @@ export function useJotwell() {
   const addPage = useCallback(
     async (parentId: string | null = null, space?: Space) => {
       const page = await createPage(undefined, parentId, undefined, { space })
-      if (page) open(page.id)
+      if (!page) return
+      // Known to be empty, it needn't be read before someone can write.
+      const text = { revision: page.content_revision, document: null }
+      queryClient.setQueryData(pageText(page.id).queryKey, text)
+      open(page.id)
     },
     [createPage, open],
   )

@@ -166,8 +166,6 @@ function fail(tag: string, cause: unknown, tell?: (error: BackendError) => strin
   return error
 }
 
-const count = (pages: number) => `${pages} page${pages > 1 ? 's' : ''}`
-
 function pageOperations(workspaceId: string | undefined, userId: string | undefined) {
   const key = pageList(workspaceId).queryKey
   const listed = () => queryClient.getQueryData<Page[]>(key) ?? none
@@ -180,11 +178,13 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
     change((pages) =>
       pages.map((page) => (page.id === pageId ? withTyping({ ...page, ...changes }) : page)),
     )
-  /** Changes several pages at once; those that are missing from the answer were refused. */
-  const updateAll = async (ids: string[], changes: RowChange<'pages'>) => {
-    const changed = dataOf(await supabase.from('pages').update(changes).in('id', ids).select('id'))
+  /** Changes a page, which takes all that lies below it along into the trash or the archive. */
+  const store = async (pageId: string, changes: RowChange<'pages'>) => {
+    const changed = dataOf(
+      await supabase.from('pages').update(changes).eq('id', pageId).select('id'),
+    )
     if (!changed?.length) {
-      throw toBackendError({ code: '42501', message: 'You can’t change these pages.' })
+      throw toBackendError({ code: '42501', message: 'You can’t change this page.' })
     }
   }
   const nextFavorite = () => {
@@ -259,7 +259,7 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
       return false
     }
     try {
-      await updateAll(ids, { deleted_at: new Date().toISOString() })
+      await store(pageId, { deleted_at: new Date().toISOString() })
     } catch (cause) {
       fail('Error deleting page:', cause, (failure) =>
         isDenied(failure)
@@ -277,18 +277,6 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
     return true
   }
 
-  async function deletePages(pageIds: readonly string[]): Promise<void> {
-    if (pageIds.length === 0) return
-    const ids = withDescendants(listed(), pageIds)
-    change((pages) => pages.filter(({ id }) => !ids.includes(id)))
-    try {
-      await updateAll(ids, { deleted_at: new Date().toISOString() })
-      toast.success(`${count(ids.length)} moved to trash`)
-    } catch (error) {
-      fail('Error deleting pages:', error, () => 'Failed to delete pages')
-    }
-  }
-
   async function archivePage(pageId: string): Promise<void> {
     const ids = withDescendants(listed(), [pageId])
     const archived_at = new Date().toISOString()
@@ -296,29 +284,10 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
       pages.map((page) => (ids.includes(page.id) ? { ...page, archived_at } : page)),
     )
     try {
-      await updateAll(ids, { archived_at })
+      await store(pageId, { archived_at })
       toast.success(ids.length > 1 ? 'Page and subpages archived' : 'Page archived')
     } catch (error) {
       fail('Error archiving page:', error, () => 'Failed to archive page')
-    }
-  }
-
-  async function setFavorites(pageIds: readonly string[], isFavorite: boolean): Promise<void> {
-    if (pageIds.length === 0) return
-    const first = nextFavorite()
-    try {
-      if (isFavorite) {
-        await Promise.all(
-          pageIds.map((id, i) =>
-            updateAll([id], { is_favorite: true, favorite_position: first + i }),
-          ),
-        )
-      } else await updateAll([...pageIds], { is_favorite: false, favorite_position: null })
-      const done = isFavorite ? 'added to favorites' : 'removed from favorites'
-      toast.success(`${count(pageIds.length)} ${done}`, { icon: isFavorite ? '⭐' : '✓' })
-      void refresh()
-    } catch (error) {
-      fail('Error updating favorites:', error, () => 'Failed to update favorites')
     }
   }
 
@@ -332,7 +301,7 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
     const changes = { is_favorite, favorite_position: is_favorite ? nextFavorite() : null }
     changePage(pageId, changes)
     try {
-      await updateAll([pageId], changes)
+      await store(pageId, changes)
       if (is_favorite) toast.success('Added to favorites', { icon: '⭐' })
       else toast.success('Removed from favorites', { icon: '✓' })
     } catch (error) {
@@ -391,9 +360,7 @@ function pageOperations(workspaceId: string | undefined, userId: string | undefi
     },
     clearActiveEditing: (field: Field) => void typing.delete(field),
     deletePage,
-    deletePages,
     archivePage,
-    setFavorites,
     toggleFavorite,
     movePage,
     movePageToSpace,

@@ -30,6 +30,7 @@ export function DocumentBar({ title, keeper, canEdit, onSave, children }: Docume
         value={title.title}
         readOnly={!canEdit}
         aria-label="Document title"
+        dir="auto"
         placeholder="Untitled Document"
         onFocus={(event) => title.title === 'Untitled Document' && event.target.select()}
         onChange={(event) => title.change(event.target.value)}

@@ -54,7 +54,9 @@ export function DocumentTable({ documents, folders, query, empty }: DocumentTabl
         sort: titleOf,
         cell: (document) => (
           <span className="flex items-center gap-2">
-            <span className="truncate font-medium">{titleOf(document)}</span>
+            <span dir="auto" className="truncate font-medium">
+              {titleOf(document)}
+            </span>
             {document.is_starred && (
               <Star aria-label="Starred" className="size-3.5 shrink-0 fill-warning text-warning" />
             )}

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
+import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
@@ -56,7 +57,8 @@ export default function DocumentsView() {
   const { rows: folders } = folderRecords.useList(currentWorkspace?.id)
   const [search, setSearch] = useState('')
   const sought = useSettled(search.trim(), 250)
-  const inText = useQuery(documentsWith(currentWorkspace?.id, sought)).data ?? none
+  const textSearch = useQuery(documentsWith(currentWorkspace?.id, sought))
+  const inText = textSearch.data ?? none
   const [status, setStatus] = useState('')
   const [isImporting, setImporting] = useState(false)
 
@@ -110,7 +112,13 @@ export default function DocumentsView() {
         folders={folders}
         query={query}
         empty={
-          here?.length ? (
+          textSearch.error ? (
+            <LoadFailure
+              title="The texts could not be searched."
+              error={textSearch.error}
+              onRetry={textSearch.refetch}
+            />
+          ) : here?.length ? (
             <EmptyState icon={Search} title="No documents found" description="Try other words." />
           ) : (
             <NoDocuments view={view} onCreate={canCreate ? create : undefined} />

@@ -77,6 +77,77 @@ it('gives the fields of a copy to the copy’s own recipients', async () => {
   expect(JSON.stringify(copied!.content)).toContain(own!.id)
 })
 
+it('keeps a document in its workspace, also from whoever edits in two', async () => {
+  const id = await addDocument()
+  const ben = await backend.user('ben')
+  const own = await backend.workspace(ben)
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id: workspaceId, user_id: ben.id, role: 'editor' })
+  const carry = (values: object) =>
+    ben.client
+      .from('scrivana_documents')
+      .update(values as never)
+      .eq('id', id)
+      .select('title')
+  expect((await carry({ workspace_id: own })).error?.code).toBe('42501')
+  expect((await carry({ workspace_id: workspaceId, title: 'Lease' })).data).toHaveLength(1)
+})
+
+it('adds recipients with their requests whole or not at all, and removes both together', async () => {
+  const id = await addDocument()
+  const addBy = ({ client }: TestUser, ...names: string[]) =>
+    client.rpc('add_scrivana_recipients', {
+      p_document_id: id,
+      p_recipients: names.map((name) => ({
+        name,
+        email: name === 'dan' ? '' : `${name}@example.com`,
+        role: name === 'copy' ? 'cc' : 'signer',
+        color: '#059669',
+      })),
+    })
+  const add = (...names: string[]) => addBy(ann, ...names)
+  const held = async (document = id) => {
+    const [recipients, requests] = await Promise.all([
+      ok(
+        ann.client
+          .from('scrivana_recipients')
+          .select('id, name')
+          .eq('document_id', document)
+          .order('created_at'),
+      ),
+      ok(
+        ann.client
+          .from('scrivana_signatures')
+          .select('signer_name, position')
+          .eq('document_id', document)
+          .order('position'),
+      ),
+    ])
+    const names = recipients.map(({ name }) => name)
+    return { recipients, said: [names, requests.map((each) => Object.values(each).join())] }
+  }
+  expect((await add('ann', ' ')).error).not.toBeNull()
+  expect((await addBy(await backend.user('eve'), 'eve')).error?.code).toBe('42501')
+  expect((await held()).said).toEqual([[], []])
+  await ok(add('eva', 'copy', 'dan', 'bob'))
+  await ok(add('cleo'))
+  const all = [
+    ['eva', 'copy', 'dan', 'bob', 'cleo'],
+    ['eva,0', 'dan,1', 'bob,2', 'cleo,3'],
+  ]
+  const { recipients, said } = await held()
+  expect(said).toEqual(all)
+  const copy = await ok(ann.client.rpc('copy_scrivana_document', { p_document_id: id }))
+  expect((await held(copy)).said).toEqual(all)
+  const dan = recipients.find(({ name }) => name === 'dan')!.id
+  await ann.client.rpc('remove_scrivana_recipient', { p_recipient_id: dan })
+  expect((await held()).said).toEqual([
+    ['eva', 'copy', 'bob', 'cleo'],
+    ['eva,0', 'bob,2', 'cleo,3'],
+  ])
+})
+
 it('follows the signers of the agreement that a document was sent as', async () => {
   const id = await addDocument()
   const request = {

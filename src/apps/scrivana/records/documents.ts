@@ -1,10 +1,13 @@
 import { type Json, type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
+import { containing } from '#lib/searchPattern.ts'
+import { documentText } from './documentText.ts'
 
 /** A document as lists show it, without its text. */
 export type ScrivanaDocument = Omit<Row<'scrivana_documents'>, 'content' | 'search_text'>
@@ -52,7 +55,7 @@ export const documentsWith = (workspaceId: string | undefined, search: string) =
         .select('id')
         .eq('workspace_id', workspaceId ?? '')
       for (const word of search.split(/\s+/).slice(0, 8)) {
-        query = query.ilike('search_text', `%${word.replace(/[\\%_]/g, '\\$&')}%`)
+        query = query.ilike('search_text', containing(word))
       }
       const found = dataOf(
         await query.order('updated_at', { ascending: false }).abortSignal(signal),
@@ -93,6 +96,9 @@ export const createDocument = (workspaceId: string, { content, ...values }: NewD
         await supabase.from('scrivana_documents').insert(row).select(columns).single(),
       )!
       queryClient.setQueryData(oneDocument(made.id).queryKey, made)
+      // Known to be empty, it needn't be read before someone can write.
+      const text = { revision: made.content_revision, document: null }
+      if (!content) queryClient.setQueryData(documentText(made.id).queryKey, text)
       return made
     },
     changes: ['scrivana_documents'],
@@ -136,10 +142,10 @@ export const updateDocuments = (
   return write({
     run: async () => {
       const ids = documents.map(({ id }) => id)
-      const changed = dataOf(
-        await supabase.from('scrivana_documents').update(changes).in('id', ids).select('id'),
+      const changed = await inParts(ids, (part) =>
+        supabase.from('scrivana_documents').update(changes).in('id', part).select('id'),
       )
-      if (changed?.length !== ids.length) throw refused()
+      if (changed.length !== ids.length) throw refused()
     },
     changes: ['scrivana_documents'],
     success,
@@ -150,10 +156,10 @@ export const updateDocuments = (
 export const deleteDocuments = (ids: readonly string[]) =>
   write({
     run: async () => {
-      const gone = dataOf(
-        await supabase.from('scrivana_documents').delete().in('id', ids).select('id'),
+      const gone = await inParts(ids, (part) =>
+        supabase.from('scrivana_documents').delete().in('id', part).select('id'),
       )
-      if (gone?.length !== ids.length) throw refused()
+      if (gone.length !== ids.length) throw refused()
     },
     changes: ['scrivana_documents'],
     success: ids.length > 1 ? `${ids.length} documents deleted` : 'Document deleted',

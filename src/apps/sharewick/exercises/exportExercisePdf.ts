@@ -1,3 +1,4 @@
+import { toBase64 } from '#lib/base64.ts'
 import { costOf } from '#lib/fraction.ts'
 import type { ExerciseTaxEstimate } from '#lib/grants/exerciseTax.ts'
 import { fileNamePart } from '#lib/text.ts'
@@ -30,9 +31,7 @@ async function openDocument() {
   const fonts = { normal: regular.default, bold: bold.default }
   for (const [style, url] of Object.entries(fonts)) {
     const bytes = new Uint8Array(await (await fetch(url)).arrayBuffer())
-    let binary = ''
-    for (const byte of bytes) binary += String.fromCharCode(byte)
-    page.addFileToVFS(`${style}.ttf`, btoa(binary))
+    page.addFileToVFS(`${style}.ttf`, toBase64(bytes))
     page.addFont(`${style}.ttf`, 'Liberation', style)
   }
   return page

@@ -3,6 +3,7 @@ import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { ledgerHandlers } from './ledger.ts'
+import { lendingHandlers } from './lending.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { suiteHandlers } from './suite.ts'
@@ -20,5 +21,6 @@ export const dueHandlers: DueHandlers = {
   ...inksealHandlers,
   ...fiscoraHandlers,
   ...sellingHandlers,
+  ...lendingHandlers,
   ...gridmereHandlers,
 }

@@ -1,4 +1,5 @@
 import { Buffer } from 'node:buffer'
+import { exactly } from '#lib/searchPattern.ts'
 import { fileNamePart } from '#lib/text.ts'
 import { asService } from '../clients.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
@@ -38,7 +39,7 @@ export async function mailCopy(
       .select('token, inkseal_signers!inner (email)')
       .eq('document_id', documentId)
       .eq('way', 'mail')
-      .ilike('inkseal_signers.email', email.replace(/[\\%_]/g, '\\$&'))
+      .ilike('inkseal_signers.email', exactly(email))
       .limit(1)
       .maybeSingle(),
   ])

@@ -19,11 +19,10 @@ import {
 } from '#lib/expenses/mileage.ts'
 import { numberText, toNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { expenseProjects } from '../expenseRecords.ts'
+import { useProjects } from '../../projects/projects.ts'
 import type { Trip, useMileage } from './useMileage.ts'
 
 interface TripDialogProps {
-  companyId: string
   /** A logged one; without it, a new one. */
   trip?: Trip
   mileage: ReturnType<typeof useMileage>
@@ -33,9 +32,11 @@ interface TripDialogProps {
 const noProject = 'none'
 
 /** A trip, priced while it is typed at the rate of its day. */
-export function TripDialog({ companyId, trip, mileage, onClose }: TripDialogProps) {
+export function TripDialog({ trip, mileage, onClose }: TripDialogProps) {
   const formats = useFinanceFormats()
-  const { rows: projects } = expenseProjects.useList(companyId)
+  const projects = useProjects().projects.filter(
+    ({ id, status }) => status === 'active' || id === trip?.project_id,
+  )
   const rates = mileage.rates.rows
   const [day, setDay] = useState<Day | null>(trip?.trip_date ?? dayOf(new Date()))
   const [origin, setOrigin] = useState(trip?.origin ?? '')

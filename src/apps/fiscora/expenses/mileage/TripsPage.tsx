@@ -14,13 +14,11 @@ import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { distanceUnit } from '#lib/expenses/mileage.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
-import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { TripDialog } from './TripDialog.tsx'
 import { type Trip, useMileage } from './useMileage.ts'
 
 export default function TripsPage() {
-  const { companyId } = useCompanyContext()
   const { open } = useFrame()
   const { user } = useAuth()
   const formats = useFinanceFormats()
@@ -193,9 +191,8 @@ export default function TripsPage() {
           )
         }
       />
-      {edited && companyId && (
+      {edited && (
         <TripDialog
-          companyId={companyId}
           {...(edited !== true && { trip: edited })}
           mileage={mileage}
           onClose={() => setEdited(undefined)}

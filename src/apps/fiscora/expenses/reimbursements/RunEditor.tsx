@@ -73,7 +73,7 @@ export function RunEditor({ run, onClose }: RunEditorProps) {
   )
   const { nameOf } = useReviewerProfiles(all?.map(({ submitted_by }) => submitted_by) ?? [])
   const people = [...new Set(all?.flatMap(({ submitted_by }) => submitted_by ?? []))]
-  const selection = useRowSelection(run?.lines.map(({ expense_id }) => expense_id))
+  const selection = useRowSelection(() => run?.lines.map(({ expense_id }) => expense_id) ?? [])
   const chosen = offered?.filter(({ id }) => selection.selected.has(id)) ?? []
   const total = exactSum(chosen.map(({ amount }) => amount))
 

@@ -2,11 +2,13 @@ import { type Row, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
 import type { Day } from '#lib/day.ts'
 import { dimensionLabel } from '#lib/ledger/dimensions.ts'
 import { type FormLine, journalTotals, validateJournalEntry } from '#lib/ledger/journal.ts'
+import { containingInGroup } from '#lib/searchPattern.ts'
 import { invalidateFinanceSummaries } from '../../kit/invalidateFinanceSummaries.ts'
 
 export type JournalEntry = Row<'ledgra_journal_entries'>
@@ -51,12 +53,6 @@ export const postingChanges = [
   'ledgra_audit_log',
 ] as const
 
-/** A text to look for, as it stands inside a group of conditions. */
-function containing(text: string): string {
-  const pattern = `%${text.replace(/[\\%_]/g, '\\$&')}%`
-  return `"${pattern.replace(/[\\"]/g, '\\$&')}"`
-}
-
 /** The newest entries that fit, by date. */
 export const entriesOf = (companyId: string | null, filter: EntryFilter) =>
   tableQuery<ListedEntry[]>({
@@ -73,7 +69,7 @@ export const entriesOf = (companyId: string | null, filter: EntryFilter) =>
       if (filter.to) query = query.lte('date', filter.to)
       const text = filter.search.trim()
       if (text) {
-        const like = containing(text)
+        const like = containingInGroup(text)
         query = query.or(
           `entry_number.ilike.${like},description.ilike.${like},reference.ilike.${like}`,
         )
@@ -241,12 +237,7 @@ export const reverseJournalEntry = ({ entryId, reversalDate, reason, overridesLo
 /** Drafts alone; the database keeps what is posted. */
 export const deleteJournalEntry = (id: string) =>
   write({
-    run: async () => {
-      const gone = dataOf(
-        await supabase.from('ledgra_journal_entries').delete().eq('id', id).select('id'),
-      )
-      if (!gone?.length) throw new Error('Entry not found')
-    },
+    run: () => removeRow('ledgra_journal_entries', id, 'Entry not found'),
     changes: postingChanges,
     success: 'Draft deleted',
   })

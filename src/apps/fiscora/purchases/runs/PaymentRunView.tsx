@@ -1,8 +1,7 @@
 import { ArrowLeft, CreditCard, FileDown, Trash2, Undo2 } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
-import { supabase } from '#core/data/client.ts'
-import { BackendError, dataOf } from '#core/data/errors.ts'
+import { removeRow } from '#core/data/records.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
@@ -28,14 +27,7 @@ interface PaymentRunViewProps {
 }
 
 const deleteRun = (id: string) =>
-  changeDocuments(async () => {
-    const gone = dataOf(
-      await supabase.from('ledgra_payment_runs').delete().eq('id', id).select('id'),
-    )
-    if (!gone?.length) {
-      throw new BackendError('refused', 'This was not deleted. It may no longer exist.')
-    }
-  }, 'Payment run deleted')
+  changeDocuments(() => removeRow('ledgra_payment_runs', id), 'Payment run deleted')
 
 export function PaymentRunView({ run, onClose }: PaymentRunViewProps) {
   const formats = useFinanceFormats()

@@ -1,4 +1,5 @@
 import { callFunction } from '#core/data/functions.ts'
+import { toBase64 } from '#lib/base64.ts'
 import { isEmail } from '#lib/email.ts'
 import { plural } from '#lib/text.ts'
 import { paperFileName } from '#lib/trade/papers/TradePaper.ts'
@@ -20,14 +21,6 @@ export function readRecipients(text: string): { addresses: string[]; mistakes: s
 interface Attachment {
   filename: string
   content_base64: string
-}
-
-function toBase64(bytes: Uint8Array): string {
-  let text = ''
-  for (let at = 0; at < bytes.length; at += 32_768) {
-    text += String.fromCharCode(...bytes.subarray(at, at + 32_768))
-  }
-  return btoa(text)
 }
 
 /** The invoice as PDF. Without one the letter still goes out, and says what is to be paid. */

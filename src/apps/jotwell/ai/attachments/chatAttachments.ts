@@ -1,4 +1,5 @@
 import { openPdf } from '#core/pdf/openPdf.ts'
+import { toBase64 } from '#lib/base64.ts'
 
 type ImageFormat = 'png' | 'jpeg' | 'gif' | 'webp'
 
@@ -55,15 +56,7 @@ const unreadable = (name: string, error: unknown): Refused => ({
   error: `Couldn't read ${name}: ${error instanceof Error ? error.message : String(error)}`,
 })
 
-async function base64Of(file: File): Promise<string> {
-  const bytes = new Uint8Array(await file.arrayBuffer())
-  let text = ''
-  // In pieces: a call takes only so many arguments.
-  for (let at = 0; at < bytes.length; at += 0x8000) {
-    text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
-  }
-  return btoa(text)
-}
+const base64Of = async (file: File) => toBase64(new Uint8Array(await file.arrayBuffer()))
 
 export async function readImageAttachment(file: File): Promise<ImageAttachment | Refused> {
   const format = detectImageFormat(file.type, file.name)

@@ -195,7 +195,12 @@ export function ChatThread({
           />
           <PersonaMenu list={personas} persona={persona} onChoose={setPersonaId} />
         </ChatComposer>
-        <AiSpendMeter usage={spend.data} loading={spend.loading && !spend.data} />
+        <AiSpendMeter
+          usage={spend.data}
+          loading={spend.loading && !spend.data}
+          error={spend.error}
+          onRetry={spend.refresh}
+        />
       </div>
     </div>
   )

@@ -15,9 +15,12 @@ interface ShareAnalyticsPanelProps {
 }
 
 /** How often a shared chat is read. */
-export function ShareAnalyticsPanel({ shareId, fallbackViewCount = 0 }: ShareAnalyticsPanelProps) {
+export function ShareAnalyticsPanel({ shareId, fallbackViewCount }: ShareAnalyticsPanelProps) {
   const [isOpen, setOpen] = useState(false)
-  const { data, isFetching, refetch } = useQuery({ ...shareFigures(shareId), enabled: isOpen })
+  const { data, error, isFetching, refetch } = useQuery({
+    ...shareFigures(shareId),
+    enabled: isOpen,
+  })
   if (!isOpen) {
     return (
       <Button variant="outline" className="w-fit" onClick={() => setOpen(true)}>
@@ -44,14 +47,16 @@ export function ShareAnalyticsPanel({ shareId, fallbackViewCount = 0 }: ShareAna
       ) : (
         <>
           <dl className="grid grid-cols-3 gap-2">
-            <Figure name="Total" value={data?.totalViews ?? fallbackViewCount} />
-            <Figure name="Unique" value={data?.uniqueViewers ?? 0} />
-            <Figure
-              name="Last view"
-              value={data?.lastViewedAt ? timeAgo(data.lastViewedAt, new Date()) : 'never'}
-            />
+            <Figure name="Total" value={data?.totalViews ?? fallbackViewCount ?? '–'} />
+            <Figure name="Unique" value={data?.uniqueViewers ?? '–'} />
+            <Figure name="Last view" value={data ? lastView(data.lastViewedAt) : '–'} />
           </dl>
-          <DailyViews daily={data?.daily ?? {}} />
+          {error && !data && (
+            <p role="alert" className="text-muted-foreground">
+              The figures could not be read. Refresh to try again.
+            </p>
+          )}
+          {data && <DailyViews daily={data.daily} />}
           <p className="text-muted-foreground text-xs">
             Unique viewers are approximated from anonymised, hashed IPs collected in the last 24
             hours of activity.
@@ -61,6 +66,8 @@ export function ShareAnalyticsPanel({ shareId, fallbackViewCount = 0 }: ShareAna
     </section>
   )
 }
+
+const lastView = (at: string | undefined) => (at ? timeAgo(at, new Date()) : 'never')
 
 const Figure = ({ name, value }: { name: string; value: string | number }) => (
   <div>

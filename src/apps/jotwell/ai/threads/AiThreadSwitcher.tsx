@@ -1,10 +1,11 @@
 import { Dialog } from '@base-ui/react/dialog'
 import { useQuery } from '@tanstack/react-query'
 import { Command } from 'cmdk'
-import { FileText, Globe, History, Pin, Search } from 'lucide-react'
+import { FileText, Globe, History, Pin, RotateCw, Search } from 'lucide-react'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { supabase } from '#core/data/client.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { cn } from '#core/ui/cn.ts'
 import { backdropClass, panelClass, viewportClass } from '#core/ui/dialogClass.ts'
@@ -28,14 +29,10 @@ const pageTitles = (ids: readonly string[]) =>
     key: ['ai-thread-pages', ...ids],
     tables: ['pages'],
     enabled: ids.length > 0,
-    read: async () => {
-      const { data } = await supabase
-        .from('pages')
-        .select('id, title')
-        .in('id', [...ids])
-        .is('deleted_at', null)
-      return data ?? []
-    },
+    read: () =>
+      inParts(ids, (part) =>
+        supabase.from('pages').select('id, title').in('id', part).is('deleted_at', null),
+      ),
   })
 
 interface AiThreadSwitcherProps {
@@ -70,7 +67,8 @@ export default function AiThreadSwitcher({
 function ThreadSearch({ workspaceId, onDone }: { workspaceId: string; onDone: () => void }) {
   const navigate = useNavigate()
   const pins = usePins(workspaceId)
-  const { data = [], isLoading } = useQuery(recentThreads({ workspaceId }, 200))
+  const query = useQuery(recentThreads({ workspaceId }, 200))
+  const { data = [], isLoading } = query
   const pageIds = [...new Set(data.flatMap(({ page_id }) => page_id ?? []))].sort()
   const { data: pages = [] } = useQuery(pageTitles(pageIds))
   const threads = data.map((row): SwitchedThread => {
@@ -128,6 +126,17 @@ function ThreadSearch({ workspaceId, onDone }: { workspaceId: string; onDone: ()
           </>
         )}
         <Command.Group heading="Recent" className={groupClass}>
+          {query.error && !query.data && (
+            <Command.Item
+              forceMount
+              value="try again"
+              onSelect={() => void query.refetch()}
+              className={itemClass}
+            >
+              <RotateCw aria-hidden className="size-4 text-muted-foreground" />
+              The chats could not be loaded. Try again
+            </Command.Item>
+          )}
           {threads
             .filter((thread) => !isPinned(thread))
             .map((thread) => (

@@ -6,10 +6,23 @@ import type { AiSpend } from './useAiSpend.ts'
 interface AiSpendMeterProps {
   usage: AiSpend | undefined
   loading: boolean
+  /** Why there are no figures. */
+  error?: Error | null
+  onRetry?: () => void
 }
 
 /** How much of the month's budget is spent. */
-export function AiSpendMeter({ usage, loading }: AiSpendMeterProps) {
+export function AiSpendMeter({ usage, loading, error, onRetry }: AiSpendMeterProps) {
+  if (error && !usage && !loading) {
+    return (
+      <p role="alert" className="text-muted-foreground text-xs">
+        Your AI spend could not be read.{' '}
+        <button type="button" onClick={onRetry} className="underline hover:text-foreground">
+          Try again
+        </button>
+      </p>
+    )
+  }
   if (loading || !usage) return <p className="text-muted-foreground text-xs">Loading usage…</p>
   const { cap, totalSpend, reservedSpend, hardBlock, softWarnPct, scope } = usage
   const percent = Math.min(100, Math.round((totalSpend / Math.max(cap, 0.0001)) * 100))

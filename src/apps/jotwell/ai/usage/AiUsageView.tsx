@@ -32,7 +32,12 @@ export default function AiUsageView() {
         description="It begins anew on the first of each month, and counts every app that uses AI."
       >
         <div className="rounded-lg border bg-card p-4">
-          <AiSpendMeter usage={spend.data} loading={spend.loading && !spend.data} />
+          <AiSpendMeter
+            usage={spend.data}
+            loading={spend.loading && !spend.data}
+            error={spend.error}
+            onRetry={spend.refresh}
+          />
         </div>
       </Section>
       {currentWorkspace && reaches(currentWorkspace.role, 'admin') && (

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCallback, useEffect } from 'react'
 import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 
@@ -29,8 +30,8 @@ async function readSpend(userId: string, workspaceId: string | undefined): Promi
     supabase.rpc('get_ai_effective_limit', args),
     supabase.rpc('get_current_month_spend', args),
   ])
-  const limit = limits.data?.[0]
-  const spend = spends.data?.[0]
+  const limit = dataOf(limits)?.[0]
+  const spend = dataOf(spends)?.[0]
   return {
     cap: numberOr(limit?.monthly_usd_cap, 20),
     totalSpend: numberOr(spend?.total_cost_usd, 0),
@@ -79,9 +80,9 @@ export function useAiSpend(workspaceId?: string) {
     enabled: Boolean(userId),
     read: () => readSpend(userId!, workspaceId),
   })
-  const { data, isFetching, refetch } = useQuery(query)
+  const { data, error, isFetching, refetch } = useQuery(query)
   const refresh = useCallback(() => void refetch(), [refetch])
 
   useEffect(() => (userId ? followUsage(userId) : undefined), [userId])
-  return { data, loading: isFetching, refresh, sentinelWs }
+  return { data, error, loading: isFetching, refresh, sentinelWs }
 }

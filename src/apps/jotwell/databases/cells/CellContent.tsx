@@ -173,6 +173,7 @@ function Written({ property, value, linked }: CellContentProps): ReactNode {
   return (
     <>
       <span
+        dir="auto"
         title={text.length > 16 ? text : undefined}
         className={cn(
           'min-w-0 truncate',

@@ -30,6 +30,7 @@ import { previewStars, starAt } from '../cells/Stars.tsx'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
 import type { InlineDatabase } from '../useInlineDatabase.ts'
 import { useOnLeave } from '../useOnLeave.ts'
+import { isSorted } from '../views/databaseView.ts'
 import { FooterCalcRow } from './FooterCalcRow.tsx'
 import { addWidth, leadWidth, rowHeight, widthOf } from './layout.ts'
 import { PropertyDialog } from './PropertyDialog.tsx'
@@ -67,9 +68,11 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
   const [panel, setPanel] = useState<string>()
   const [dialog, setDialog] = useState<{ property?: PropertyRecord; place?: number }>()
   const [menu, setMenu] = useState<{
-    row: RowRecord
+    rowId: string
     anchor: Parameters<typeof RowMenu>[0]['anchor']
   }>()
+  // As it is now: others may change or delete the row while its menu is open.
+  const menuRow = menu && rows.find(({ id }) => id === menu.rowId)
   const undo = useRef<Map<string, Cells>[]>([])
   const selection = useRowSelection()
   const { toggle } = selection
@@ -352,7 +355,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     grid.select(grid.placeAt(at.row, at.column), true)
   }
 
-  const isSorted = view.sorts.length > 0
+  const hasOrder = !isSorted(view, table.allProperties)
   /** The selected rows, or the one that is meant where it isn't among them. */
   const rowsWith = (id?: string) => {
     const isAmong = id === undefined || selection.selected.has(id)
@@ -396,13 +399,13 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
   const takeGrip = (event: PointerEvent) => {
     const grip = gripOf(event.target)
     const held = grip && rowOfGrip(grip)
-    if (held && canEdit && !isSorted) beginDrag(event, held.id)
+    if (held && canEdit && hasOrder) beginDrag(event, held.id)
   }
   const openMenu = (event: MouseEvent) => {
     const grip = gripOf(event.target)
     if (event.type === 'click') {
       const held = grip && rowOfGrip(grip)
-      if (held) setMenu({ row: held, anchor: grip })
+      if (held) setMenu({ rowId: held.id, anchor: grip })
       return
     }
     const isLink = (event.target as Element).closest('a')
@@ -412,7 +415,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     if (!held || isLink || typed !== undefined) return
     event.preventDefault()
     const place = new DOMRect(event.clientX, event.clientY, 0, 0)
-    setMenu({ row: held, anchor: { getBoundingClientRect: () => place } })
+    setMenu({ rowId: held.id, anchor: { getBoundingClientRect: () => place } })
   }
   const rowCommands: Command[] = [
     {
@@ -558,6 +561,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
             )}
             <input
               ref={field}
+              dir="auto"
               {...(property && fieldOf(property))}
               aria-label={
                 property
@@ -610,32 +614,32 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
           commands={selection.selected.size < rows.length ? rowCommands : rowCommands.slice(1)}
         />
       )}
-      {menu && (
+      {menu && menuRow && (
         <RowMenu
           anchor={menu.anchor}
           returnFocus={field}
           canEdit={canEdit}
-          count={rowsWith(menu.row.id).length}
+          count={rowsWith(menuRow.id).length}
           onClose={() => setMenu(undefined)}
-          onOpen={() => onOpenRow(menu.row.id)}
+          onOpen={() => onOpenRow(menuRow.id)}
           onOpenPage={async () => {
-            const pageId = await table.ensureRowPage(menu.row, rowTitle(table, menu.row.id))
+            const pageId = await table.ensureRowPage(menuRow, rowTitle(table, menuRow.id))
             if (pageId) openPage(pageId)
           }}
-          onInsert={(isAbove) => insertRow(rows.indexOf(menu.row) + (isAbove ? 0 : 1))}
+          onInsert={(isAbove) => insertRow(rows.indexOf(menuRow) + (isAbove ? 0 : 1))}
           onMove={
-            isSorted
-              ? undefined
-              : (isUp) => {
-                  const chosen = rowsWith(menu.row.id)
+            hasOrder
+              ? (isUp) => {
+                  const chosen = rowsWith(menuRow.id)
                   const [first, last] = [rows.indexOf(chosen[0]!), rows.indexOf(chosen.at(-1)!)]
                   if (isUp ? first > 0 : last < rows.length - 1) {
                     moveRows(chosen, isUp ? first - 1 : last + 2)
                   }
                 }
+              : undefined
           }
-          onDuplicate={() => duplicateRows(rowsWith(menu.row.id))}
-          onDelete={() => void deleteRows(rowsWith(menu.row.id))}
+          onDuplicate={() => duplicateRows(rowsWith(menuRow.id))}
+          onDelete={() => void deleteRows(rowsWith(menuRow.id))}
         />
       )}
       {panel !== undefined && property && (
@@ -665,18 +669,14 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
           onSave={(name, type, options) => {
             const { property: edited } = dialog
             if (!edited) return table.addProperty(name, type, options, dialog.place)
-            return Promise.all([
-              (name !== edited.name || type !== edited.type) &&
-                table.updateProperty(edited.id, { name, type }),
-              table.changeOptions(
-                edited,
-                Object.fromEntries(
-                  Object.entries(options).filter(
-                    ([key, setting]) => !sameCell(setting, optionOf(edited, key)),
-                  ),
-                ),
-              ),
-            ])
+            const changed = Object.entries(options).filter(
+              ([key, setting]) => !sameCell(setting, optionOf(edited, key)),
+            )
+            return table.updateProperty(edited.id, {
+              name,
+              type,
+              options: Object.fromEntries(changed),
+            })
           }}
         />
       )}

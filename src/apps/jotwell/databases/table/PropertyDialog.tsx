@@ -22,6 +22,7 @@ interface PropertyDialogProps {
   property?: PropertyRecord
   properties: readonly PropertyRecord[]
   linked: LinkedTables
+  /** Gives null where it could not be saved; what was typed then stays. */
   onSave: (name: string, type: string, options: Cells) => Promise<unknown>
   onClose: () => void
 }
@@ -91,7 +92,8 @@ export function PropertyDialog({
       size="sm"
       canSubmit={name.trim() !== '' && !formulaError}
       onSubmit={async () => {
-        await onSave(name.trim(), type, settings())
+        const saved = await onSave(name.trim(), type, settings())
+        if (saved === null) throw new Error('The column wasn’t saved. Try again.')
       }}
       onClose={onClose}
     >

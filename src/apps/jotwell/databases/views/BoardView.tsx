@@ -10,7 +10,7 @@ import { SelectOptionEditor } from '../cells/SelectOptionEditor.tsx'
 import { starterOptions } from '../createDatabase.ts'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
 import { AddBoardColumn } from './AddBoardColumn.tsx'
-import { type DatabaseView, layoutProperties } from './databaseView.ts'
+import { type DatabaseView, isSorted, layoutProperties } from './databaseView.ts'
 import { RowCard, titleOf } from './RowCard.tsx'
 import { type LayoutProps, useRowActions } from './rowActions.tsx'
 
@@ -58,9 +58,7 @@ function GroupedBoard(props: BoardViewProps & { groupBy: PropertyRecord }) {
   const options = selectOptions(groupBy)
   const storeOptions = (next: readonly SelectOption[]) =>
     table.changeOptions(groupBy, { options: next })
-  const isSorted = view.sorts.some(({ propertyId }) =>
-    allProperties.some(({ id }) => id === propertyId),
-  )
+  const hasOrder = !isSorted(view, allProperties)
 
   const shown = useMemo(
     () => properties.filter((property) => property.id !== groupBy.id),
@@ -97,7 +95,7 @@ function GroupedBoard(props: BoardViewProps & { groupBy: PropertyRecord }) {
         }}
         onOpen={({ id }) => onOpenRow(id)}
         onMenu={ask}
-        isOrdered={!isSorted}
+        isOrdered={hasOrder}
         {...(canEdit && {
           onMoveCard: (row: RowRecord, columnId: string, index: number) => {
             const column = columns.find(({ id }) => id === columnId)!
@@ -105,7 +103,7 @@ function GroupedBoard(props: BoardViewProps & { groupBy: PropertyRecord }) {
               const option = columnId === uncategorized ? null : columnId
               table.writeCells(new Map([[row.id, { [groupBy.id]: option }]]))
             }
-            if (isSorted) return
+            if (!hasOrder) return
             const others = column.cards.filter(({ id }) => id !== row.id)
             table.moveAmong(row.id, others, index)
           },

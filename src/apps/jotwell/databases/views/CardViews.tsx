@@ -8,7 +8,7 @@ import { cellOf, type LinkedTables } from '#lib/databases/model.ts'
 import { readObject, readText } from '#lib/read.ts'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
 import { CardValue } from './CardValue.tsx'
-import { type DatabaseView, isTitle, layoutProperties } from './databaseView.ts'
+import { type DatabaseView, isSorted, isTitle, layoutProperties } from './databaseView.ts'
 import { RowCard, titleOf } from './RowCard.tsx'
 import { type LayoutProps, useRowActions } from './rowActions.tsx'
 
@@ -22,9 +22,6 @@ function useCards(props: CardViewProps) {
   const { rows, allProperties } = table
   const { ask, menu } = useRowActions(props)
   const add = () => onOpenRow(table.addRows([{}])[0]!.id)
-  const isSorted = view.sorts.some(({ propertyId }) =>
-    allProperties.some(({ id }) => id === propertyId),
-  )
   const grid = {
     label: `${table.database?.name}: ${view.name}`,
     items: rows,
@@ -33,7 +30,7 @@ function useCards(props: CardViewProps) {
     onOpen: ({ id }: RowRecord) => onOpenRow(id),
     onMenu: ask,
     ...(canEdit &&
-      !isSorted && {
+      !isSorted(view, allProperties) && {
         onReorder: (row: RowRecord, index: number) => {
           const others = rows.filter(({ id }) => id !== row.id)
           table.moveAmong(row.id, others, index)

@@ -137,6 +137,12 @@ export function orderProperties<Property extends { id: string }>(
   return [...properties].sort((a, b) => placeOf(a) - placeOf(b))
 }
 
+/** Whether a sort decides on the order of the rows. One by a column that is gone doesn't. */
+export const isSorted = (
+  { sorts }: Pick<DatabaseView, 'sorts'>,
+  properties: readonly Pick<PropertyRecord, 'id'>[],
+) => sorts.some(({ propertyId }) => properties.some(({ id }) => id === propertyId))
+
 const ofType = (properties: readonly PropertyRecord[], types: readonly string[]) =>
   properties.filter(({ type }) => types.includes(type))
 

@@ -1,4 +1,6 @@
 import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { isObject, readList } from '#lib/read.ts'
 
@@ -60,22 +62,23 @@ export async function syncPageReferences(
   )
   const missing = wanted.filter((reference) => !known.has(keyOf(reference)))
   for (const reference of wanted) known.delete(keyOf(reference))
-  await Promise.all([removeStale([...known.values()]), add(sourcePageId, workspaceId, missing)])
+  const report = (failure: string) => (cause: unknown) => console.error(failure, cause)
+  await Promise.all([
+    removeStale([...known.values()]).catch(report('Failed to delete stale page references:')),
+    add(sourcePageId, workspaceId, missing).catch(report('Failed to insert page references:')),
+  ])
   if (known.size + missing.length > 0) void refreshTables(['page_references'])
 }
 
-async function removeStale(ids: string[]) {
-  if (ids.length === 0) return
-  const { error } = await supabase.from('page_references').delete().in('id', ids)
-  if (error) console.error('Failed to delete stale page references:', error)
-}
+const removeStale = (ids: string[]) =>
+  inParts(ids, (part) => supabase.from('page_references').delete().in('id', part).select('id'))
 
 async function add(source_page_id: string, workspace_id: string, missing: PageReference[]) {
   if (missing.length === 0) return
   // One link to a page that was deleted for good would keep all the others out.
   const targets = missing.map(({ targetPageId }) => targetPageId)
-  const { data: there } = await supabase.from('pages').select('id').in('id', targets)
-  const ids = new Set(there?.map(({ id }) => id))
+  const there = await inParts(targets, (part) => supabase.from('pages').select('id').in('id', part))
+  const ids = new Set(there.map(({ id }) => id))
   const rows = missing
     .filter(({ targetPageId }) => ids.has(targetPageId))
     .map(({ targetPageId: target_page_id, type: reference_type }) => ({
@@ -85,9 +88,11 @@ async function add(source_page_id: string, workspace_id: string, missing: PageRe
       reference_type,
     }))
   if (rows.length === 0) return
-  const { error } = await supabase.from('page_references').insert(rows)
-  // Another window was quicker.
-  if (error && error.code !== '23505') {
-    console.error('Failed to insert page references:', error)
-  }
+  // Another window may have been quicker with some of them.
+  dataOf(
+    await supabase.from('page_references').upsert(rows, {
+      onConflict: 'source_page_id,target_page_id,reference_type',
+      ignoreDuplicates: true,
+    }),
+  )
 }

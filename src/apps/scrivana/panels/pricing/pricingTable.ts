@@ -2,6 +2,7 @@ import { currencySymbolFor } from '#lib/currency.ts'
 import { exact } from '#lib/fraction.ts'
 import { scaled } from '#lib/number.ts'
 import type { RichNode } from '#lib/richText/document.ts'
+import { escapeHtml } from '#lib/text.ts'
 import type { PricingItem } from '../../frame/pricingItem.ts'
 import { lineCents, priceDigits, pricingTotals, toCents, writeCents } from './pricingTotals.ts'
 
@@ -71,17 +72,10 @@ function pricingRows(items: readonly PricingItem[], currency: string, taxRate: n
   ]
 }
 
-const escapeText = (text: string) =>
-  text
-    .replaceAll('&', '&amp;')
-    .replaceAll('<', '&lt;')
-    .replaceAll('>', '&gt;')
-    .replaceAll('"', '&quot;')
-
 function wordsHtml({ text, look, size }: Words): string {
   const words = size
-    ? `<span style="font-size:${size}em">${escapeText(text)}</span>`
-    : escapeText(text)
+    ? `<span style="font-size:${size}em">${escapeHtml(text)}</span>`
+    : escapeHtml(text)
   const tag = look && { bold: 'strong', italic: 'em' }[look]
   return tag ? `<${tag}>${words}</${tag}>` : words
 }

@@ -1,5 +1,6 @@
 import { type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 
@@ -60,36 +61,6 @@ export const requestList = (documentId: string) =>
       ) ?? [],
   })
 
-/** Asks a signer to sign. The recipient stays when this fails: sending makes the requests anew. */
-async function request(
-  documentId: string,
-  { name, email }: Pick<DocumentRecipient, 'name' | 'email'>,
-) {
-  try {
-    const last = dataOf(
-      await supabase
-        .from('scrivana_signatures')
-        .select('position')
-        .eq('document_id', documentId)
-        .order('position', { ascending: false })
-        .limit(1),
-    )
-    dataOf(
-      await supabase
-        .from('scrivana_signatures')
-        .insert({
-          document_id: documentId,
-          signer_name: name,
-          signer_email: email,
-          position: (last?.[0]?.position ?? -1) + 1,
-        })
-        .select('id'),
-    )
-  } catch (error) {
-    console.error('Failed to create signature request:', error)
-  }
-}
-
 export type NewRecipient = Pick<DocumentRecipient, 'name' | 'email' | 'role' | 'color'> & {
   id?: string
 }
@@ -101,25 +72,15 @@ export const addRecipients = (
   success?: string,
 ) =>
   write({
-    run: async () => {
-      const added: DocumentRecipient[] = []
-      // One by one: they are listed by the time at which they were added.
-      for (const recipient of recipients) {
-        const row = { ...recipient, document_id: documentId }
-        added.push(
-          dataOf(await supabase.from('scrivana_recipients').insert(row).select().single())!,
-        )
-        if (recipient.role === 'signer') await request(documentId, recipient)
-      }
-      return added
-    },
+    run: () =>
+      callDatabase('add_scrivana_recipients', {
+        p_document_id: documentId,
+        p_recipients: [...recipients],
+      }),
     changes: ['scrivana_recipients', 'scrivana_signatures'],
     success,
     failure: 'Failed to add recipient',
   })
-
-const refused = () =>
-  new BackendError('refused', 'You can’t change this document, or the recipient is gone.')
 
 export const updateRecipient = (id: string, values: RowChange<'scrivana_recipients'>) =>
   write({
@@ -127,26 +88,21 @@ export const updateRecipient = (id: string, values: RowChange<'scrivana_recipien
       const changed = dataOf(
         await supabase.from('scrivana_recipients').update(values).eq('id', id).select('id'),
       )
-      if (!changed?.length) throw refused()
+      if (!changed?.length) {
+        throw new BackendError(
+          'refused',
+          'You can’t change this document, or the recipient is gone.',
+        )
+      }
     },
     changes: ['scrivana_recipients'],
     failure: 'Failed to update recipient',
   })
 
 /** What the recipient has signed stays on record. */
-export const removeRecipient = ({ id, document_id, role, email }: DocumentRecipient) =>
+export const removeRecipient = ({ id }: DocumentRecipient) =>
   write({
-    run: async () => {
-      const gone = dataOf(
-        await supabase.from('scrivana_recipients').delete().eq('id', id).select('id'),
-      )
-      if (!gone?.length) throw refused()
-      if (role !== 'signer' || !email) return
-      await supabase
-        .from('scrivana_signatures')
-        .delete()
-        .match({ document_id, signer_email: email, status: 'pending' })
-    },
+    run: () => callDatabase('remove_scrivana_recipient', { p_recipient_id: id }),
     changes: ['scrivana_recipients', 'scrivana_signatures'],
     success: 'Recipient removed',
     failure: 'Failed to remove recipient',

@@ -11,6 +11,7 @@ import {
   parseExtractionBlocks,
 } from '#lib/notes/extractionBlocks.ts'
 import { readText } from '#lib/read.ts'
+import { containing } from '#lib/searchPattern.ts'
 import type { EquityDocument } from '../../../records/documents.ts'
 import { type ExtractionTable, extractionTables, readCorrection } from './extractionSchema.ts'
 
@@ -28,10 +29,7 @@ const rowsOf = ({ table }: ExtractionTable) => (supabase as unknown as SupabaseC
 const previewKey = 'sharewick-doc-preview-extractions'
 
 /** The file's name as it stands in the notes, with nothing in it that a search would take as a wildcard. */
-const patternFor = (fileName: string) =>
-  `%${JSON.stringify(fileName)
-    .slice(1, -1)
-    .replace(/[\\%_]/g, '\\$&')}%`
+const patternFor = (fileName: string) => containing(JSON.stringify(fileName).slice(1, -1))
 
 async function hitsIn(
   table: ExtractionTable,

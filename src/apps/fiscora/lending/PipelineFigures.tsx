@@ -1,0 +1,36 @@
+import type { LoanPipelineStats } from '#lib/lending/pipelineStats.ts'
+import { LoanStatTile } from './LoanBadges.tsx'
+
+const percent = (part: number) => `${Math.round(part * 100)}%`
+
+/** How the pipeline stands, at a glance. */
+export function PipelineFigures({ stats }: { stats: LoanPipelineStats }) {
+  const late = stats.slaBreaches.length
+  return (
+    <dl className="grid shrink-0 auto-cols-fr grid-flow-col divide-x rounded-lg border bg-card">
+      <LoanStatTile
+        label="In the pipeline"
+        value={stats.inFlight}
+        hint={`${stats.totalSubmitted} submitted in all`}
+      />
+      <LoanStatTile
+        label={`Waiting over ${stats.slaThresholdDays} days`}
+        value={late}
+        tone={late > 0 ? 'red' : undefined}
+        hint={late > 0 ? `longest ${Math.floor(stats.slaBreaches[0]!.daysInStage)} days` : 'none'}
+      />
+      <LoanStatTile
+        label="Approved"
+        value={percent(stats.approvalRate)}
+        tone={stats.approvalRate > 0 ? 'emerald' : undefined}
+        hint="of those decided"
+      />
+      <LoanStatTile label="Rejected" value={percent(stats.rejectionRate)} hint="of those decided" />
+      <LoanStatTile
+        label="Withdrawn"
+        value={percent(stats.withdrawalRate)}
+        hint="of those submitted"
+      />
+    </dl>
+  )
+}

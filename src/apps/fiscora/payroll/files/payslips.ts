@@ -1,0 +1,125 @@
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { refreshTables } from '#core/data/queries.ts'
+import { write } from '#core/data/write.ts'
+import { saveFile } from '#core/files/saveFile.ts'
+import { warnOfUnwritten } from '#core/papers/savePaper.ts'
+import type { Json } from '#lib/database.generated.ts'
+import type { Day } from '#lib/day.ts'
+import { buildPayslipPaper, payslipOf } from '#lib/payroll/payslip.ts'
+import type { PayrollEmployee } from '#lib/payroll/people.ts'
+import { fileNamePart } from '#lib/text.ts'
+import type { FinanceCompany } from '../../frame/companies.ts'
+import type { PayRunLine, WholePayRun } from '../runs/payRuns.ts'
+
+const pdfStart = 'data:application/pdf;base64,'
+
+function toDataAddress(bytes: Uint8Array): string {
+  let text = ''
+  // In parts, since a call takes only so many arguments.
+  for (let at = 0; at < bytes.length; at += 8192) {
+    text += String.fromCharCode(...bytes.subarray(at, at + 8192))
+  }
+  return pdfStart + btoa(text)
+}
+
+interface PayslipRequest {
+  run: WholePayRun
+  company: FinanceCompany
+  employees: readonly PayrollEmployee[]
+  day: (day: Day) => string
+  onProgress: (done: number) => void
+  signal: AbortSignal
+}
+
+/** Writes the payslips of a pay run one after another and keeps each. Those written before a failure stay. */
+export async function generatePayslips({
+  run,
+  company,
+  employees,
+  day,
+  onProgress,
+  signal,
+}: PayslipRequest): Promise<number> {
+  const { writePdf } = await import('#lib/papers/writePdf.ts')
+  const byId = new Map(employees.map((employee) => [employee.id, employee]))
+  const unwritten = new Set<string>()
+  let count = 0
+  try {
+    for (const line of run.lines) {
+      const employee = byId.get(line.employee_id)
+      if (!employee) continue
+      if (signal.aborted) break
+      const slip = payslipOf(
+        {
+          company: { name: company.name, tax_id: company.tax_id, currency: run.currency },
+          employee: {
+            name: line.employee_name,
+            id: line.employee_id,
+            email: employee.email ?? '',
+            department: employee.department ?? '',
+            role: employee.role ?? '',
+            national_id: employee.national_id || employee.emirates_id,
+            bank_account: employee.bank_account_number || employee.bank_iban,
+          },
+          period: {
+            start: run.pay_period_start,
+            end: run.pay_period_end,
+            payment_date: run.payment_date,
+            country: run.country,
+          },
+        },
+        line,
+      )
+      const pdf = await writePdf(buildPayslipPaper(slip, day))
+      for (const letter of pdf.unwritten) unwritten.add(letter)
+      const { error } = await supabase.from('ledgra_payslips').insert({
+        company_id: run.company_id,
+        pay_run_id: run.id,
+        pay_run_line_id: line.id,
+        employee_id: line.employee_id,
+        pdf_data: toDataAddress(pdf.bytes),
+        payload: line as unknown as Json,
+      })
+      if (error) throw error
+      count += 1
+      onProgress(count)
+    }
+  } finally {
+    void refreshTables(['ledgra_payslips'])
+    warnOfUnwritten({ unwritten: [...unwritten] })
+  }
+  return count
+}
+
+/** Hands over a payslip that was written before. */
+export async function downloadPayslip(id: string, { employee_name }: PayRunLine, end: Day) {
+  const { data, error } = await supabase
+    .from('ledgra_payslips')
+    .select('pdf_data')
+    .eq('id', id)
+    .single()
+  if (error) throw error
+  const bytes = Uint8Array.from(atob(data.pdf_data.slice(pdfStart.length)), (sign) =>
+    sign.charCodeAt(0),
+  )
+  saveFile(
+    `payslip-${fileNamePart(employee_name)}-${end}.pdf`,
+    new Blob([bytes], { type: 'application/pdf' }),
+  )
+}
+
+/** Notes that people have their payslips. */
+export const markSent = (ids: readonly string[]) =>
+  write({
+    run: async () =>
+      dataOf(
+        await supabase
+          .from('ledgra_payslips')
+          .update({ sent_at: new Date().toISOString(), delivered_via: 'in-app' })
+          .in('id', ids)
+          .select('id'),
+      ),
+    changes: ['ledgra_payslips'],
+    success: ids.length === 1 ? 'Payslip marked as sent' : 'Payslips marked as sent',
+  })

@@ -1,0 +1,111 @@
+import { useState } from 'react'
+import type { Row } from '#core/data/client.ts'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { Combobox } from '#core/ui/Combobox.tsx'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { numberText, toNumber } from '#lib/number.ts'
+import { daysIn } from '#lib/payroll/leave.ts'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { usePayrollEmployees } from '../people/employees.ts'
+import { leaveRecords, leaveTypes } from './leave.ts'
+
+interface LeaveDialogProps {
+  leave?: Row<'ledgra_leave_records'>
+  onClose: () => void
+}
+
+export function LeaveDialog({ leave, onClose }: LeaveDialogProps) {
+  const { companyId } = useCompanyContext()
+  const { employees } = usePayrollEmployees()
+  const types = leaveTypes.useList(companyId).rows
+  const [who, setWho] = useState(leave?.employee_id ?? null)
+  const [type, setType] = useState(leave?.leave_type_id ?? '')
+  const [start, setStart] = useState(leave?.start_date ?? null)
+  const [end, setEnd] = useState(leave?.end_date ?? null)
+  const [typedDays, setDays] = useState(numberText(leave?.days))
+  const [unpaid, setUnpaid] = useState(leave?.unpaid ?? false)
+  const [notes, setNotes] = useState(leave?.notes ?? '')
+  const last = end ?? start
+  const all = start && last && last >= start ? daysIn(start, last) : undefined
+  const people = employees
+    .filter(({ id, is_active }) => is_active || id === leave?.employee_id)
+    .map(({ id, name, department }) => ({ value: id, text: name, detail: department }))
+
+  const save = async () => {
+    if (!who || !start || !last || !all) {
+      return {
+        who: who ? undefined : 'Choose who is away.',
+        start: start ? undefined : 'Enter the first day.',
+        end: start && last && last < start ? 'The last day comes before the first.' : undefined,
+      }
+    }
+    const days = typedDays ? toNumber(typedDays) : all
+    if (days <= 0 || days > all) return { days: `From the first to the last day it is ${all}.` }
+    await leaveRecords.save(leave, {
+      company_id: companyId!,
+      employee_id: who,
+      leave_type_id: type || null,
+      start_date: start,
+      end_date: last,
+      days,
+      unpaid,
+      notes: notes.trim() || null,
+    })
+  }
+
+  return (
+    <FormDialog
+      title={leave ? 'Edit leave' : 'Record leave'}
+      submitLabel={leave ? 'Save' : 'Record leave'}
+      onSubmit={save}
+      onClose={onClose}
+    >
+      <Field label="Employee" name="who">
+        <Combobox options={people} value={who} onValueChange={setWho} />
+      </Field>
+      <Field label="Type">
+        <Select
+          options={[
+            { value: '', label: 'Other' },
+            ...types.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+          value={type}
+          onValueChange={(id) => {
+            setType(id)
+            const chosen = types.find((each) => each.id === id)
+            if (chosen) setUnpaid(!chosen.is_paid)
+          }}
+        />
+      </Field>
+      <Field label="First day" name="start">
+        <DatePicker value={start} onValueChange={setStart} />
+      </Field>
+      <Field label="Last day" name="end" optional>
+        <DatePicker value={end} min={start ?? undefined} onValueChange={setEnd} />
+      </Field>
+      <Field label="Days" name="days" help="Calendar days, weekends included. Half days count 0.5.">
+        <NumericInput
+          step="0.5"
+          value={typedDays}
+          placeholder={all ? String(all) : undefined}
+          onChange={setDays}
+        />
+      </Field>
+      <Field label="Note" optional>
+        <Input value={notes} onValueChange={setNotes} />
+      </Field>
+      <Checkbox
+        label="Without pay"
+        description="The days are taken off the pay run of their month."
+        checked={unpaid}
+        onCheckedChange={setUnpaid}
+        className="col-span-2"
+      />
+    </FormDialog>
+  )
+}

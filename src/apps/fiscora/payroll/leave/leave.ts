@@ -1,0 +1,48 @@
+import { useMemo } from 'react'
+import { defineRecords } from '#core/data/records.ts'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { usePayrollEmployees } from '../people/employees.ts'
+
+export const leaveTypes = defineRecords({
+  table: 'ledgra_leave_types',
+  key: 'fiscora-leave-types',
+  scope: 'company_id',
+  order: [['name', 'asc']],
+  messages: { added: 'Saved', updated: 'Saved', removed: 'Deleted' },
+})
+
+export const leaveRecords = defineRecords({
+  table: 'ledgra_leave_records',
+  key: 'fiscora-leave-records',
+  scope: 'company_id',
+  order: [['start_date', 'desc']],
+  messages: { added: 'Leave recorded', updated: 'Leave recorded', removed: 'Deleted' },
+  alsoChanges: ['ledgra_audit_log'],
+})
+
+/** Where someone's days in a year differ from those of the type. */
+export const leaveBalances = defineRecords({
+  table: 'ledgra_leave_balances',
+  key: 'fiscora-leave-balances',
+  scope: 'company_id',
+  order: [],
+  messages: { added: 'Saved', updated: 'Saved', removed: 'Saved' },
+})
+
+/**
+ * All leave, each under the id that its person has today: someone who was added here first may since have
+ * come from HR, and their leave stays theirs.
+ */
+export function useLeave() {
+  const { companyId } = useCompanyContext()
+  const { rows, query } = leaveRecords.useList(companyId)
+  const { employees } = usePayrollEmployees()
+  const records = useMemo(() => {
+    const today = new Map(employees.map(({ id, details_id }) => [details_id, id]))
+    return rows.map((record) => ({
+      ...record,
+      employee_id: today.get(record.employee_id) ?? record.employee_id,
+    }))
+  }, [rows, employees])
+  return { records, query }
+}

@@ -1,0 +1,184 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import type { PayrollCountryCode } from '#lib/payroll/countries.ts'
+import { payrollCountries } from '#lib/payroll/countries.ts'
+import { type PayFacts, type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
+import type { TestUser } from '../../../../tests/ground/backend.ts'
+import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
+
+let c: TestCompany
+let bank: string
+let clerk: TestUser
+let before: Record<string, number>
+
+beforeAll(async () => {
+  c = await openTestCompany()
+  bank = await c.add('ledgra_bank_accounts', {
+    account_name: 'Operating',
+    account_id: c.accounts['1010'],
+  })
+  clerk = await c.backend.user('clerk')
+  const workspace = c.sql('select workspace_id from ledgra_companies where id = $1', [c.companyId])
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role) values ($1, $2, 'editor')`,
+    [(await workspace)[0]!.workspace_id, clerk.id],
+  )
+})
+beforeEach(async () => {
+  before = await c.trialBalance()
+})
+afterAll(() => c.backend.close())
+
+const facts = (base_salary: number, more: Partial<PayFacts> = {}): PayFacts => ({
+  base_salary,
+  unpaid_days: 0,
+  bonus: 0,
+  overtime_pay: 0,
+  other_deductions: 0,
+  state_code: null,
+  ...more,
+})
+
+/** A month's pay run, with a line for each person. */
+function run(
+  country: PayrollCountryCode,
+  month: string,
+  people: Record<string, PayFacts>,
+  more = {},
+  p_company_id = c.companyId,
+) {
+  const period: PayPeriod = {
+    country,
+    pay_frequency: 'monthly',
+    pay_period_start: `${month}-01`,
+    pay_period_end: `${month}-28`,
+    payment_date: `${month}-28`,
+  }
+  const lines = Object.entries(people).map(([employee_id, each]) => ({
+    employee_id,
+    employee_name: `Person ${employee_id}`,
+    ...workOutLine(each, period, []),
+  }))
+  const currency = payrollCountries[country].currency
+  return c.call('ledgra_save_pay_run', {
+    p_company_id,
+    p_run: { ...period, currency, ...more },
+    p_lines: lines,
+  })
+}
+const move = (id: string, status: string, details: object = {}) =>
+  c.call('ledgra_move_pay_run', { p_id: id, p_status: status, p_details: details })
+const posted = () => c.trialBalance(before)
+
+it('owes what was approved, and pays it once', async () => {
+  // 8,400 less 3 of 28 days is 7,500; 900 employer's and 675 employee's share at 9%.
+  const draft = await run(
+    'SA',
+    '2026-02',
+    { a: facts(8400, { unpaid_days: 3 }), b: facts(2500) },
+    { exchange_rate: 4 },
+  )
+  expect(draft).toMatchObject({
+    run_number: 'PAY-1001',
+    gross_total: 10_000,
+    net_total: 9100,
+    employer_total: 900,
+  })
+  await expect(move(draft.id, 'paid', { bank_account_id: bank })).rejects.toThrow(
+    'approved before it is paid',
+  )
+  await expect(move(draft.id, 'approved', { net_total: 9000 })).rejects.toThrow(
+    'changed this pay run',
+  )
+
+  await move(draft.id, 'approved', { net_total: 9100 })
+  expect(await posted()).toEqual({ '6100': 2500, '6110': 225, '2310': -2725 })
+  await expect(move(draft.id, 'approved')).rejects.toThrow('approved already')
+  const [line] = await c.sql('select id from ledgra_pay_run_lines where pay_run_id = $1', [
+    draft.id,
+  ])
+  await expect(
+    c.call('ledgra_save_pay_run_line', { p_line: { ...line, benefits: 1 } }),
+  ).rejects.toThrow('stays as it is')
+
+  // The riyal has risen until it is paid.
+  const both = await Promise.allSettled(
+    [1, 2].map(() => move(draft.id, 'paid', { bank_account_id: bank, exchange_rate: 3.5 })),
+  )
+  expect(both.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  expect(await posted()).toEqual({
+    '6100': 2500,
+    '6110': 225,
+    '2310': -450,
+    '1010': -2600,
+    '8300': 325,
+  })
+
+  await move(draft.id, 'approved', { reason: 'Returned by the bank' })
+  await move(draft.id, 'draft')
+  expect(await posted()).toEqual({})
+  await move(draft.id, 'approved')
+  await move(draft.id, 'paid', { bank_account_id: bank, exchange_rate: 4 })
+  expect(await posted()).toEqual({ '6100': 2500, '6110': 225, '2310': -450, '1010': -2275 })
+})
+
+it('pays nobody twice for the same days, also once HR knows them', async () => {
+  const ada = await c.add('ledgra_employees', { name: 'Ada', email: 'Ada@x.com' })
+  const first = await run('US', '2026-03', { [ada]: facts(1000) })
+  await expect(run('US', '2026-03', { [ada]: facts(1000) })).rejects.toThrow(
+    `in pay run ${first.run_number}`,
+  )
+  await run('US', '2026-04', { [ada]: facts(1000) })
+
+  const [{ id }] = (await c.sql<{ id: string }>(
+    `insert into crewden_employees (workspace_id, first_name, last_name, email, salary)
+     select workspace_id, 'Ada', 'Lee', 'ada@x.com', 900 from ledgra_companies where id = $1 returning id`,
+    [c.companyId],
+  )) as [{ id: string }]
+  const taken = `in pay run ${first.run_number} for this period already`
+  await expect(run('US', '2026-03', { [`hr-${id}`]: facts(900) })).rejects.toThrow(taken)
+  const both = { [`hr-${id}`]: facts(900), [ada]: facts(1000) }
+  await expect(run('US', '2026-06', both)).rejects.toThrow('twice')
+  // Nor by another company of the workspace, which has the same people from HR.
+  const [sister] = await c.sql<{ id: string }>(
+    `insert into ledgra_companies (workspace_id, name, created_by)
+     select workspace_id, 'Southwind', $2 from ledgra_companies where id = $1 returning id`,
+    [c.companyId, c.owner.id],
+  )
+  const there = run('US', '2026-03', { [`hr-${id}`]: facts(900) }, {}, sister!.id)
+  await expect(there).rejects.toThrow('a pay run of another company')
+})
+
+it('refuses a country whose taxes it does not know, figures that do not add up, and pay below zero', async () => {
+  await expect(run('US', '2026-08', { a: facts(1) }, { country: 'DE' })).rejects.toThrow('taxed')
+  const line = { employee_id: 'a', employee_name: 'Ida', gross_pay: 100, net_pay: 99.99 }
+  const p_run = {
+    country: 'AE',
+    currency: 'AED',
+    pay_period_start: '2026-08-01',
+    pay_period_end: '2026-08-31',
+    payment_date: '2026-08-31',
+  }
+  const save = (p_lines: object[]) =>
+    c.call('ledgra_save_pay_run', { p_company_id: c.companyId, p_run, p_lines })
+  await expect(save([line])).rejects.toThrow('The figures of Ida don')
+  const below = await save([{ ...line, other_deductions: 150, net_pay: -50 }])
+  await expect(move(below.id, 'approved')).rejects.toThrow('More is taken off the pay of Ida')
+})
+
+it('shows pay to nobody else, and logs no account number', async () => {
+  const id = await c.add('ledgra_employees', { name: 'Bo', bank_iban: 'SECRET-1' })
+  await c.owner.client
+    .from('ledgra_employees')
+    .update({ bank_iban: 'SECRET-2', role: 'Chef' })
+    .eq('id', id)
+  const [{ log }] = (await c.sql<{ log: string }>(
+    'select jsonb_agg(l)::text as log from ledgra_audit_log l',
+  )) as [{ log: string }]
+  expect(log).toContain('Chef')
+  expect(log).not.toContain('SECRET')
+  for (const table of ['ledgra_employees', 'ledgra_pay_runs', 'ledgra_pay_run_lines'] as const) {
+    expect((await clerk.client.from(table).select()).data).toEqual([])
+  }
+  const { error } = await clerk.client.rpc('ledgra_hr_people', { p_company_id: c.companyId })
+  expect(error?.code).toBe('42501')
+})

@@ -1,0 +1,295 @@
+import { useQuery } from '@tanstack/react-query'
+import { ArrowLeft, Users } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { Collapsible } from '#core/ui/Collapsible.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { useRowSelection } from '#core/ui/useRowSelection.ts'
+import { addDays, type Day, dayOf } from '#lib/day.ts'
+import { exactSum, typedNumber } from '#lib/number.ts'
+import {
+  type PayFrequency,
+  payFrequencies,
+  payrollCountries,
+  payrollCountryCodes,
+} from '#lib/payroll/countries.ts'
+import { taxTableNotes } from '#lib/payroll/taxTables.ts'
+import { counted, plural } from '#lib/text.ts'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { useLeave } from '../leave/leave.ts'
+import { useHomeCountry, usePayrollEmployees } from '../people/employees.ts'
+import { endOfPeriod, planPayRun } from './candidates.ts'
+import { type LineToSave, payRuns, peopleInPayRuns, savePayRun, taxTables } from './payRuns.ts'
+
+const countries = payrollCountryCodes.map((value) => ({
+  value,
+  label: payrollCountries[value].name,
+}))
+const frequencies = (Object.keys(payFrequencies) as PayFrequency[]).map((value) => ({
+  value,
+  label: payFrequencies[value].label,
+}))
+
+/** Chooses the period and who is paid. Everybody's pay is worked out while one looks. */
+export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
+  const { companyId } = useCompanyContext()
+  const home = useHomeCountry()
+  const { money, currency: own } = useFinanceFormats()
+  const { employees, query } = usePayrollEmployees()
+  const leave = useLeave()
+  const tables = taxTables.useList(companyId)
+  const runs = payRuns.useList(companyId)
+
+  const [chosenCountry, setCountry] = useState<(typeof payrollCountryCodes)[number]>()
+  const [frequency, setFrequency] = useState<PayFrequency>('monthly')
+  const [typedStart, setStart] = useState<Day | null>()
+  const [typedEnd, setEnd] = useState<Day | null>()
+  const [typedPayDay, setPayDay] = useState<Day | null>()
+  const [rate, setRate] = useState('')
+  const excluded = useRowSelection()
+
+  const country = chosenCountry ?? home ?? 'US'
+  const currency = payrollCountries[country].currency
+  const last = runs.rows.find(
+    (run) => run.country === country && run.pay_frequency === frequency,
+  )?.pay_period_end
+  const start =
+    typedStart === undefined
+      ? last
+        ? addDays(last, 1)
+        : `${dayOf(new Date()).slice(0, 8)}01`
+      : typedStart
+  const end = typedEnd === undefined ? start && endOfPeriod(start, frequency) : typedEnd
+  const payDay = typedPayDay === undefined ? end : typedPayDay
+  const paid = useQuery(peopleInPayRuns(companyId, start, end))
+  const sources = [query, leave.query, tables.query, paid]
+  const isReady = sources.every(({ data }) => data !== undefined)
+
+  const plan = useMemo(() => {
+    if (!isReady || !start || !end || !payDay || end < start) return undefined
+    return planPayRun({
+      employees,
+      home,
+      leave: leave.records,
+      tables: tables.rows,
+      paid: paid.data ?? {},
+      period: {
+        country,
+        pay_frequency: frequency,
+        pay_period_start: start,
+        pay_period_end: end,
+        payment_date: payDay,
+      },
+    })
+  }, [
+    isReady,
+    employees,
+    home,
+    leave.records,
+    tables.rows,
+    paid.data,
+    country,
+    frequency,
+    start,
+    end,
+    payDay,
+  ])
+
+  // Everyone is in at first: what is remembered is whom the user left out.
+  const included = useMemo(
+    () => plan?.lines.filter((line) => !excluded.selected.has(line.employee_id)) ?? [],
+    [plan, excluded.selected],
+  )
+  const ids = useMemo(() => included.map(({ employee_id }) => employee_id), [included])
+  const selection = useMemo(
+    () => ({
+      selected: new Set(ids),
+      toggle: excluded.toggle,
+      select: (chosen: Iterable<string>) => {
+        const kept = new Set(chosen)
+        excluded.select(
+          (plan?.lines ?? []).flatMap(({ employee_id }) =>
+            kept.has(employee_id) ? [] : [employee_id],
+          ),
+        )
+      },
+      clear: () => excluded.select((plan?.lines ?? []).map(({ employee_id }) => employee_id)),
+    }),
+    [ids, plan, excluded],
+  )
+  const total = exactSum(included.map(({ net_pay }) => net_pay))
+
+  const create: Command = {
+    id: 'pay-run.create',
+    label:
+      included.length > 0 ? `Create ${counted(included.length, 'payslip')}` : 'Create payslips',
+    shortcut: '⌘Enter',
+    available: included.length > 0 && Boolean(start && end && payDay),
+    run: async () => {
+      const run = await savePayRun(
+        companyId!,
+        {
+          country,
+          currency,
+          pay_frequency: frequency,
+          pay_period_start: start!,
+          pay_period_end: end!,
+          payment_date: payDay!,
+          ...(currency !== own && { exchange_rate: typedNumber(rate) }),
+        },
+        included,
+        'Pay run created',
+      )
+      onClose(run.id)
+    },
+  }
+  useCommands([create])
+
+  const columns = useMemo<Column<LineToSave>[]>(() => {
+    const amount = (id: string, header: string, of: (line: LineToSave) => number) => ({
+      id,
+      header,
+      width: 140,
+      align: 'right' as const,
+      sort: of,
+      cell: (line: LineToSave) => money(of(line), currency),
+    })
+    return [
+      {
+        id: 'name',
+        header: 'Employee',
+        sort: ({ employee_name }) => employee_name,
+        cell: ({ employee_name }) => employee_name,
+      },
+      {
+        id: 'department',
+        header: 'Department',
+        sort: ({ department }) => department,
+        cell: ({ department }) => department ?? '—',
+      },
+      amount('salary', 'Salary', ({ base_salary }) => base_salary),
+      {
+        id: 'unpaid',
+        header: 'Unpaid leave',
+        width: 140,
+        align: 'right',
+        sort: ({ unpaid_days }) => unpaid_days,
+        cell: ({ unpaid_days }) => (unpaid_days ? plural(unpaid_days, 'day') : '—'),
+      },
+      amount('deductions', 'Deductions', (line) => line.gross_pay - line.net_pay),
+      amount('net', 'Net pay', ({ net_pay }) => net_pay),
+    ]
+  }, [money, currency])
+
+  const notes = payDay ? taxTableNotes(country, payDay, tables.rows) : []
+  const stateless = country === 'US' ? included.filter(({ state_code }) => !state_code).length : 0
+  if (stateless > 0) {
+    notes.push(
+      `Without a state, and so without state tax: ${plural(stateless, 'person', 'people')}.`,
+    )
+  }
+  if (plan && plan.joined.length > 0) {
+    notes.push(
+      `${plan.joined.join(', ')} started during this period and get the whole salary, unless you change their payslip.`,
+    )
+  }
+  const failed = sources.find(({ error }) => error)
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-4">
+      <div className="flex shrink-0 items-center gap-2">
+        <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onClose()} />
+        <h2 className="truncate font-semibold text-lg">New pay run</h2>
+        <div className="ml-auto flex items-center gap-4">
+          {included.length > 0 && (
+            <p className="text-muted-foreground">
+              Net pay{' '}
+              <span className="font-semibold text-foreground tabular-nums">
+                {money(total, currency)}
+              </span>
+            </p>
+          )}
+          <CommandButton command={create} size="sm" variant="default" />
+        </div>
+      </div>
+      <div className="grid shrink-0 grid-cols-[repeat(auto-fit,minmax(8.5rem,1fr))] gap-3">
+        <Field label="Country">
+          <Select options={countries} value={country} onValueChange={setCountry} />
+        </Field>
+        <Field label="Paid">
+          <Select options={frequencies} value={frequency} onValueChange={setFrequency} />
+        </Field>
+        <Field label="Pay period from">
+          <DatePicker value={start} onValueChange={setStart} />
+        </Field>
+        <Field label="Until">
+          <DatePicker value={end} min={start ?? undefined} onValueChange={setEnd} />
+        </Field>
+        <Field label="Pay day">
+          <DatePicker value={payDay} onValueChange={setPayDay} />
+        </Field>
+        {currency !== own && (
+          <Field
+            label={`${currency} for one ${own}`}
+            optional
+            help="Empty takes the company’s rate."
+            className="col-span-2"
+          >
+            <NumericInput value={rate} step="0.0001" noFormat onChange={setRate} />
+          </Field>
+        )}
+      </div>
+      {notes.length > 0 && (
+        <Notice tone="warning" className="shrink-0">
+          {notes.map((note) => (
+            <p key={note}>{note}</p>
+          ))}
+        </Notice>
+      )}
+      <DataTable
+        label="People to pay"
+        columns={columns}
+        rows={isReady ? (plan?.lines ?? []) : undefined}
+        query={{
+          error: failed?.error ?? null,
+          refetch: () => Promise.all(sources.map((source) => source.refetch())),
+        }}
+        rowId={idOf}
+        fill
+        selection={selection}
+        empty={
+          <EmptyState
+            icon={Users}
+            title="Nobody to pay"
+            description="A pay run is for employees with a salary who are taxed in its country."
+          />
+        }
+      />
+      {plan && plan.leftOut.length > 0 && (
+        <Collapsible
+          className="shrink-0"
+          title={`${counted(plan.leftOut.length, 'employee')} left out`}
+        >
+          <ul className="grid max-h-40 grid-cols-2 gap-x-8 overflow-auto">
+            {plan.leftOut.map(({ id, name, reason }) => (
+              <li key={id} className="flex justify-between gap-4 py-0.5">
+                <span className="truncate">{name}</span>
+                <span className="shrink-0 text-muted-foreground">{reason}</span>
+              </li>
+            ))}
+          </ul>
+        </Collapsible>
+      )}
+    </div>
+  )
+}
+
+const idOf = ({ employee_id }: LineToSave) => employee_id

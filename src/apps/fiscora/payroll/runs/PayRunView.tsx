@@ -1,0 +1,351 @@
+import {
+  ArrowLeft,
+  Check,
+  CreditCard,
+  FileDown,
+  FileText,
+  MailCheck,
+  RefreshCw,
+  Trash2,
+  Undo2,
+  UserMinus,
+  Users,
+} from 'lucide-react'
+import { useCallback, useMemo, useState } from 'react'
+import { Link } from 'react-router'
+import { Button } from '#core/ui/Button.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import type { Sort } from '#core/ui/DataHead.tsx'
+import { DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
+import { sortRows } from '#core/ui/sortRows.ts'
+import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
+import { counted, matchesSearch } from '#lib/text.ts'
+import { useMay } from '../../access/CapabilityGate.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { useConfirm } from '../../kit/useConfirm.ts'
+import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { bankAccounts } from '../../trade/choices.ts'
+import { BankFileDialog } from '../files/BankFileDialog.tsx'
+import { BankFileList } from '../files/BankFileList.tsx'
+import { PayslipProgress } from '../files/PayslipProgress.tsx'
+import { downloadPayslip, markSent } from '../files/payslips.ts'
+import { useLeave } from '../leave/leave.ts'
+import { usePayrollEmployees } from '../people/employees.ts'
+import { notesOn } from './notesOn.ts'
+import { PayDialog } from './PayDialog.tsx'
+import { PayRunStatus } from './PayRunStatus.tsx'
+import { PayslipSheet } from './PayslipSheet.tsx'
+import { movePayRun, type PayRunLine, payRuns, taxTables, type WholePayRun } from './payRuns.ts'
+import { payslipColumns } from './payslipColumns.tsx'
+import { takeOut, workOutAgain } from './workOutAgain.ts'
+
+interface PayRunViewProps {
+  run: WholePayRun
+  /** The payslip that is open. */
+  lineId?: string
+  onOpen: (place?: string) => void
+}
+
+export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
+  const formats = useFinanceFormats()
+  const confirm = useConfirm()
+  const { employees, query } = usePayrollEmployees()
+  const tables = taxTables.useList(run.company_id)
+  const leave = useLeave()
+  // Read before a dialog asks for one: a choice that fills itself would count as the user's.
+  const banks = bankAccounts.useList(run.company_id).rows.filter(({ is_active }) => is_active)
+  const isKnown = Boolean(query.data && tables.query.data && leave.query.data)
+  const canEdit = useMay('payroll.edit')
+  const canApprove = useMay('payroll.approve')
+  const canPay = useMay('payroll.post')
+  const [search, setSearch] = useState('')
+  const [dialog, setDialog] = useState<'pay' | 'file' | 'payslips'>()
+  const { id, status, currency, lines, payslips, files } = run
+  const number = run.run_number ?? 'Pay run'
+  const isDraft = status === 'draft'
+  const money = useCallback(
+    (amount: number) => formats.money(amount, currency),
+    [formats, currency],
+  )
+  const country = findPayrollCountry(run.country)
+
+  // A pay run that was taken back and approved anew may say something else than what was made before.
+  const approvedAt = run.approved_at ?? ''
+  /** The newest payslip of each person. */
+  const slips = useMemo(
+    () =>
+      new Map(
+        payslips
+          .filter(({ created_at }) => created_at > approvedAt)
+          .toReversed()
+          .map((payslip) => [payslip.employee_id, payslip]),
+      ),
+    [payslips, approvedAt],
+  )
+  const unsent = [...slips.values()].filter(({ sent_at }) => !sent_at).map((slip) => slip.id)
+
+  const commands: (Command | false)[] = [
+    isDraft &&
+      canEdit && {
+        id: 'pay-run.delete',
+        label: 'Delete',
+        icon: Trash2,
+        run: async () => {
+          if (!(await confirm({ title: `Delete ${number}?`, confirmLabel: 'Delete' }))) return
+          await payRuns.remove(id)
+          onOpen()
+        },
+      },
+    isDraft &&
+      canEdit && {
+        id: 'pay-run.again',
+        label: 'Work out again',
+        icon: RefreshCw,
+        available: isKnown,
+        run: () => workOutAgain(run, { employees, leave: leave.records, tables: tables.rows }),
+      },
+    !isDraft &&
+      (status === 'paid' ? canPay : canApprove) && {
+        id: 'pay-run.back',
+        label: 'Take back',
+        icon: Undo2,
+        run: async () => {
+          const wasPaid = status === 'paid'
+          const agreed = await confirm({
+            title: wasPaid ? `Take back the payment of ${number}?` : `Take back ${number}?`,
+            description: wasPaid
+              ? 'Its entry is reversed, and the pay is owed again.'
+              : 'Its entry is reversed, and it is a draft again.',
+            confirmLabel: 'Take back',
+          })
+          if (agreed) {
+            await movePayRun(id, wasPaid ? 'approved' : 'draft', {}, 'Pay run taken back')
+          }
+        },
+      },
+    !isDraft &&
+      canEdit && {
+        id: 'pay-run.payslips',
+        label: 'Payslips',
+        icon: FileText,
+        available: dialog !== 'payslips',
+        run: async () => {
+          const agreed =
+            slips.size === 0 ||
+            (await confirm({
+              title: 'Write the payslips again?',
+              description: 'Those written before are kept.',
+              confirmLabel: 'Write',
+            }))
+          if (agreed) setDialog('payslips')
+        },
+      },
+    !isDraft &&
+      canEdit && {
+        id: 'pay-run.file',
+        label: 'Bank file',
+        icon: FileDown,
+        run: () => setDialog('file'),
+      },
+    isDraft &&
+      canApprove && {
+        id: 'pay-run.approve',
+        label: 'Approve',
+        icon: Check,
+        shortcut: '⌘Enter',
+        available: lines.length > 0,
+        run: () => movePayRun(id, 'approved', { net_total: run.net_total }, 'Pay run approved'),
+      },
+    status === 'approved' &&
+      canPay && {
+        id: 'pay-run.pay',
+        label: `Pay ${money(run.net_total)}`,
+        icon: CreditCard,
+        shortcut: '⌘Enter',
+        run: () => setDialog('pay'),
+      },
+  ]
+  const shown = commands.filter((command) => command !== false)
+  useCommands(shown)
+
+  const columns = useMemo(
+    () => payslipColumns(money, status === 'draft' ? undefined : slips),
+    [money, status, slips],
+  )
+  // Sorted here, so that the payslip after an open one is the next in the list.
+  const [sort, setSort] = useState<Sort>({ column: 'name', direction: 'asc' })
+  const rows = useMemo(() => {
+    const found = lines.filter((line) =>
+      matchesSearch(search, [line.employee_name, line.department]),
+    )
+    const value = columns.find(({ id: column }) => column === sort.column)?.sort
+    return value ? sortRows(found, value, sort.direction) : found
+  }, [lines, search, columns, sort])
+
+  const commandsOf = (line: PayRunLine): Command[] => {
+    if (isDraft) {
+      return [
+        {
+          id: `pay-run.without.${line.id}`,
+          label: 'Take out of this pay run',
+          icon: UserMinus,
+          run: () => takeOut(run, line),
+        },
+      ]
+    }
+    const slip = slips.get(line.employee_id)
+    if (!slip) return []
+    return [
+      {
+        id: `payslip.download.${slip.id}`,
+        label: 'Download payslip',
+        icon: FileDown,
+        run: () => downloadPayslip(slip.id, line, run.pay_period_end),
+      },
+      {
+        id: `payslip.sent.${slip.id}`,
+        label: 'Mark as sent',
+        icon: MailCheck,
+        available: canEdit && !slip.sent_at,
+        run: () => markSent([slip.id]),
+      },
+    ]
+  }
+
+  const at = rows.findIndex((line) => line.id === lineId)
+  const opened = rows[at] ?? lines.find((line) => line.id === lineId)
+  const notes = isDraft ? notesOn(run, tables.rows) : []
+  const facts = [
+    run.bank && `Paid from ${run.bank.account_name}`,
+    run.journal_entry_id && (
+      <Link
+        key="entry"
+        to={entryAddress(run.journal_entry_id)}
+        className="text-primary hover:underline"
+      >
+        Journal entry
+      </Link>
+    ),
+    run.payment_entry_id && (
+      <Link
+        key="payment"
+        to={entryAddress(run.payment_entry_id)}
+        className="text-primary hover:underline"
+      >
+        Payment entry
+      </Link>
+    ),
+  ].filter(Boolean)
+
+  const figures: [label: string, value: string][] = [
+    ['People', run.employee_count.toLocaleString('en')],
+    ['Gross pay', money(run.gross_total)],
+    ['Deductions', money(run.withheld_total)],
+    ['Net pay', money(run.net_total)],
+  ]
+  if (run.employer_total > 0) figures.push(['Company’s share on top', money(run.employer_total)])
+
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-4">
+      <div className="flex shrink-0 flex-wrap items-center gap-2">
+        <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onOpen()} />
+        <h2 className="truncate font-semibold text-lg">{number}</h2>
+        <PayRunStatus status={status} />
+        <div className="ml-auto flex gap-2">
+          {shown.map((command, index) => (
+            <CommandButton
+              key={command.id}
+              command={command}
+              size="sm"
+              variant={index === shown.length - 1 ? 'default' : 'ghost'}
+            />
+          ))}
+        </div>
+      </div>
+      <div className="flex shrink-0 flex-wrap gap-x-4 text-muted-foreground">
+        <span>
+          {country && payrollCountries[country].name}, {formats.day(run.pay_period_start)} –{' '}
+          {formats.day(run.pay_period_end)}
+        </span>
+        <span>Pay day {formats.day(run.payment_date)}</span>
+        {facts}
+      </div>
+      <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-2 rounded-lg border bg-card px-4 py-2.5">
+        {figures.map(([label, value]) => (
+          <div key={label}>
+            <dt className="text-muted-foreground text-xs">{label}</dt>
+            <dd className="font-semibold text-base tabular-nums">{value}</dd>
+          </div>
+        ))}
+      </dl>
+      {notes.length > 0 && (
+        <Notice
+          tone="warning"
+          className="shrink-0"
+          actions={
+            <Button variant="outline" size="sm" onClick={() => onOpen('tax-tables')}>
+              Tax tables
+            </Button>
+          }
+        >
+          {notes.map((note) => (
+            <p key={note}>{note}</p>
+          ))}
+        </Notice>
+      )}
+      {dialog === 'payslips' && <PayslipProgress run={run} onDone={() => setDialog(undefined)} />}
+      <div className="flex shrink-0 items-center gap-2">
+        <SearchField label="Search payslips" value={search} onValueChange={setSearch} />
+        {unsent.length > 0 && canEdit && dialog !== 'payslips' && (
+          <Button variant="ghost" size="sm" onClick={() => markSent(unsent)}>
+            <MailCheck aria-hidden /> Mark {counted(unsent.length, 'payslip')} as sent
+          </Button>
+        )}
+      </div>
+      <DataTable
+        label="Payslips"
+        columns={columns}
+        rows={rows}
+        order={{ sort, onSort: setSort }}
+        rowId={idOf}
+        fill
+        onOpen={(line) => onOpen(`${id}/${line.id}`)}
+        rowCommands={slips.size > 0 || (isDraft && canEdit) ? commandsOf : undefined}
+        empty={<EmptyState icon={Users} title="Nobody found" />}
+      />
+      {files.length > 0 && (
+        <BankFileList
+          files={files}
+          currency={currency}
+          isOutdated={({ generated_at }) => isDraft || generated_at < approvedAt}
+        />
+      )}
+      {opened && (
+        <PayslipSheet
+          key={opened.id}
+          run={run}
+          line={opened}
+          employee={employees.find((employee) => employee.id === opened.employee_id)}
+          tables={tables.rows}
+          canEdit={isDraft && canEdit}
+          previous={rows[at - 1]?.id}
+          next={rows[at + 1]?.id}
+          onOpen={(line) => onOpen(line ? `${id}/${line}` : id)}
+        />
+      )}
+      {dialog === 'pay' && (
+        <PayDialog run={run} banks={banks} onClose={() => setDialog(undefined)} />
+      )}
+      {dialog === 'file' && (
+        <BankFileDialog run={run} banks={banks} onClose={() => setDialog(undefined)} />
+      )}
+    </div>
+  )
+}
+
+const idOf = ({ id }: PayRunLine) => id

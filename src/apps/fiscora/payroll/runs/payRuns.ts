@@ -1,0 +1,185 @@
+import { type Row, supabase, type TableName } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
+import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+import type { Json } from '#lib/database.generated.ts'
+import type { Day } from '#lib/day.ts'
+import type { PayLineFigures, PayPeriod } from '#lib/payroll/payLine.ts'
+import { sayClosed } from '../../kit/friendlyErrorMessage.ts'
+import { invalidateFinanceSummaries } from '../../kit/invalidateFinanceSummaries.ts'
+
+export type PayRun = Row<'ledgra_pay_runs'>
+export type PayRunLine = Row<'ledgra_pay_run_lines'>
+
+export const payRuns = defineRecords({
+  table: 'ledgra_pay_runs',
+  key: 'fiscora-pay-runs',
+  scope: 'company_id',
+  order: [
+    ['pay_period_end', 'desc'],
+    ['created_at', 'desc'],
+  ],
+  messages: { removed: 'Pay run deleted' },
+  alsoChanges: ['ledgra_pay_run_lines', 'ledgra_audit_log'],
+})
+
+/** The company's own tax tables. */
+export const taxTables = defineRecords({
+  table: 'ledgra_tax_tables',
+  key: 'fiscora-tax-tables',
+  scope: 'company_id',
+  order: [
+    ['country', 'asc'],
+    ['year', 'desc'],
+  ],
+  messages: { added: 'Tax table saved', updated: 'Tax table saved' },
+  alsoChanges: ['ledgra_audit_log'],
+})
+
+/** A pay run with a line for everyone in it, and what was made of it. The files themselves are read when opened. */
+export const payRun = (runId: string | undefined) =>
+  tableQuery({
+    key: ['fiscora-pay-run', runId ?? null],
+    tables: [
+      'ledgra_pay_runs',
+      'ledgra_pay_run_lines',
+      'ledgra_payslips',
+      'ledgra_bank_files',
+      'ledgra_bank_accounts',
+    ],
+    enabled: runId !== undefined,
+    read: async (signal) => {
+      const [run, lines, payslips, files] = await Promise.all([
+        supabase
+          .from('ledgra_pay_runs')
+          .select('*, bank:ledgra_bank_accounts (account_name)')
+          .eq('id', runId!)
+          .abortSignal(signal)
+          .maybeSingle(),
+        readAll((from, to) =>
+          supabase
+            .from('ledgra_pay_run_lines')
+            .select()
+            .eq('pay_run_id', runId!)
+            .order('position')
+            .order('id')
+            .range(from, to),
+        ),
+        readAll((from, to) =>
+          supabase
+            .from('ledgra_payslips')
+            .select('id, pay_run_line_id, employee_id, sent_at, created_at')
+            .eq('pay_run_id', runId!)
+            .order('created_at', { ascending: false })
+            .order('id')
+            .range(from, to),
+        ),
+        supabase
+          .from('ledgra_bank_files')
+          .select('id, format, file_name, total_amount, record_count, generated_at')
+          .eq('pay_run_id', runId!)
+          .order('generated_at', { ascending: false })
+          .abortSignal(signal),
+      ])
+      const found = dataOf(run)
+      return found && { ...found, lines, payslips, files: dataOf(files) ?? [] }
+    },
+  })
+export type WholePayRun = NonNullable<
+  Awaited<ReturnType<NonNullable<ReturnType<typeof payRun>['queryFn']>>>
+>
+
+/** Who is in a pay run for some of these days already, with its number where it is this company's. */
+export const peopleInPayRuns = (companyId: string | null, start: Day | null, end: Day | null) =>
+  tableQuery({
+    key: ['fiscora-people-in-pay-runs', companyId, start, end],
+    tables: ['ledgra_pay_runs', 'ledgra_pay_run_lines', 'ledgra_employees', 'crewden_employees'],
+    enabled: Boolean(companyId && start && end && start <= end),
+    read: async () =>
+      (await callDatabase('ledgra_people_in_pay_runs', {
+        p_company_id: companyId!,
+        p_start: start!,
+        p_end: end!,
+      })) as Record<string, string>,
+  })
+
+const changed: readonly TableName[] = [
+  'ledgra_pay_runs',
+  'ledgra_pay_run_lines',
+  'ledgra_number_sequences',
+  'ledgra_audit_log',
+]
+
+export interface LineToSave extends PayLineFigures {
+  employee_id: string
+  employee_name: string
+  department: string | null
+}
+
+export interface RunToSave extends PayPeriod {
+  id?: string
+  currency: string
+  exchange_rate?: number | null
+}
+
+export const savePayRun = (
+  companyId: string,
+  run: RunToSave,
+  lines: readonly object[],
+  success: string,
+) =>
+  write({
+    run: async () =>
+      (await callDatabase('ledgra_save_pay_run', {
+        p_company_id: companyId,
+        p_run: run as unknown as Json,
+        p_lines: lines as unknown as Json,
+      })) as unknown as PayRun,
+    changes: changed,
+    success,
+  })
+
+/** Saves the figures of one payslip. */
+export const savePayRunLine = (line: { id: string } & Partial<PayRunLine>) =>
+  write({
+    run: () => callDatabase('ledgra_save_pay_run_line', { p_line: line as unknown as Json }),
+    changes: changed,
+    success: 'Payslip saved',
+  })
+
+interface MoveDetails {
+  net_total?: number
+  bank_account_id?: string
+  date?: Day
+  exchange_rate?: number
+  reason?: string
+}
+
+/** Approves or pays a pay run, or takes it back by one step, with all that this posts. */
+export async function movePayRun(
+  id: string,
+  status: 'approved' | 'paid' | 'draft',
+  details: MoveDetails,
+  success: string,
+): Promise<void> {
+  await write({
+    run: () =>
+      callDatabase('ledgra_move_pay_run', {
+        p_id: id,
+        p_status: status,
+        p_details: details as Json,
+      }).catch(sayClosed),
+    changes: [
+      ...changed,
+      'ledgra_journal_entries',
+      'ledgra_journal_lines',
+      'ledgra_bank_transactions',
+      'ledgra_bank_accounts',
+    ],
+    success,
+  })
+  invalidateFinanceSummaries(queryClient)
+}

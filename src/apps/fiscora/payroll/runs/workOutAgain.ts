@@ -1,0 +1,77 @@
+import {
+  type EmployeeDeduction,
+  employeeDeductions,
+} from '#lib/payroll/computePayrollDeductions.ts'
+import type { PayFrequency } from '#lib/payroll/countries.ts'
+import { type LeaveDays, unpaidDaysIn } from '#lib/payroll/leave.ts'
+import { workOutLine } from '#lib/payroll/payLine.ts'
+import type { PayrollEmployee } from '#lib/payroll/people.ts'
+import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
+import { type PayRunLine, savePayRun, type WholePayRun } from './payRuns.ts'
+
+interface Known {
+  employees: readonly PayrollEmployee[]
+  leave: readonly LeaveDays[]
+  tables: readonly PayrollTaxTable[]
+}
+
+/** Brings a draft up to today's salaries, leave and tax tables. What was set by hand stays. */
+export function workOutAgain(run: WholePayRun, { employees, leave, tables }: Known) {
+  const byId = new Map(employees.map((employee) => [employee.id, employee]))
+  const period = { ...run, pay_frequency: run.pay_frequency as PayFrequency }
+  const lines = run.lines.map((line) => {
+    const employee = byId.get(line.employee_id)
+    const byHand = new Set(line.set_by_hand)
+    const fixed = employeeDeductions
+      .filter((key) => byHand.has(key))
+      .map((key): [EmployeeDeduction, number] => [key, line[key]])
+    const facts = {
+      base_salary: byHand.has('base_salary')
+        ? line.base_salary
+        : (employee?.salary ?? line.base_salary),
+      unpaid_days: byHand.has('unpaid_days')
+        ? line.unpaid_days
+        : unpaidDaysIn(leave, line.employee_id, run.pay_period_start, run.pay_period_end),
+      bonus: line.bonus,
+      overtime_pay: line.overtime_pay,
+      other_deductions: line.other_deductions,
+      state_code: employee ? employee.state_code : line.state_code,
+    }
+    return {
+      employee_id: line.employee_id,
+      employee_name: employee?.name || line.employee_name,
+      department: employee ? employee.department : line.department,
+      benefits: line.benefits,
+      hours_worked: line.hours_worked,
+      set_by_hand: line.set_by_hand,
+      ...workOutLine(facts, period, tables, Object.fromEntries(fixed)),
+    }
+  })
+  return saveLines(run, lines, 'Worked out again')
+}
+
+/** Leaves someone out of a draft. A later pay run for the same days offers them again. */
+export const takeOut = (run: WholePayRun, line: PayRunLine) =>
+  saveLines(
+    run,
+    run.lines.filter(({ id }) => id !== line.id),
+    `${line.employee_name} was taken out`,
+  )
+
+function saveLines(run: WholePayRun, lines: readonly object[], success: string) {
+  const { id, country, currency, pay_period_start, pay_period_end, payment_date } = run
+  return savePayRun(
+    run.company_id,
+    {
+      id,
+      country,
+      currency,
+      pay_frequency: run.pay_frequency as PayFrequency,
+      pay_period_start,
+      pay_period_end,
+      payment_date,
+    },
+    lines,
+    success,
+  )
+}

@@ -1,0 +1,157 @@
+import type { Day } from '../day.ts'
+import { roundTo, sum } from '../number.ts'
+import { countryCode } from './countries.ts'
+import { stateRates } from './stateRates.ts'
+import {
+  builtInTable,
+  companyTable,
+  type PayrollTaxTable,
+  slicesOf,
+  type TaxKind,
+  taxYearOf,
+  taxYearText,
+} from './taxTables.ts'
+
+/** What is taken off someone's pay. */
+export const employeeDeductions = [
+  'federal_tax',
+  'state_tax',
+  'social_security',
+  'medicare',
+  'pf_employee',
+  'esi_employee',
+  'professional_tax',
+  'gosi_employee',
+] as const
+/** What the employer pays on top. */
+export const employerShares = ['pf_employer', 'esi_employer', 'gosi_employer'] as const
+
+export type EmployeeDeduction = (typeof employeeDeductions)[number]
+export type PayrollFigure = EmployeeDeduction | (typeof employerShares)[number]
+export type PayrollFigures = Record<PayrollFigure, number>
+
+export interface PayrollDeductions extends PayrollFigures {
+  total_deductions: number
+  net_pay: number
+  /** How the figures were made, as "engine:US+state-default:CA". */
+  source: string
+}
+
+export interface PayrollInput {
+  /** Two letters in any case; the United States where there is none. */
+  country?: string | null
+  pay_periods_per_year: number
+  gross_pay?: number | null
+  state_code?: string | null
+  /** Decides whose year's tables count; without it the newest ones do. */
+  payment_date?: Day
+}
+
+/** For each figure that isn't 0, the sum behind it in words. */
+export type PayrollWorkings = Partial<Record<PayrollFigure, string>>
+
+/** In double precision, with halves up, as payslips have always been rounded here. */
+const cents = (amount: number) => Math.round(amount * 100) / 100
+
+const number = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2 })
+const percent = (rate: number) => `${roundTo(rate * 100, 4)}%`
+
+/** The statutory deductions from one person's pay of one period, and the sum behind each. */
+export function workOutPay(
+  { country, pay_periods_per_year: periods, gross_pay, state_code, payment_date }: PayrollInput,
+  tables: readonly PayrollTaxTable[] = [],
+): { deductions: PayrollDeductions; workings: PayrollWorkings } {
+  if (!(Number.isInteger(periods) && periods > 0)) {
+    throw new RangeError('Say how many pay periods the year has.')
+  }
+  const code = countryCode(country || 'US')
+  const gross = gross_pay ?? 0
+  const annual = gross * periods
+  const year = payment_date ? taxYearOf(code, payment_date) : undefined
+  let source = `engine:${code}`
+  const amounts = Object.fromEntries(
+    [...employeeDeductions, ...employerShares].map((figure) => [figure, 0]),
+  ) as PayrollFigures
+  const workings: PayrollWorkings = {}
+  const set = (figure: PayrollFigure, amount: number, working: string) => {
+    amounts[figure] = cents(amount)
+    if (amounts[figure] !== 0) workings[figure] = working
+  }
+  const ofPay = (figure: PayrollFigure, rate: number, pay = gross) =>
+    set(figure, pay * rate, `${percent(rate)} of ${number.format(pay)}`)
+
+  /** A year's tax by a table, in this period's part. */
+  const byTable = (figure: PayrollFigure, table: PayrollTaxTable, owner: string) => {
+    const slices = slicesOf(table, annual)
+    const parts = slices.map(({ amount, rate }) => `${percent(rate)} of ${number.format(amount)}`)
+    set(
+      figure,
+      sum(slices.map(({ amount, rate }) => amount * rate)) / periods,
+      `On ${number.format(annual)} a year: ${parts.join(' + ')}, divided by ${periods} (${owner} ${taxYearText(code, table.year)})`,
+    )
+  }
+  const byKind = (figure: PayrollFigure, kind: TaxKind) => {
+    const wanted = { country: code, kind, year }
+    const own = companyTable(tables, wanted)
+    if (own) return byTable(figure, own, 'your table for')
+    const table = builtInTable(wanted)
+    if (table) byTable(figure, table, 'table for')
+  }
+
+  if (code === 'US') {
+    byKind('federal_tax', 'federal_income')
+    byKind('social_security', 'fica_ss')
+    byKind('medicare', 'fica_medicare')
+    const state = state_code?.trim().toUpperCase()
+    const own = state && companyTable(tables, { country: code, kind: 'state_income', state, year })
+    const rate = state ? stateRates[state] : undefined
+    if (own) {
+      byTable('state_tax', own, `your table of ${state} for`)
+    } else if (state && rate !== undefined) {
+      set(
+        'state_tax',
+        (annual * rate) / periods,
+        `${percent(rate)} of ${number.format(gross)} (${state})`,
+      )
+      source += `+state-default:${state}`
+    }
+  } else if (code === 'IN') {
+    byKind('federal_tax', 'federal_income')
+    const base = Math.min(gross, 15_000)
+    ofPay('pf_employee', 0.12, base)
+    ofPay('pf_employer', 0.12, base)
+    if (gross <= 21_000) {
+      ofPay('esi_employee', 0.0075)
+      ofPay('esi_employer', 0.0325)
+    }
+    const limit = gross > 15_000 ? 15_000 : 10_000
+    const professional = gross > 15_000 ? 200 : gross > 10_000 ? 150 : 0
+    set('professional_tax', professional, `${professional} on pay above ${number.format(limit)}`)
+  } else if (code === 'SA') {
+    ofPay('gosi_employee', 0.09)
+    ofPay('gosi_employer', 0.09)
+  } else if (code === 'UK') {
+    byKind('federal_tax', 'federal_income')
+    if (annual > 12_570) {
+      const main = Math.min(annual, 50_270) - 12_570
+      const upper = Math.max(0, annual - 50_270)
+      const rest = upper > 0 ? ` + 2% of ${number.format(upper)}` : ''
+      set(
+        'social_security',
+        (main * 0.08 + upper * 0.02) / periods,
+        `On ${number.format(annual)} a year: 8% of ${number.format(main)}${rest}, divided by ${periods}`,
+      )
+    }
+  }
+
+  const total = cents(sum(employeeDeductions.map((figure) => amounts[figure])))
+  return {
+    deductions: { ...amounts, total_deductions: total, net_pay: cents(gross - total), source },
+    workings,
+  }
+}
+
+export const computePayrollDeductions = (
+  input: PayrollInput,
+  tables: readonly PayrollTaxTable[] = [],
+): PayrollDeductions => workOutPay(input, tables).deductions

@@ -1,0 +1,92 @@
+import type { Day } from '../day.ts'
+import { exactSum, roundTo } from '../number.ts'
+import {
+  type EmployeeDeduction,
+  employeeDeductions,
+  type PayrollFigures,
+  type PayrollWorkings,
+  workOutPay,
+} from './computePayrollDeductions.ts'
+import { type PayFrequency, payFrequencies } from './countries.ts'
+import { daysIn } from './leave.ts'
+import type { PayrollTaxTable } from './taxTables.ts'
+
+/** What of a pay run counts for everyone in it. */
+export interface PayPeriod {
+  country: string
+  pay_frequency: PayFrequency
+  pay_period_start: Day
+  pay_period_end: Day
+  payment_date: Day
+}
+
+/** What is known of someone before their pay is worked out. */
+export interface PayFacts {
+  base_salary: number
+  unpaid_days: number
+  bonus: number
+  overtime_pay: number
+  /** Taken off beside taxes, such as an advance that is paid back. */
+  other_deductions: number
+  state_code: string | null
+}
+
+export interface PayLineFigures extends PayFacts, PayrollFigures {
+  unpaid_pay: number
+  gross_pay: number
+  net_pay: number
+  source: string
+  workings: PayrollWorkings & Partial<Record<'unpaid_pay', string>>
+}
+
+/** What leave without pay takes off: its share of the period's days, and never more than the whole pay. */
+function unpaidPay(salary: number, unpaidDays: number, periodDays: number): number {
+  return roundTo((salary * Math.min(unpaidDays, periodDays)) / periodDays, 2)
+}
+
+/** What someone gets: their pay less everything that is taken off it. */
+const netPayOf = (
+  line: Record<EmployeeDeduction, number> & { gross_pay: number; other_deductions: number },
+): number =>
+  roundTo(
+    exactSum([
+      line.gross_pay,
+      -line.other_deductions,
+      ...employeeDeductions.map((figure) => -line[figure]),
+    ]),
+    2,
+  )
+
+/** Works out one payslip. Deductions that were set by hand stay as they are. */
+export function workOutLine(
+  facts: PayFacts,
+  period: PayPeriod,
+  tables: readonly PayrollTaxTable[],
+  setByHand: Partial<Record<EmployeeDeduction, number>> = {},
+): PayLineFigures {
+  const days = daysIn(period.pay_period_start, period.pay_period_end)
+  const missed = unpaidPay(facts.base_salary, facts.unpaid_days, days)
+  const gross = roundTo(exactSum([facts.base_salary, -missed, facts.bonus, facts.overtime_pay]), 2)
+  const { deductions, workings } = workOutPay(
+    {
+      country: period.country,
+      pay_periods_per_year: payFrequencies[period.pay_frequency].perYear,
+      gross_pay: gross,
+      state_code: facts.state_code,
+      payment_date: period.payment_date,
+    },
+    tables,
+  )
+  const { total_deductions: _, net_pay: __, source, ...figures } = deductions
+  const line = { ...facts, ...figures, ...setByHand, gross_pay: gross }
+  return {
+    ...line,
+    unpaid_pay: missed,
+    net_pay: netPayOf(line),
+    source,
+    workings: {
+      ...workings,
+      ...(missed > 0 && { unpaid_pay: `${facts.unpaid_days} of ${days} days` }),
+    },
+  }
+}

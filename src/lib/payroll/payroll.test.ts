@@ -1,0 +1,226 @@
+import { expect, it } from 'vitest'
+import { computePayrollDeductions } from './computePayrollDeductions.ts'
+import { unpaidDaysIn } from './leave.ts'
+import { type PayFacts, type PayPeriod, workOutLine } from './payLine.ts'
+import { payslipOf } from './payslip.ts'
+import { type HrEmployee, mergeEmployees, type OwnEmployee } from './people.ts'
+import { taxTableNotes } from './taxTables.ts'
+
+const january: Omit<PayPeriod, 'country'> = {
+  pay_frequency: 'monthly',
+  pay_period_start: '2026-01-01',
+  pay_period_end: '2026-01-31',
+  payment_date: '2026-05-31',
+}
+const facts: PayFacts = {
+  base_salary: 0,
+  unpaid_days: 0,
+  bonus: 0,
+  overtime_pay: 0,
+  other_deductions: 0,
+  state_code: null,
+}
+
+it('works out a month of pay in each country as one does by hand, leave without pay taken off', () => {
+  const cases: [country: string, facts: Partial<PayFacts>, expected: object][] = [
+    [
+      // 6,200 less 2 of 31 days is 5,800, or 69,600 a year. Tax: 10% of 12,400, 12% of 38,000, 22% of 3,100.
+      'US',
+      { base_salary: 6200, unpaid_days: 2, state_code: 'PA' },
+      {
+        unpaid_pay: 400,
+        gross_pay: 5800,
+        federal_tax: 540.17,
+        state_tax: 178.06,
+        social_security: 359.6,
+        medicare: 84.1,
+        net_pay: 4638.07,
+        source: 'engine:US+state-default:PA',
+      },
+    ],
+    [
+      // 155,000 less 1 of 31 days is 150,000, or 18 lakh a year: 17.25 lakh after the standard deduction.
+      // 20,000 + 40,000 + 60,000 + 25,000 = 145,000, and 4% cess.
+      'IN',
+      { base_salary: 155_000, unpaid_days: 1 },
+      {
+        gross_pay: 150_000,
+        federal_tax: 12_566.67,
+        pf_employee: 1800,
+        pf_employer: 1800,
+        esi_employee: 0,
+        professional_tax: 200,
+        net_pay: 135_433.33,
+      },
+    ],
+    [
+      // 3,100 less half a day, with a bonus of 1,950: 5,000 or 60,000 a year. 20% of 37,700, 40% of 9,730.
+      'UK',
+      { base_salary: 3100, unpaid_days: 0.5, bonus: 1950 },
+      {
+        unpaid_pay: 50,
+        gross_pay: 5000,
+        federal_tax: 952.67,
+        social_security: 267.55,
+        net_pay: 3779.78,
+      },
+    ],
+    [
+      'AE',
+      { base_salary: 9300, unpaid_days: 3 },
+      { unpaid_pay: 900, gross_pay: 8400, net_pay: 8400 },
+    ],
+    [
+      'SA',
+      { base_salary: 12_400, unpaid_days: 6, other_deductions: 100 },
+      { gross_pay: 10_000, gosi_employee: 900, gosi_employer: 900, net_pay: 9000 },
+    ],
+  ]
+  for (const [country, given, expected] of cases) {
+    const line = workOutLine({ ...facts, ...given }, { ...january, country }, [])
+    expect(line, country).toMatchObject(expected)
+  }
+})
+
+it('keeps to the limits at which deductions begin and end', () => {
+  const monthly = (country: string, gross_pay: number, more: object = {}) =>
+    computePayrollDeductions({ country, gross_pay, pay_periods_per_year: 12, ...more })
+  const cases: [actual: ReturnType<typeof monthly>, expected: object][] = [
+    [monthly('IN', 21_000), { esi_employee: 157.5, esi_employer: 682.5 }],
+    [monthly('IN', 21_000.01), { esi_employee: 0, esi_employer: 0 }],
+    [monthly('IN', 15_000), { pf_employee: 1800, professional_tax: 150 }],
+    [monthly('IN', 15_000.01), { pf_employee: 1800, professional_tax: 200 }],
+    [monthly('IN', 10_000), { professional_tax: 0 }],
+    // Just above the free 12.75 lakh, no more tax than was earned above it, and the cess on that.
+    [monthly('IN', 106_250), { federal_tax: 0 }],
+    [monthly('IN', 107_250), { federal_tax: 1040 }],
+    [monthly('GB', 1047.5), { social_security: 0, federal_tax: 0, source: 'engine:UK' }],
+    // Without any allowance left: 20% of 37,700, 40% of 87,440, 45% above.
+    [monthly('uk', 12_500), { federal_tax: 4475.25 }],
+    // 6.2% of 184,500 a year, and 0.9% more for Medicare above 200,000.
+    [monthly('us', 20_000), { social_security: 953.25, medicare: 320 }],
+    [monthly('US', 1000, { state_code: 'ZZ' }), { state_tax: 0, source: 'engine:US' }],
+    [monthly('', 1000), { source: 'engine:US' }],
+    [monthly('DE', 1000), { total_deductions: 0, net_pay: 1000, source: 'engine:DE' }],
+  ]
+  for (const [actual, expected] of cases) expect(actual).toMatchObject(expected)
+  expect(() => monthly('US', 1, { pay_periods_per_year: 0 })).toThrow('pay periods')
+})
+
+it('uses the company’s own table of the year before the built-in one, and says whose year counts', () => {
+  const table = (year: number, rate: number, more: object = {}) => ({
+    country: 'US',
+    kind: 'federal_income',
+    year,
+    flat_rate: rate,
+    ...more,
+  })
+  const own = [
+    table(2026, 0.1),
+    table(2028, 0.3),
+    table(2027, 0.2),
+    {
+      ...table(2027, 0),
+      kind: 'state_income',
+      state_code: 'CA',
+      flat_rate: null,
+      brackets: [{ above: 12_000, rate: 0.1 }],
+    },
+  ]
+  const pay = {
+    pay_periods_per_year: 12,
+    gross_pay: 2000,
+    state_code: 'ca',
+    payment_date: '2027-01-31',
+  }
+  expect(computePayrollDeductions(pay, own)).toMatchObject({
+    federal_tax: 400,
+    state_tax: 100,
+    source: 'engine:US',
+  })
+  expect(taxTableNotes('US', '2026-12-31', [])).toEqual([])
+  expect(taxTableNotes('US', '2027-01-31', own)).toEqual([
+    expect.stringMatching(/^Social Security, Medicare: .*2026.*2027/),
+  ])
+  // The British year ends in April.
+  expect(taxTableNotes('UK', '2027-04-05', [])).toEqual([])
+  expect(taxTableNotes('UK', '2027-04-06', [])).toHaveLength(1)
+})
+
+it('shares out a leave over the months that it lies in, and counts no day twice', () => {
+  const leave = {
+    employee_id: 'a',
+    start_date: '2027-01-25',
+    end_date: '2027-02-05',
+    days: 8.5,
+    unpaid: true,
+  }
+  const records = [leave, { ...leave, unpaid: false }, { ...leave, employee_id: 'b' }]
+  const january = unpaidDaysIn(records, 'a', '2027-01-01', '2027-01-31')
+  const february = unpaidDaysIn(records, 'a', '2027-02-01', '2027-02-28')
+  expect([january, february, january + february]).toEqual([4.96, 3.54, 8.5])
+  expect(unpaidDaysIn(records, 'a', '2027-03-01', '2027-03-31')).toBe(0)
+})
+
+it('shows each person once, with the account that was entered for them', () => {
+  const person = (id: string, email: string | null, more: object = {}): HrEmployee => ({
+    id,
+    first_name: id,
+    last_name: null,
+    email,
+    job_title: null,
+    department: null,
+    employment_type: 'freelance',
+    employment_status: 'on_leave',
+    hire_date: null,
+    salary: '0',
+    notes: null,
+    created_at: '',
+    updated_at: '',
+    ...more,
+  })
+  const own = (id: string, email: string | null, crewden_id: string | null = null) =>
+    ({ id, name: id, email, crewden_id, bank_iban: `of ${id}`, is_active: true }) as OwnEmployee
+  const hr = [
+    person('Ada', 'ADA@x.com'),
+    // Her address has changed since her account was entered, and is now Bo's.
+    person('Ida', 'new@x.com', { employment_status: 'terminated' }),
+    person('Bo', 'ida@x.com'),
+    person('Zoe', null),
+  ]
+  const rows = [
+    own('a', 'ada@x.com '),
+    own('i', 'ida@x.com', 'Ida'),
+    own('n', null),
+    own('m', null),
+  ]
+  const merged = mergeEmployees('c', hr, rows)
+  expect(merged.map(({ id, details_id, bank_iban }) => [id, details_id, bank_iban])).toEqual([
+    ['hr-Ada', 'a', 'of a'],
+    ['hr-Ida', 'i', 'of i'],
+    ['hr-Bo', null, null],
+    ['hr-Zoe', null, null],
+    ['n', 'n', 'of n'],
+    ['m', 'm', 'of m'],
+  ])
+  expect(merged[0]).toMatchObject({ name: 'Ada', salary: null, employment_type: 'contractor' })
+  expect(merged.map(({ is_active }) => is_active).slice(0, 2)).toEqual([true, false])
+})
+
+it('writes a payslip whose rows add up to its totals', () => {
+  const given = { ...facts, base_salary: 3000, bonus: 250, other_deductions: 50 }
+  const line = workOutLine(given, { ...january, country: 'SA' }, [])
+  const who = { company: {}, employee: {}, period: {} } as Parameters<typeof payslipOf>[0]
+  expect(payslipOf(who, line)).toMatchObject({
+    earnings: [
+      ['Base', 3000],
+      ['Bonus', 250],
+    ],
+    deductions: [
+      ['GOSI (Employee)', 292.5],
+      ['Other', 50],
+    ],
+    employer: [['GOSI Employer', 292.5]],
+    totals: { gross: 3250, deductions: 342.5, net: 2907.5 },
+  })
+})

@@ -1,0 +1,135 @@
+import type { Day } from '../day.ts'
+import { formatCurrencyValue } from '../money.ts'
+import { exactSum, roundTo } from '../number.ts'
+import type { Block, Paper, Words } from '../papers/paper.ts'
+import type { PayrollFigures } from './computePayrollDeductions.ts'
+import { findPayrollCountry, payrollCountries } from './countries.ts'
+
+type PayslipRow = [label: string, amount: number]
+
+/** Everything that stands on a payslip. */
+export interface Payslip {
+  company: { name: string; tax_id: string | null; currency: string }
+  employee: {
+    name: string
+    id: string
+    email: string
+    department: string
+    role: string
+    national_id: string | null
+    bank_account: string | null
+  }
+  period: { start: Day; end: Day; payment_date: Day; country: string }
+  earnings: PayslipRow[]
+  deductions: PayslipRow[]
+  employer: PayslipRow[]
+  totals: { gross: number; deductions: number; net: number }
+}
+
+export interface PayslipLine extends PayrollFigures {
+  gross_pay: number
+  bonus: number
+  overtime_pay: number
+  other_deductions: number
+  net_pay: number
+}
+
+export const deductionLabels = {
+  federal_tax: 'Federal/Income Tax',
+  state_tax: 'State Tax',
+  social_security: 'Social Security',
+  medicare: 'Medicare',
+  pf_employee: 'PF (Employee)',
+  esi_employee: 'ESI (Employee)',
+  professional_tax: 'Professional Tax',
+  gosi_employee: 'GOSI (Employee)',
+  other_deductions: 'Other',
+} as const
+
+export const employerLabels = {
+  pf_employer: 'PF Employer',
+  esi_employer: 'ESI Employer',
+  gosi_employer: 'GOSI Employer',
+} as const
+
+/** The rows of a group that have an amount. */
+const rowsOf = <Key extends keyof PayslipLine>(
+  labels: Record<Key, string>,
+  line: PayslipLine,
+): PayslipRow[] =>
+  (Object.keys(labels) as Key[])
+    .map((key): PayslipRow => [labels[key], line[key]])
+    .filter(([, amount]) => amount > 0)
+
+export function payslipOf(
+  who: Pick<Payslip, 'company' | 'employee' | 'period'>,
+  line: PayslipLine,
+): Payslip {
+  const base = roundTo(exactSum([line.gross_pay, -line.bonus, -line.overtime_pay]), 2)
+  const extras: PayslipRow[] = [
+    ['Bonus', line.bonus],
+    ['Overtime', line.overtime_pay],
+  ]
+  return {
+    ...who,
+    earnings: [['Base', base], ...extras.filter(([, amount]) => amount > 0)],
+    deductions: rowsOf(deductionLabels, line),
+    employer: rowsOf(employerLabels, line),
+    totals: {
+      gross: line.gross_pay,
+      deductions: roundTo(exactSum([line.gross_pay, -line.net_pay]), 2),
+      net: line.net_pay,
+    },
+  }
+}
+
+/** A payslip on one page, its days written as the company writes them. */
+export function buildPayslipPaper(slip: Payslip, day: (day: Day) => string): Paper {
+  const { company, employee, period, totals } = slip
+  const money = (amount: number) => formatCurrencyValue(amount, company.currency)
+  const table = (title: string, rows: PayslipRow[], total?: PayslipRow): Block => ({
+    kind: 'table',
+    columns: [{ title }, { title: company.currency, align: 'end', width: 45 }],
+    rows: rows.map(([label, amount]) => [label, money(amount)]),
+    ...(total && { totals: [[total[0], money(total[1])]] }),
+  })
+  const country = findPayrollCountry(period.country)
+  const facts: [string, string | null][] = [
+    ['Employee', employee.name],
+    ['Role', [employee.role, employee.department].filter(Boolean).join(', ')],
+    ['Identity number', employee.national_id],
+    ['Pay period', `${day(period.start)} – ${day(period.end)}`],
+    ['Paid on', day(period.payment_date)],
+    ['Paid to', employee.bank_account],
+    ['Country', country ? payrollCountries[country].name : period.country],
+  ]
+  const heading: Words = [
+    { text: company.name, bold: true },
+    ...(company.tax_id ? [`, tax number ${company.tax_id}`] : []),
+  ]
+  return {
+    title: `Payslip ${employee.name} ${period.end}`,
+    author: company.name,
+    face: 'sans',
+    blocks: [
+      { kind: 'heading', level: 1, text: 'Payslip' },
+      { kind: 'paragraph', text: heading },
+      {
+        kind: 'table',
+        columns: [{ width: 45 }, {}],
+        rows: facts.flatMap(([label, value]) => (value ? [[label, value]] : [])),
+      },
+      table('Earnings', slip.earnings, ['Gross pay', totals.gross]),
+      ...(slip.deductions.length > 0
+        ? [table('Deductions', slip.deductions, ['Total deductions', totals.deductions])]
+        : []),
+      {
+        kind: 'table',
+        columns: [{}, { align: 'end', width: 45 }],
+        rows: [],
+        totals: [['Net pay', money(totals.net)]],
+      },
+      ...(slip.employer.length > 0 ? [table('Paid by the employer on top', slip.employer)] : []),
+    ],
+  }
+}
