@@ -3,6 +3,7 @@ import { useMemo } from 'react'
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
@@ -59,10 +60,9 @@ const readLines = (runId: string) =>
 export async function fetchRunLines(runId: string) {
   const lines = await readLines(runId)
   const ids = [...new Set(lines.flatMap(({ employee_user_id: id }) => id ?? []))]
-  const profiles =
-    dataOf(
-      await supabase.from('profiles').select('user_id, display_name, email').in('user_id', ids),
-    ) ?? []
+  const profiles = await inParts(ids, (some) =>
+    supabase.from('profiles').select('user_id, display_name, email').in('user_id', some),
+  )
   const people = new Map(profiles.map((profile) => [profile.user_id, profile]))
   return lines.map(({ expense, ...line }) => {
     const person = people.get(line.employee_user_id ?? '')
