@@ -12,6 +12,7 @@ import { suggestClassificationTemplate } from '#lib/banking/classificationTempla
 import { buildBankTxnJournalDraft } from '#lib/banking/journalDraft.ts'
 import { suggestRuleFromClassification } from '#lib/banking/suggestRule.ts'
 import { bookedDigits } from '#lib/currency.ts'
+import { readObject, readText } from '#lib/read.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { DisabledWithTooltip } from '../../access/DisabledWithTooltip.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -25,6 +26,8 @@ import type { BankLine } from './bankLines.ts'
 import {
   classifyTransaction,
   excludeTransaction,
+  type LinePayer,
+  linePayer,
   postTransaction,
   resetTransaction,
   takeBackTransaction,
@@ -45,6 +48,22 @@ const storedOf = (line: BankLine): Classification => ({
   tax_rate_id: line.tax_rate_id ?? '',
   notes: line.classification_notes ?? '',
 })
+
+/** Why the database refused, in its own word. */
+const reasonOf = (error: unknown) =>
+  error instanceof BackendError ? readText(readObject(error.cause).details, '') : ''
+
+/** The documents that the money reaches: "INV-1001 and INV-1004". */
+function paidDocuments({ numbers, amounts }: LinePayer, amount: number): string {
+  let left = amount
+  const reached = numbers.filter((_, i) => {
+    const isReached = left > 0.005
+    left -= amounts[i]!
+    return isReached
+  })
+  const more = reached.length - 3
+  return more > 0 ? `${reached.slice(0, 3).join(', ')} and ${more} more` : reached.join(' and ')
+}
 
 const Fact = ({ label, children }: { label: string; children: ReactNode }) => (
   <div className="min-w-0">
@@ -71,6 +90,7 @@ export function TransactionDetailDialog({
   const [values, setValues] = useState(() => storedOf(line))
   const [busy, setBusy] = useState<string>()
   const [failure, setFailure] = useState<string>()
+  const [isTooMuch, setIsTooMuch] = useState(false)
   const edit = (change: Partial<Classification>) => setValues((now) => ({ ...now, ...change }))
 
   const stored = storedOf(line)
@@ -90,8 +110,10 @@ export function TransactionDetailDialog({
     : line.from_books && !line.transfer_id
       ? 'It came with a posting. Take that back where it was recorded.'
       : undefined
+  const isUndecided = !values.contra_account_id && !isInBooks
+  const payer = useQuery(linePayer(line.id, isUndecided)).data
   const suggestion =
-    !values.contra_account_id && !isInBooks ? suggestClassificationTemplate(line, chart) : undefined
+    isUndecided && payer === null ? suggestClassificationTemplate(line, chart) : undefined
   const suggested = chart.find(({ id }) => id === suggestion?.accountId)
 
   const txn = {
@@ -136,19 +158,22 @@ export function TransactionDetailDialog({
     if (busy) return
     setBusy(name)
     setFailure(undefined)
+    setIsTooMuch(false)
     try {
       if ((await work()) !== false) onClose()
     } catch (error) {
       if (error instanceof BackendError) error.isShown = true
       setFailure(friendlyErrorMessage(error))
+      setIsTooMuch(reasonOf(error) === 'more_than_owed')
     } finally {
       setBusy(undefined)
     }
   }
-  const saveAndPost = act('post', async () => {
-    if (values.contra_account_id && isChanged) await classify()
-    await postTransaction(companyId!, txn)
-  })
+  const saveAndPost = (keepsCredit = false) =>
+    act('post', async () => {
+      if (values.contra_account_id && isChanged) await classify()
+      await postTransaction(companyId!, txn, keepsCredit)
+    })
   const proposal = suggestRuleFromClassification(line, values)
   const makeRule = () => {
     if (!proposal) return
@@ -241,6 +266,28 @@ export function TransactionDetailDialog({
             />
           </fieldset>
         )}
+        {isUndecided && payer?.account_id && canEdit && (
+          <Notice
+            actions={
+              <Button
+                size="sm"
+                variant="outline"
+                onClick={() =>
+                  edit({ contra_account_id: payer.account_id!, contact_id: payer.contact_id })
+                }
+              >
+                Use it
+              </Button>
+            }
+          >
+            {line.txn_type === 'credit'
+              ? 'This looks like a payment of '
+              : 'This looks like it pays '}
+            <span className="font-medium">{paidDocuments(payer, line.amount)}</span>
+            {line.txn_type === 'credit' ? ' by ' : ' of '}
+            <span className="font-medium">{payer.name}</span>.
+          </Notice>
+        )}
         {suggestion && suggested && canEdit && (
           <Notice
             actions={
@@ -284,7 +331,20 @@ export function TransactionDetailDialog({
             </section>
           )
         )}
-        {failure && <Notice tone="destructive">{failure}</Notice>}
+        {failure && (
+          <Notice
+            tone="destructive"
+            actions={
+              isTooMuch && (
+                <Button size="sm" variant="outline" onClick={saveAndPost(true)}>
+                  Keep the rest as credit
+                </Button>
+              )
+            }
+          >
+            {failure}
+          </Notice>
+        )}
       </DialogBody>
       <DialogFooter className="flex-wrap">
         <div className="-ml-2 mr-auto flex items-center">
@@ -348,7 +408,7 @@ export function TransactionDetailDialog({
               <Button>Save and post</Button>
             </DisabledWithTooltip>
           ) : (
-            <Button busy={busy === 'post'} onClick={saveAndPost}>
+            <Button busy={busy === 'post'} onClick={saveAndPost()}>
               {isChanged ? 'Save and post' : 'Post'}
             </Button>
           ))}

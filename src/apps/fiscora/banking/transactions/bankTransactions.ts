@@ -1,7 +1,7 @@
 import { supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
-import { queryClient } from '#core/data/queries.ts'
+import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import {
   type BankTransactionInput,
@@ -164,10 +164,11 @@ async function draftsOf(companyId: string) {
   }
 }
 
-export const postTransaction = (companyId: string, txn: PostableLine) =>
+/** With `keepsCredit`, what a contact paid beyond all that is open stays as their credit. */
+export const postTransaction = (companyId: string, txn: PostableLine, keepsCredit = false) =>
   changeDocuments(async () => {
     const { lines, description, reference, notes } = (await draftsOf(companyId))(txn)
-    return callDatabase('ledgra_post_bank_txn', {
+    return callDatabase(keepsCredit ? 'ledgra_post_bank_txn_with_credit' : 'ledgra_post_bank_txn', {
       p_txn_id: txn.id,
       p_lines: lines,
       p_description: description,
@@ -203,6 +204,30 @@ export async function bulkPostTransactions(
   })
   return [...posted, ...failed]
 }
+
+/** The contact whose open invoices or bills a line seems to pay. */
+export interface LinePayer {
+  kind: 'invoice' | 'bill'
+  /** Where they stand in the ledger. */
+  account_id: string | null
+  contact_id: string
+  name: string
+  amount_due: number
+  /** Those that it would pay first stand first. */
+  numbers: string[]
+  amounts: number[]
+}
+
+export const linePayer = (id: string, isOpen: boolean) =>
+  tableQuery({
+    key: ['fiscora-bank-txns', 'payer', id],
+    tables: ['ledgra_bank_transactions', 'ledgra_invoices', 'ledgra_bills', 'ledgra_contacts'],
+    enabled: isOpen,
+    read: async () =>
+      (await callDatabase('ledgra_bank_line_payer', {
+        p_txn_id: id,
+      })) as unknown as LinePayer | null,
+  })
 
 /** Takes back what was done with a line: its entry and payments, its transfer, or its match. */
 export const takeBackTransaction = (id: string) =>
