@@ -139,9 +139,10 @@ begin
 end $$;
 select app.offer('public.ledgra_unpost_bank_txn(uuid, text)', 'authenticated');
 
--- Whose invoices or bills a line seems to pay: those that it names, or whose contact it names, or the only one of
--- just its amount. None where two contacts are as likely.
-create function public.ledgra_bank_line_payer(p_txn_id uuid) returns jsonb
+-- What a line seems to be. Whose invoices or bills it pays: those that it names, or whose contact it names, or the only
+-- one of just its amount, and none where two contacts are as likely. Or a transfer, where another bank of the company
+-- tells of the same money on its way.
+create function public.ledgra_recognise_bank_line(p_txn_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v public.ledgra_bank_transactions;
@@ -164,12 +165,20 @@ begin
   ), ranked as (
     select *, count(*) over (partition by likely) as alike from found where likely > 0 order by likely desc limit 1
   )
-  select jsonb_build_object('kind', v_kind, 'account_id', app.posting_account(v.company_id, case v_kind when 'invoice' then 'receivables' else 'payables' end),
+  select jsonb_build_object('kind', v_kind, 'likely', likely, 'account_id', app.posting_account(v.company_id, case v_kind when 'invoice' then 'receivables' else 'payables' end),
     'contact_id', contact_id, 'name', name, 'amount_due', amount_due, 'numbers', numbers, 'amounts', amounts)
   into v_best from ranked where alike = 1;
+  if coalesce((v_best ->> 'likely')::int, 0) < 2 then
+    select coalesce((array_agg(jsonb_build_object('kind', 'transfer', 'account_id', b.account_id, 'name', b.account_name)))[1], v_best) into v_best
+    from public.ledgra_bank_transactions t join public.ledgra_bank_accounts b on b.id = t.bank_account_id
+    where t.company_id = v.company_id and b.id <> v.bank_account_id and b.currency = v_currency and t.txn_type <> v.txn_type
+      and t.amount = v.amount and t.date between v.date - 5 and v.date + 5 and not t.from_books
+      and t.status in ('uncategorized', 'ai_suggested')
+    having count(*) = 1;
+  end if;
   return v_best;
 end $$;
-select app.offer('public.ledgra_bank_line_payer(uuid)', 'authenticated');
+select app.offer('public.ledgra_recognise_bank_line(uuid)', 'authenticated');
 
 -- ---------------------------------------------------------------- transfers that both banks told of
 

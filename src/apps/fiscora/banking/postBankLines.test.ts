@@ -126,7 +126,7 @@ it('settles what a contact owes, the oldest first, and opens it again', async ()
   const named = await told('2024-03-03', 40, 'credit', {
     description: `For ${late.invoice_number}.`,
   })
-  expect(await c.call('ledgra_bank_line_payer', { p_txn_id: named })).toMatchObject({
+  expect(await c.call('ledgra_recognise_bank_line', { p_txn_id: named })).toMatchObject({
     contact_id: customer,
     numbers: [late.invoice_number, early.invoice_number],
   })
@@ -221,6 +221,9 @@ it('moves money between accounts with one entry, and pairs it with what the bank
   ])
   // Posted against the other bank's account, a line is a transfer too.
   // and the line that the other bank told of is its other side.
+  expect(await c.call('ledgra_recognise_bank_line', { p_txn_id: out })).toEqual({
+    ...{ kind: 'transfer', name: 'Savings', account_id: c.accounts['1020'] },
+  })
   await post(out, -500, '1020')
   const { transfer_id } = await line(out)
   expect(transfer_id).not.toBeNull()

@@ -26,9 +26,9 @@ import type { BankLine } from './bankLines.ts'
 import {
   classifyTransaction,
   excludeTransaction,
-  type LinePayer,
-  linePayer,
   postTransaction,
+  type RecognisedLine,
+  recognisedLine,
   resetTransaction,
   takeBackTransaction,
 } from './bankTransactions.ts'
@@ -53,16 +53,29 @@ const storedOf = (line: BankLine): Classification => ({
 const reasonOf = (error: unknown) =>
   error instanceof BackendError ? readText(readObject(error.cause).details, '') : ''
 
-/** The documents that the money reaches: "INV-1001 and INV-1004". */
-function paidDocuments({ numbers, amounts }: LinePayer, amount: number): string {
+/** "This looks like a payment of INV-1001 and INV-1004 by Aster Studio." */
+function RecognisedText({ recognised, amount }: { recognised: RecognisedLine; amount: number }) {
+  const name = <span className="font-medium">{recognised.name}</span>
+  if (recognised.kind === 'transfer') {
+    return <>{name} tells of the same money. This looks like a transfer between the two.</>
+  }
   let left = amount
-  const reached = numbers.filter((_, i) => {
+  const reached = recognised.numbers.filter((_, i) => {
     const isReached = left > 0.005
-    left -= amounts[i]!
+    left -= recognised.amounts[i]!
     return isReached
   })
   const more = reached.length - 3
-  return more > 0 ? `${reached.slice(0, 3).join(', ')} and ${more} more` : reached.join(' and ')
+  const numbers =
+    more > 0 ? `${reached.slice(0, 3).join(', ')} and ${more} more` : reached.join(' and ')
+  return (
+    <>
+      {recognised.kind === 'invoice' ? 'This looks like a payment of ' : 'This looks like it pays '}
+      <span className="font-medium">{numbers}</span>
+      {recognised.kind === 'invoice' ? ' by ' : ' of '}
+      {name}.
+    </>
+  )
 }
 
 const Fact = ({ label, children }: { label: string; children: ReactNode }) => (
@@ -111,9 +124,9 @@ export function TransactionDetailDialog({
       ? 'It came with a posting. Take that back where it was recorded.'
       : undefined
   const isUndecided = !values.contra_account_id && !isInBooks
-  const payer = useQuery(linePayer(line.id, isUndecided)).data
+  const recognised = useQuery(recognisedLine(line.id, isUndecided)).data
   const suggestion =
-    isUndecided && payer === null ? suggestClassificationTemplate(line, chart) : undefined
+    isUndecided && recognised === null ? suggestClassificationTemplate(line, chart) : undefined
   const suggested = chart.find(({ id }) => id === suggestion?.accountId)
 
   const txn = {
@@ -266,26 +279,24 @@ export function TransactionDetailDialog({
             />
           </fieldset>
         )}
-        {isUndecided && payer?.account_id && canEdit && (
+        {isUndecided && recognised?.account_id && canEdit && (
           <Notice
             actions={
               <Button
                 size="sm"
                 variant="outline"
                 onClick={() =>
-                  edit({ contra_account_id: payer.account_id!, contact_id: payer.contact_id })
+                  edit({
+                    contra_account_id: recognised.account_id!,
+                    ...(recognised.kind !== 'transfer' && { contact_id: recognised.contact_id }),
+                  })
                 }
               >
                 Use it
               </Button>
             }
           >
-            {line.txn_type === 'credit'
-              ? 'This looks like a payment of '
-              : 'This looks like it pays '}
-            <span className="font-medium">{paidDocuments(payer, line.amount)}</span>
-            {line.txn_type === 'credit' ? ' by ' : ' of '}
-            <span className="font-medium">{payer.name}</span>.
+            <RecognisedText recognised={recognised} amount={line.amount} />
           </Notice>
         )}
         {suggestion && suggested && canEdit && (

@@ -205,28 +205,27 @@ export async function bulkPostTransactions(
   return [...posted, ...failed]
 }
 
-/** The contact whose open invoices or bills a line seems to pay. */
-export interface LinePayer {
-  kind: 'invoice' | 'bill'
-  /** Where they stand in the ledger. */
-  account_id: string | null
-  contact_id: string
-  name: string
-  amount_due: number
-  /** Those that it would pay first stand first. */
-  numbers: string[]
-  amounts: number[]
-}
+/** What a line seems to be: money between two banks, or a contact's payment of open invoices or bills. */
+export type RecognisedLine = { account_id: string | null; name: string } & (
+  | { kind: 'transfer' }
+  | {
+      kind: 'invoice' | 'bill'
+      contact_id: string
+      /** Those that it would pay first stand first. */
+      numbers: string[]
+      amounts: number[]
+    }
+)
 
-export const linePayer = (id: string, isOpen: boolean) =>
+export const recognisedLine = (id: string, isOpen: boolean) =>
   tableQuery({
-    key: ['fiscora-bank-txns', 'payer', id],
+    key: ['fiscora-bank-txns', 'recognised', id],
     tables: ['ledgra_bank_transactions', 'ledgra_invoices', 'ledgra_bills', 'ledgra_contacts'],
     enabled: isOpen,
     read: async () =>
-      (await callDatabase('ledgra_bank_line_payer', {
+      (await callDatabase('ledgra_recognise_bank_line', {
         p_txn_id: id,
-      })) as unknown as LinePayer | null,
+      })) as unknown as RecognisedLine | null,
   })
 
 /** Takes back what was done with a line: its entry and payments, its transfer, or its match. */
