@@ -12,12 +12,10 @@ import { suggestClassificationTemplate } from '#lib/banking/classificationTempla
 import { buildBankTxnJournalDraft } from '#lib/banking/journalDraft.ts'
 import { suggestRuleFromClassification } from '#lib/banking/suggestRule.ts'
 import { bookedDigits } from '#lib/currency.ts'
-import { readObject, readText } from '#lib/read.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { DisabledWithTooltip } from '../../access/DisabledWithTooltip.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { accounts } from '../../ledger/accounts/accounts.ts'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
@@ -27,14 +25,15 @@ import {
   classifyTransaction,
   excludeTransaction,
   postTransaction,
-  type RecognisedLine,
   recognisedLine,
   resetTransaction,
   takeBackTransaction,
 } from './bankTransactions.ts'
 import { type Classification, ClassifyFields } from './ClassifyFields.tsx'
 import { LineStatus } from './lineStatus.tsx'
+import { PostingFailure } from './PostingFailure.tsx'
 import { PostingPreviewLine } from './PostingPreviewLine.tsx'
+import { RecognisedText } from './RecognisedText.tsx'
 
 interface TransactionDetailDialogProps {
   line: BankLine
@@ -48,35 +47,6 @@ const storedOf = (line: BankLine): Classification => ({
   tax_rate_id: line.tax_rate_id ?? '',
   notes: line.classification_notes ?? '',
 })
-
-/** Why the database refused, in its own word. */
-const reasonOf = (error: unknown) =>
-  error instanceof BackendError ? readText(readObject(error.cause).details, '') : ''
-
-/** "This looks like a payment of INV-1001 and INV-1004 by Aster Studio." */
-function RecognisedText({ recognised, amount }: { recognised: RecognisedLine; amount: number }) {
-  const name = <span className="font-medium">{recognised.name}</span>
-  if (recognised.kind === 'transfer') {
-    return <>{name} tells of the same money. This looks like a transfer between the two.</>
-  }
-  let left = amount
-  const reached = recognised.numbers.filter((_, i) => {
-    const isReached = left > 0.005
-    left -= recognised.amounts[i]!
-    return isReached
-  })
-  const more = reached.length - 3
-  const numbers =
-    more > 0 ? `${reached.slice(0, 3).join(', ')} and ${more} more` : reached.join(' and ')
-  return (
-    <>
-      {recognised.kind === 'invoice' ? 'This looks like a payment of ' : 'This looks like it pays '}
-      <span className="font-medium">{numbers}</span>
-      {recognised.kind === 'invoice' ? ' by ' : ' of '}
-      {name}.
-    </>
-  )
-}
 
 const Fact = ({ label, children }: { label: string; children: ReactNode }) => (
   <div className="min-w-0">
@@ -102,8 +72,7 @@ export function TransactionDetailDialog({
   const [line, setLine] = useState(opened)
   const [values, setValues] = useState(() => storedOf(line))
   const [busy, setBusy] = useState<string>()
-  const [failure, setFailure] = useState<string>()
-  const [isTooMuch, setIsTooMuch] = useState(false)
+  const [failure, setFailure] = useState<unknown>()
   const edit = (change: Partial<Classification>) => setValues((now) => ({ ...now, ...change }))
 
   const stored = storedOf(line)
@@ -171,13 +140,11 @@ export function TransactionDetailDialog({
     if (busy) return
     setBusy(name)
     setFailure(undefined)
-    setIsTooMuch(false)
     try {
       if ((await work()) !== false) onClose()
     } catch (error) {
       if (error instanceof BackendError) error.isShown = true
-      setFailure(friendlyErrorMessage(error))
-      setIsTooMuch(reasonOf(error) === 'more_than_owed')
+      setFailure(error)
     } finally {
       setBusy(undefined)
     }
@@ -342,20 +309,7 @@ export function TransactionDetailDialog({
             </section>
           )
         )}
-        {failure && (
-          <Notice
-            tone="destructive"
-            actions={
-              isTooMuch && (
-                <Button size="sm" variant="outline" onClick={saveAndPost(true)}>
-                  Keep the rest as credit
-                </Button>
-              )
-            }
-          >
-            {failure}
-          </Notice>
-        )}
+        <PostingFailure error={failure} onKeepCredit={saveAndPost(true)} />
       </DialogBody>
       <DialogFooter className="flex-wrap">
         <div className="-ml-2 mr-auto flex items-center">
