@@ -54,11 +54,20 @@ export function TransactionList({
     overscan: 8,
   })
   const items = virtualizer.getVirtualItems()
-  const pages = [...new Set(items.map(({ index }) => Math.floor(index / linesPerPage)))]
+  // Those in view and just beyond. Who races past thousands of lines asks for none of them.
+  const pageOf = (index: number) =>
+    Math.floor(Math.min(Math.max(index, 0), Math.max(count - 1, 0)) / linesPerPage)
+  const [top, end] = [pageOf((items[0]?.index ?? 0) - 20), pageOf((items.at(-1)?.index ?? 0) + 20)]
+  const pages = Array.from({ length: end - top + 1 }, (_, i) => top + i)
+  const [settled, setSettled] = useState([0, 0])
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled([top, end]), 80)
+    return () => clearTimeout(timer)
+  }, [top, end])
   const read = useQueries({
     queries: pages.map((page) => ({
       ...bankLinePage(companyId, filter, page),
-      placeholderData: keepPreviousData,
+      enabled: companyId !== null && page >= settled[0]! && page <= settled[1]!,
     })),
   })
   const lineAt = (index: number): BankLine | undefined => {
