@@ -179,7 +179,7 @@ export function PayslipSheet({
             </PayslipRow>
             {(canEdit || line.unpaid_pay > 0) && (
               <PayslipRow
-                label="Leave without pay"
+                label="Days without pay"
                 how={how('unpaid_pay')}
                 aside={canEdit && figures.unpaid_pay > 0 && `−${money(figures.unpaid_pay)}`}
               >

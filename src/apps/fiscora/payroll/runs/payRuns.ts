@@ -7,6 +7,7 @@ import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
 import type { Day } from '#lib/day.ts'
+import type { PayFrequency } from '#lib/payroll/countries.ts'
 import type { PayLineFigures, PayPeriod } from '#lib/payroll/payLine.ts'
 import { sayClosed } from '../../kit/friendlyErrorMessage.ts'
 import { invalidateFinanceSummaries } from '../../kit/invalidateFinanceSummaries.ts'
@@ -125,11 +126,12 @@ export interface RunToSave extends PayPeriod {
   exchange_rate?: number | null
 }
 
+/** Without lines, those that it has stay. */
 export const savePayRun = (
   companyId: string,
   run: RunToSave,
-  lines: readonly object[],
-  success: string,
+  lines: readonly object[] | undefined,
+  success?: string,
 ) =>
   write({
     run: async () =>
@@ -182,4 +184,16 @@ export async function movePayRun(
     success,
   })
   invalidateFinanceSummaries(queryClient)
+}
+
+/** Approves what the caller sees, where it is needed at a rate that they typed. */
+export async function approvePayRun(run: PayRun, exchangeRate?: number | null): Promise<void> {
+  const { id, net_total, country, currency, pay_period_start, pay_period_end, payment_date } = run
+  if (exchangeRate) {
+    const pay_frequency = run.pay_frequency as PayFrequency
+    const period = { country, currency, pay_frequency, pay_period_start, pay_period_end }
+    const priced = { id, ...period, payment_date, exchange_rate: exchangeRate }
+    await savePayRun(run.company_id, priced, undefined)
+  }
+  await movePayRun(id, 'approved', { net_total }, 'Pay run approved')
 }

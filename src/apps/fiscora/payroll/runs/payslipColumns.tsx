@@ -37,7 +37,7 @@ export function payslipColumns(
       cell: ({ department }) => department ?? '—',
     },
     amount('salary', 'Salary', ({ base_salary }) => base_salary),
-    amount('unpaid', 'Unpaid leave', ({ unpaid_pay }) => -unpaid_pay),
+    amount('unpaid', 'Unpaid', ({ unpaid_pay }) => -unpaid_pay),
     amount('extras', 'Extras', ({ bonus, overtime_pay }) => exactSum([bonus, overtime_pay])),
     amount('gross', 'Gross pay', ({ gross_pay }) => gross_pay),
     amount('deductions', 'Deductions', ({ gross_pay, net_pay }) => exactSum([gross_pay, -net_pay])),
