@@ -158,7 +158,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
     const amount = (id: string, header: string, of: (line: LineToSave) => number) => ({
       id,
       header,
-      width: 140,
+      width: 125,
       align: 'right' as const,
       sort: of,
       cell: (line: LineToSave) => money(of(line), currency),
@@ -173,14 +173,15 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
       {
         id: 'department',
         header: 'Department',
+        hidden: true,
         sort: ({ department }) => department,
         cell: ({ department }) => department ?? '—',
       },
       amount('salary', 'Salary', ({ base_salary }) => base_salary),
       {
         id: 'unpaid',
-        header: 'Days unpaid',
-        width: 140,
+        header: 'Unpaid',
+        width: 90,
         align: 'right',
         sort: ({ unpaid_days }) => unpaid_days,
         cell: ({ unpaid_days }) => (unpaid_days ? plural(unpaid_days, 'day') : '—'),

@@ -187,8 +187,8 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   useCommands(shown)
 
   const columns = useMemo(
-    () => payslipColumns(money, status === 'draft' ? undefined : slips),
-    [money, status, slips],
+    () => payslipColumns(money, lines, status === 'draft' ? undefined : slips),
+    [money, lines, status, slips],
   )
   // Sorted here, so that the payslip after an open one is the next in the list.
   const [sort, setSort] = useState<Sort>({ column: 'name', direction: 'asc' })
@@ -322,6 +322,8 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         )}
       </div>
       <DataTable
+        // The first bonus brings its column.
+        key={columns.flatMap(({ id: column, hidden }) => (hidden ? [] : [column])).join()}
         label="Payslips"
         columns={columns}
         rows={rows}

@@ -45,7 +45,8 @@ export function RateField({
   className,
 }: RateFieldProps) {
   const { currency: own } = useFinanceFormats()
-  const usual = useCompanyRate(currency, day) ?? known
+  const companyRate = useCompanyRate(currency, day)
+  const usual = companyRate === null ? (known ?? null) : companyRate
   const isMissing = usual === null
   return (
     <Field
