@@ -206,12 +206,19 @@ export function LoanList() {
           submitLabel={bulk.action.label}
           size="sm"
           onSubmit={async () => {
+            if (bulk.action.status === 'additional_info' && !note.trim()) {
+              return { note: 'Say what is missing' }
+            }
             await applyBulkLoanDecision(bulk.action, bulk.loans, note)
             setNote('')
           }}
           onClose={() => setBulk(undefined)}
         >
-          <Field label="Notes for the applicants" optional>
+          <Field
+            label="Notes for the applicants"
+            name="note"
+            optional={bulk.action.status !== 'additional_info'}
+          >
             <Textarea
               value={note}
               maxLength={5000}

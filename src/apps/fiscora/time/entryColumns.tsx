@@ -1,5 +1,5 @@
 import type { Column } from '#core/ui/DataTable.tsx'
-import { exactSum } from '#lib/number.ts'
+import { exactSum, roundTo } from '#lib/number.ts'
 import { entryStatus } from './entryStatus.ts'
 import { TimesheetStatus } from './TimesheetStatus.tsx'
 import type { TimeEntry } from './timeEntries.ts'
@@ -11,7 +11,8 @@ interface Words {
   money: (amount: number) => string
 }
 
-const worth = ({ hours, rate, is_billable }: TimeEntry) => (is_billable ? hours * rate : 0)
+const worth = ({ hours, rate, is_billable }: TimeEntry) =>
+  is_billable ? roundTo(hours * rate, 6) : 0
 
 /** The columns of every list of hours. */
 export const entryColumns = ({ person, taskName, day, money }: Words): Column<TimeEntry>[] => [

@@ -38,6 +38,7 @@ export function PayRunList({ onOpen }: { onOpen: (id: string) => void }) {
       {
         id: 'period',
         header: 'Pay period',
+        width: 190,
         sort: ({ pay_period_end }) => pay_period_end,
         cell: (run) => `${day(run.pay_period_start)} – ${day(run.pay_period_end)}`,
       },
@@ -50,7 +51,7 @@ export function PayRunList({ onOpen }: { onOpen: (id: string) => void }) {
       {
         id: 'people',
         header: 'People',
-        width: 90,
+        width: 75,
         align: 'right',
         sort: ({ employee_count }) => employee_count,
         cell: ({ employee_count }) => employee_count,
@@ -58,7 +59,7 @@ export function PayRunList({ onOpen }: { onOpen: (id: string) => void }) {
       {
         id: 'gross',
         header: 'Gross pay',
-        width: 150,
+        width: 125,
         align: 'right',
         sort: ({ gross_total }) => gross_total,
         cell: ({ gross_total, currency }) => money(gross_total, currency),
@@ -66,7 +67,7 @@ export function PayRunList({ onOpen }: { onOpen: (id: string) => void }) {
       {
         id: 'net',
         header: 'Net pay',
-        width: 150,
+        width: 125,
         align: 'right',
         sort: ({ net_total }) => net_total,
         cell: ({ net_total, currency }) => money(net_total, currency),
@@ -74,7 +75,7 @@ export function PayRunList({ onOpen }: { onOpen: (id: string) => void }) {
       {
         id: 'date',
         header: 'Pay day',
-        width: 130,
+        width: 105,
         sort: ({ payment_date }) => payment_date,
         cell: ({ payment_date }) => day(payment_date),
       },
