@@ -29,8 +29,10 @@ export function financeFormats(company: FinanceCompany | null) {
   const own = readLocaleSettings(readObject(company?.settings).locale)
   const currency = company?.base_currency || 'USD'
   const day = (text: Day) => format(parseISO(text), own.date_format)
+  const locale = numberLocales[own.number_format]
+  const counts = new Map<number | undefined, Intl.NumberFormat>()
   return {
-    locale: numberLocales[own.number_format],
+    locale,
     currency,
     isMonthFirst: own.date_format.startsWith('M'),
     /** How the amounts and taxes of documents are rounded. */
@@ -46,6 +48,13 @@ export function financeFormats(company: FinanceCompany | null) {
     /** In the record's own currency, else the company's. */
     money: (amount: number, foreign?: string | null) =>
       writeMoney(amount, foreign || currency, own),
+    /** What isn't money, such as hours: with so many decimals, else with those it has, at most two. */
+    number: (value: number, digits?: number) => {
+      const options = { minimumFractionDigits: digits, maximumFractionDigits: digits ?? 2 }
+      const known = counts.get(digits) ?? new Intl.NumberFormat(locale, options)
+      counts.set(digits, known)
+      return known.format(value)
+    },
     day,
     /** A moment, by the clock of the company's time zone. */
     moment: (iso: string) => {

@@ -10,12 +10,12 @@ export function PipelineFigures({ stats }: { stats: LoanPipelineStats }) {
     <dl className="grid shrink-0 auto-cols-fr grid-flow-col divide-x rounded-lg border bg-card">
       <LoanStatTile
         label="In the pipeline"
-        value={stats.inFlight}
-        hint={`${stats.totalSubmitted} submitted in all`}
+        value={stats.inFlight.toLocaleString('en')}
+        hint={`of ${stats.totalSubmitted.toLocaleString('en')} submitted`}
       />
       <LoanStatTile
         label={`Waiting over ${stats.slaThresholdDays} days`}
-        value={late}
+        value={late.toLocaleString('en')}
         tone={late > 0 ? 'red' : undefined}
         hint={late > 0 ? `longest ${Math.floor(stats.slaBreaches[0]!.daysInStage)} days` : 'none'}
       />

@@ -16,12 +16,13 @@ interface ProjectHoursProps {
 
 /** All that was logged on one project. */
 export function ProjectHours({ query, entries, person }: ProjectHoursProps) {
-  const { day, money } = useFinanceFormats()
+  const { day, money, number } = useFinanceFormats()
   const { open } = useFrame()
   const taskName = useTaskNames()
   const columns = useMemo(
-    () => entryColumns({ person, taskName, day, money }).filter(({ id }) => id !== 'project'),
-    [person, taskName, day, money],
+    () =>
+      entryColumns({ person, taskName, day, money, number }).filter(({ id }) => id !== 'project'),
+    [person, taskName, day, money, number],
   )
   return (
     <DataTable

@@ -38,7 +38,7 @@ const tabs = [
 
 /** A project: what it earned and cost, and who does what on it. */
 export function ProjectView({ project }: { project: FinanceProject }) {
-  const { money, day } = useFinanceFormats()
+  const { money, day, number } = useFinanceFormats()
   const { open } = useFrame()
   const canEdit = useMay('edit')
   const { financials, pctUsed } = useProjectFinancials(project.id, project.budget)
@@ -129,7 +129,7 @@ export function ProjectView({ project }: { project: FinanceProject }) {
                   color={budgetColors[level]}
                   className="w-8 shrink-0"
                 />
-                <span title={money(project.budget ?? 0)}>{pctUsed.toFixed(1)}% used</span>
+                <span title={money(project.budget ?? 0)}>{number(pctUsed, 1)}% used</span>
               </span>
             ) : (
               'No budget'
@@ -140,7 +140,7 @@ export function ProjectView({ project }: { project: FinanceProject }) {
           label="Labor"
           value={figure(financials?.labor_cost)}
           exact={figure(financials?.labor_cost)}
-          detail={financials && `${financials.logged_hours.toFixed(1)}h logged`}
+          detail={financials && `${number(financials.logged_hours, 1)}h logged`}
         />
         <Figure
           label="Expenses"
@@ -157,7 +157,7 @@ export function ProjectView({ project }: { project: FinanceProject }) {
           label="To bill"
           value={figure(financials?.unbilled_total)}
           exact={figure(financials?.unbilled_total)}
-          detail={financials && `${financials.unbilled_hours.toFixed(1)}h approved`}
+          detail={financials && `${number(financials.unbilled_hours, 1)}h approved`}
         />
       </FigureRow>
       <Tabs label="Parts of the project" tabs={[...tabs]} className="flex-1">

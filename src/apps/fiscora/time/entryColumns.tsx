@@ -9,13 +9,20 @@ interface Words {
   taskName: (id: string | null) => string
   day: (day: string) => string
   money: (amount: number) => string
+  number: (value: number, digits?: number) => string
 }
 
 const worth = ({ hours, rate, is_billable }: TimeEntry) =>
   is_billable ? roundTo(hours * rate, 6) : 0
 
 /** The columns of every list of hours. */
-export const entryColumns = ({ person, taskName, day, money }: Words): Column<TimeEntry>[] => [
+export const entryColumns = ({
+  person,
+  taskName,
+  day,
+  money,
+  number,
+}: Words): Column<TimeEntry>[] => [
   {
     id: 'date',
     header: 'Date',
@@ -43,8 +50,8 @@ export const entryColumns = ({ person, taskName, day, money }: Words): Column<Ti
     width: 95,
     align: 'right',
     sort: ({ hours }) => hours,
-    cell: ({ hours }) => hours.toFixed(2),
-    total: (rows) => exactSum(rows.map(({ hours }) => hours)).toFixed(2),
+    cell: ({ hours }) => number(hours, 2),
+    total: (rows) => number(exactSum(rows.map(({ hours }) => hours)), 2),
   },
   {
     id: 'value',
