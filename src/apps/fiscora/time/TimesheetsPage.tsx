@@ -68,7 +68,7 @@ export default function TimesheetsPage() {
       },
       { id: 'notes', header: 'Notes', cell: ({ notes }) => notes },
     ],
-    [day, moment, user],
+    [day, moment, user, number],
   )
   return (
     <>

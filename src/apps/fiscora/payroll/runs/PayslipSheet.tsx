@@ -63,7 +63,7 @@ export function PayslipSheet({
   next,
   onOpen,
 }: PayslipSheetProps) {
-  const { money: moneyOf } = useFinanceFormats()
+  const { money: moneyOf, number } = useFinanceFormats()
   const money = (amount: number) => moneyOf(amount, run.currency)
   const [typed, setTyped] = useState<Partial<Record<AmountField, string>>>({})
   const [fixed, setFixed] = useState<Partial<Record<EmployeeDeduction, string>>>(() =>
@@ -98,7 +98,11 @@ export function PayslipSheet({
       )
     : line
   const workings = readObject(figures.workings)
-  const how = (key: string) => readText(workings[key], '')
+  // They are kept with plain English figures, and shown as the company writes its own.
+  const how = (key: string) =>
+    readText(workings[key], '').replace(/\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+\.\d+/g, (figure) =>
+      number(Number(figure.replaceAll(',', '')), figure.split('.')[1]?.length ?? 0),
+    )
 
   const edit = (change: typeof typed) => {
     setTyped((now) => ({ ...now, ...change }))

@@ -17,7 +17,8 @@ export function payslipColumns(
   ): Column<PayRunLine> => ({
     id,
     header,
-    width,
+    // The sum below the column is the longest.
+    width: Math.max(width, 28 + 8 * money(exactSum(lines.map(of))).length),
     align: 'right',
     hidden,
     sort: of,
