@@ -11,10 +11,10 @@ export function PipelineFigures({ stats }: { stats: LoanPipelineStats }) {
       <LoanStatTile
         label="In the pipeline"
         value={stats.inFlight.toLocaleString('en')}
-        hint={`of ${stats.totalSubmitted.toLocaleString('en')} submitted`}
+        hint={`${stats.totalSubmitted.toLocaleString('en')} in all`}
       />
       <LoanStatTile
-        label={`Waiting over ${stats.slaThresholdDays} days`}
+        label={`Over ${stats.slaThresholdDays} days`}
         value={late.toLocaleString('en')}
         tone={late > 0 ? 'red' : undefined}
         hint={late > 0 ? `longest ${Math.floor(stats.slaBreaches[0]!.daysInStage)} days` : 'none'}
@@ -23,14 +23,10 @@ export function PipelineFigures({ stats }: { stats: LoanPipelineStats }) {
         label="Approved"
         value={percent(stats.approvalRate)}
         tone={stats.approvalRate > 0 ? 'emerald' : undefined}
-        hint="of those decided"
+        hint="of decided"
       />
-      <LoanStatTile label="Rejected" value={percent(stats.rejectionRate)} hint="of those decided" />
-      <LoanStatTile
-        label="Withdrawn"
-        value={percent(stats.withdrawalRate)}
-        hint="of those submitted"
-      />
+      <LoanStatTile label="Rejected" value={percent(stats.rejectionRate)} hint="of decided" />
+      <LoanStatTile label="Withdrawn" value={percent(stats.withdrawalRate)} hint="of submitted" />
     </dl>
   )
 }
