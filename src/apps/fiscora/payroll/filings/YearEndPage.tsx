@@ -114,7 +114,8 @@ export default function YearEndPage() {
     const form = made.get(employee_id)
     if (!form) return []
     const sums = readObject(form.payload) as unknown as PaySums
-    const paper = { company: company?.name ?? 'Company', period: `${day(from)} – ${day(to)}` }
+    const period = `${day(from)} – ${day(to)}`
+    const paper = { company: company?.name ?? 'Company', period, money }
     return [
       {
         id: `year-end.download.${form.id}`,
