@@ -1,7 +1,13 @@
 import { format, parseISO } from 'date-fns'
 import { useMemo } from 'react'
 import type { Day } from '#lib/day.ts'
-import { numberLocales, readLocaleSettings, writeMoney } from '#lib/ledger/localeSettings.ts'
+import {
+  numberLocales,
+  readLocaleSettings,
+  writeFigure,
+  writeMoney,
+  writePrice,
+} from '#lib/ledger/localeSettings.ts'
 import { readObject, readOneOf } from '#lib/read.ts'
 import type { FinanceCompany } from './companies.ts'
 import { useActiveCompany } from './useCompanies.ts'
@@ -29,10 +35,8 @@ export function financeFormats(company: FinanceCompany | null) {
   const own = readLocaleSettings(readObject(company?.settings).locale)
   const currency = company?.base_currency || 'USD'
   const day = (text: Day) => format(parseISO(text), own.date_format)
-  const locale = numberLocales[own.number_format]
-  const counts = new Map<number | undefined, Intl.NumberFormat>()
   return {
-    locale,
+    locale: numberLocales[own.number_format],
     currency,
     isMonthFirst: own.date_format.startsWith('M'),
     /** How the amounts and taxes of documents are rounded. */
@@ -48,13 +52,13 @@ export function financeFormats(company: FinanceCompany | null) {
     /** In the record's own currency, else the company's. */
     money: (amount: number, foreign?: string | null) =>
       writeMoney(amount, foreign || currency, own),
-    /** What isn't money, such as hours: with so many decimals, else with those it has, at most two. */
-    number: (value: number, digits?: number) => {
-      const options = { minimumFractionDigits: digits, maximumFractionDigits: digits ?? 2 }
-      const known = counts.get(digits) ?? new Intl.NumberFormat(locale, options)
-      counts.set(digits, known)
-      return known.format(value)
-    },
+    /** What one piece costs, with the parts of a cent that it has. */
+    price: (amount: number, foreign?: string | null) =>
+      writePrice(amount, foreign || currency, own),
+    /** A quantity, a rate or a percentage, with the decimals it has or so many. */
+    figure: (value: number, places?: number) => writeFigure(value, own, places),
+    /** What a piece of stock is worth on average. */
+    cost: (value: number) => writeFigure(value, own, 4),
     day,
     /** A moment, by the clock of the company's time zone. */
     moment: (iso: string) => {

@@ -24,7 +24,7 @@ interface DayEntriesProps {
 export function DayEntries({ day, entries }: DayEntriesProps) {
   const { projects } = useProjects()
   const taskName = useTaskNames()
-  const { number } = useFinanceFormats()
+  const { figure } = useFinanceFormats()
   const [edited, setEdited] = useState<StoredEntry | 'new'>()
   return (
     <Section
@@ -60,7 +60,7 @@ export function DayEntries({ day, entries }: DayEntriesProps) {
                   <TimesheetStatus status={entryStatus(entry)} />
                 )}
                 <span className="w-14 shrink-0 text-right font-medium tabular-nums">
-                  {entry.timer_started_at ? '' : `${number(entry.hours)} h`}
+                  {entry.timer_started_at ? '' : `${figure(entry.hours)} h`}
                 </span>
                 <span className="flex w-17 shrink-0 justify-end">
                   {!isClosed && !entry.timer_started_at && (

@@ -20,7 +20,7 @@ interface SubmitTimesheetDialogProps {
 
 export function SubmitTimesheetDialog({ onClose, ...week }: SubmitTimesheetDialogProps) {
   const { companyId } = useCompanyContext()
-  const { number } = useFinanceFormats()
+  const { figure } = useFinanceFormats()
   const { user } = useAuth()
   const { submitTimesheet } = useTimesheetApprovals()
   const [from, setFrom] = useState<Day | null>(week.from)
@@ -58,7 +58,7 @@ export function SubmitTimesheetDialog({ onClose, ...week }: SubmitTimesheetDialo
         {open.length > 0 ? (
           <>
             <span className="font-semibold tabular-nums">
-              {number(exactSum(open.map(({ hours }) => hours)))} hours
+              {figure(exactSum(open.map(({ hours }) => hours)))} hours
             </span>{' '}
             <span className="text-muted-foreground">will be submitted.</span>
           </>

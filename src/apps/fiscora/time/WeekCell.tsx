@@ -31,7 +31,7 @@ function moveFocus(from: HTMLInputElement, rows: number, columns: number) {
 
 /** One day of one line: hours are typed right here, and the arrows lead on. */
 export function WeekCell({ label, entries, isToday, onFocus, onCommit, onOpen }: WeekCellProps) {
-  const { number } = useFinanceFormats()
+  const { figure } = useFinanceFormats()
   const [typed, setTyped] = useState<string>()
   const field = useRef<HTMLInputElement>(null)
   const running = entries.some(({ timer_started_at }) => timer_started_at !== null)
@@ -89,7 +89,7 @@ export function WeekCell({ label, entries, isToday, onFocus, onCommit, onOpen }:
         inputMode="decimal"
         autoComplete="off"
         readOnly={isFixed}
-        value={typed ?? (running ? '●' : total > 0 ? number(total) : '')}
+        value={typed ?? (running ? '●' : total > 0 ? figure(total) : '')}
         onChange={({ target }) => setTyped(target.value)}
         onFocus={({ target }) => {
           target.select()

@@ -31,8 +31,8 @@ export function WeekGrid({
 }: WeekGridProps) {
   const { projects } = useProjects()
   const taskName = useTaskNames()
-  const { number } = useFinanceFormats()
-  const written = (hours: number) => (hours > 0 ? number(hours) : '')
+  const { figure } = useFinanceFormats()
+  const written = (hours: number) => (hours > 0 ? figure(hours) : '')
   const hours = (entries: readonly StoredEntry[]) =>
     written(exactSum(entries.map((entry) => entry.hours)))
   return (

@@ -40,7 +40,7 @@ export default function WeekPage() {
   const own = useOwnProjects()
   const taskName = useTaskNames()
   const canAddProjects = useMay('edit')
-  const { weekStart, day: write, number } = useFinanceFormats()
+  const { weekStart, day: write, figure } = useFinanceFormats()
   const today = dayOf(new Date())
   const [chosenDay, setChosenDay] = useState<Day>(today)
   const [added, setAdded] = useState<WeekLine[]>([])
@@ -182,7 +182,7 @@ export default function WeekPage() {
           adds a line. Type hours as 1.5 or 1:30; arrows and Enter lead on.
         </span>
         <span className="ml-auto shrink-0 text-muted-foreground tabular-nums">
-          {toSubmit > 0 ? number(toSubmit) : 'No'} hours to submit
+          {toSubmit > 0 ? figure(toSubmit) : 'No'} hours to submit
         </span>
       </div>
       <div id="day-entries" className="shrink-0">

@@ -9,7 +9,7 @@ interface Words {
   taskName: (id: string | null) => string
   day: (day: string) => string
   money: (amount: number) => string
-  number: (value: number, digits?: number) => string
+  figure: (value: number, places?: number) => string
 }
 
 const worth = ({ hours, rate, is_billable }: TimeEntry) =>
@@ -21,7 +21,7 @@ export const entryColumns = ({
   taskName,
   day,
   money,
-  number,
+  figure,
 }: Words): Column<TimeEntry>[] => [
   {
     id: 'date',
@@ -50,8 +50,8 @@ export const entryColumns = ({
     width: 95,
     align: 'right',
     sort: ({ hours }) => hours,
-    cell: ({ hours }) => number(hours, 2),
-    total: (rows) => number(exactSum(rows.map(({ hours }) => hours)), 2),
+    cell: ({ hours }) => figure(hours, 2),
+    total: (rows) => figure(exactSum(rows.map(({ hours }) => hours)), 2),
   },
   {
     id: 'value',

@@ -63,7 +63,7 @@ export function PayslipSheet({
   next,
   onOpen,
 }: PayslipSheetProps) {
-  const { money: moneyOf, number } = useFinanceFormats()
+  const { money: moneyOf, figure } = useFinanceFormats()
   const money = (amount: number) => moneyOf(amount, run.currency)
   const [typed, setTyped] = useState<Partial<Record<AmountField, string>>>({})
   const [fixed, setFixed] = useState<Partial<Record<EmployeeDeduction, string>>>(() =>
@@ -100,8 +100,8 @@ export function PayslipSheet({
   const workings = readObject(figures.workings)
   // They are kept with plain English figures, and shown as the company writes its own.
   const how = (key: string) =>
-    readText(workings[key], '').replace(/\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+\.\d+/g, (figure) =>
-      number(Number(figure.replaceAll(',', '')), figure.split('.')[1]?.length ?? 0),
+    readText(workings[key], '').replace(/\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+\.\d+/g, (kept) =>
+      figure(Number(kept.replaceAll(',', '')), kept.split('.')[1]?.length ?? 0),
     )
 
   const edit = (change: typeof typed) => {
