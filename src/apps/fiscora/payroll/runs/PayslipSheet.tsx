@@ -43,8 +43,7 @@ type AmountField =
   | 'hours_worked'
 
 /** With its cents; nothing is an empty field. */
-const amountText = (amount: number | null): string =>
-  !amount ? '' : Number.isInteger(amount) ? String(amount) : amount.toFixed(2)
+const amountText = (amount: number | null): string => (amount ? amount.toFixed(2) : '')
 
 /** Of these, a draft that is worked out again takes what was typed before what is known of the person. */
 const keptByHand: readonly AmountField[] = ['base_salary', 'unpaid_days']
@@ -73,7 +72,11 @@ export function PayslipSheet({
   )
   const [isChanged, setIsChanged] = useState(false)
 
-  const textOf = (key: AmountField) => typed[key] ?? amountText(line[key])
+  const textOf = (key: AmountField) =>
+    typed[key] ??
+    (key === 'unpaid_days' || key === 'hours_worked'
+      ? numberText(line[key] || null)
+      : amountText(line[key]))
   const hourlyRate = employee && !employee.salary ? employee.hourly_rate : null
   const hours = toNumber(textOf('hours_worked'))
   const salary =

@@ -7,7 +7,6 @@ import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
 import type { Day } from '#lib/day.ts'
-import type { PayFrequency } from '#lib/payroll/countries.ts'
 import type { PayLineFigures, PayPeriod } from '#lib/payroll/payLine.ts'
 import { sayClosed } from '../../kit/friendlyErrorMessage.ts'
 import { invalidateFinanceSummaries } from '../../kit/invalidateFinanceSummaries.ts'
@@ -126,10 +125,10 @@ export interface RunToSave extends PayPeriod {
   exchange_rate?: number | null
 }
 
-/** Without lines, those that it has stay. */
+/** What isn't given stays, the lines too. */
 export const savePayRun = (
   companyId: string,
-  run: RunToSave,
+  run: RunToSave | Pick<RunToSave, 'id' | 'exchange_rate'>,
   lines: readonly object[] | undefined,
   success?: string,
 ) =>
@@ -188,12 +187,9 @@ export async function movePayRun(
 
 /** Approves what the caller sees, where it is needed at a rate that they typed. */
 export async function approvePayRun(run: PayRun, exchangeRate?: number | null): Promise<void> {
-  const { id, net_total, country, currency, pay_period_start, pay_period_end, payment_date } = run
+  const { id, net_total } = run
   if (exchangeRate) {
-    const pay_frequency = run.pay_frequency as PayFrequency
-    const period = { country, currency, pay_frequency, pay_period_start, pay_period_end }
-    const priced = { id, ...period, payment_date, exchange_rate: exchangeRate }
-    await savePayRun(run.company_id, priced, undefined)
+    await savePayRun(run.company_id, { id, exchange_rate: exchangeRate }, undefined)
   }
   await movePayRun(id, 'approved', { net_total }, 'Pay run approved')
 }
