@@ -13,12 +13,11 @@ export function payslipColumns(
     header: string,
     of: (line: PayRunLine) => number,
     hidden = false,
-    width = 120,
   ): Column<PayRunLine> => ({
     id,
     header,
     // The sum below the column is the longest.
-    width: Math.max(width, 28 + 8 * money(exactSum(lines.map(of))).length),
+    width: Math.max(105, 28 + 8 * money(exactSum(lines.map(of))).length),
     align: 'right',
     hidden,
     sort: of,
@@ -43,7 +42,7 @@ export function payslipColumns(
       cell: ({ department }) => department ?? '—',
     },
     amount('salary', 'Salary', ({ base_salary }) => base_salary, !hasUnpaid && !hasExtras),
-    amount('unpaid', 'Unpaid', ({ unpaid_pay }) => -unpaid_pay, !hasUnpaid, 100),
+    amount('unpaid', 'Unpaid', ({ unpaid_pay }) => -unpaid_pay, !hasUnpaid),
     amount(
       'extras',
       'Extras',
