@@ -65,6 +65,7 @@ function run(
     p_lines: lines,
   })
 }
+const hrRole = { name: 'HR', permissions: { payroll: ['view', 'edit'] } }
 const move = (id: string, status: string, details: object = {}) =>
   c.call('ledgra_move_pay_run', { p_id: id, p_status: status, p_details: details })
 const posted = () => c.trialBalance(before)
@@ -165,8 +166,9 @@ it('refuses a country whose taxes it does not know, figures that do not add up, 
   await expect(move(below.id, 'approved')).rejects.toThrow('More is taken off the pay of Ida')
 })
 
-it('shows pay to nobody else, and logs no account number', async () => {
+it('shows pay to nobody else, and logs no account number but that it changed', async () => {
   const id = await c.add('ledgra_employees', { name: 'Bo', bank_iban: 'SECRET-1' })
+  await c.owner.client.from('ledgra_employees').update({ bank_iban: 'SECRET-3' }).eq('id', id)
   await c.owner.client
     .from('ledgra_employees')
     .update({ bank_iban: 'SECRET-2', role: 'Chef' })
@@ -175,10 +177,76 @@ it('shows pay to nobody else, and logs no account number', async () => {
     'select jsonb_agg(l)::text as log from ledgra_audit_log l',
   )) as [{ log: string }]
   expect(log).toContain('Chef')
+  expect(log.match(/"changed": \["bank_iban"\]/g)).toHaveLength(2)
   expect(log).not.toContain('SECRET')
   for (const table of ['ledgra_employees', 'ledgra_pay_runs', 'ledgra_pay_run_lines'] as const) {
     expect((await clerk.client.from(table).select()).data).toEqual([])
   }
   const { error } = await clerk.client.rpc('ledgra_hr_people', { p_company_id: c.companyId })
   expect(error?.code).toBe('42501')
+})
+
+it('keeps what HR pays from editors, also in a company that they set up themselves', async () => {
+  const [{ workspace_id }] = (await c.sql<{ workspace_id: string }>(
+    'select workspace_id from ledgra_companies where id = $1',
+    [c.companyId],
+  )) as [{ workspace_id: string }]
+  const person = { workspace_id, first_name: 'Eve', last_name: 'Moss' }
+  const people = ({ client }: TestUser) => client.from('crewden_employees')
+  const { data: eve } = await people(c.owner)
+    .insert({ ...person, salary: 4000, notes: 'Wants more' })
+    .select('id')
+    .single()
+
+  expect((await people(clerk).select('salary')).error?.code).toBe('42501')
+  expect((await people(clerk).select('id').gt('salary', 3999)).error?.code).toBe('42501')
+  expect((await people(clerk).update({ salary: 9000 }).eq('id', eve!.id)).error?.code).toBe('42501')
+  expect((await people(clerk).insert({ ...person, salary: 1 })).error?.code).toBe('42501')
+  // Their other particulars are an editor's to keep.
+  expect((await people(clerk).update({ job_title: 'Cook' }).eq('id', eve!.id)).error).toBeNull()
+
+  const paid = async (who: TestUser, p_company_id: string) => {
+    const { data } = await who.client.rpc('ledgra_hr_people', { p_company_id })
+    return (data as { id: string; salary: number; notes: string }[]).find(
+      ({ id }) => id === eve!.id,
+    )
+  }
+  const company = { workspace_id, name: 'Side door' }
+  const { data: own } = await clerk.client
+    .from('ledgra_companies')
+    .insert(company)
+    .select()
+    .single()
+  const hidden = { job_title: 'Cook', salary: null, notes: null }
+  const shown = { salary: 4000, notes: 'Wants more' }
+  expect(await paid(clerk, own!.id)).toMatchObject(hidden)
+  expect(await paid(c.owner, own!.id)).toMatchObject(shown)
+  // Nor can they vouch for somebody else.
+  const aide = await c.backend.user('aide')
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role) values ($1, $2, 'viewer')`,
+    [workspace_id, aide.id],
+  )
+  const member = { email: aide.email, role: 'ledgra_admin' }
+  await clerk.client.from('ledgra_members').insert({ company_id: own!.id, ...member })
+  expect(await paid(aide, own!.id)).toMatchObject(hidden)
+
+  // A role that names pay opens it, from whoever has it from an admin, and only while it lasts.
+  await c.add('ledgra_members', member)
+  expect(await paid(aide, c.companyId)).toMatchObject(shown)
+  const clerkRole = { email: clerk.email, role_id: await c.add('ledgra_roles', hrRole) }
+  await aide.client.from('ledgra_members').insert({ company_id: c.companyId, ...clerkRole })
+  expect(await paid(clerk, c.companyId)).toMatchObject(shown)
+  await clerk.client
+    .from('ledgra_employees')
+    .insert({ company_id: c.companyId, name: 'Kim', salary: 1 })
+  const logged = async () =>
+    (await clerk.client.from('ledgra_audit_log').select().eq('area', 'payroll')).data!.length
+  expect(await logged()).toBeGreaterThan(0)
+  await c.owner.client
+    .from('ledgra_members')
+    .delete()
+    .eq('email', clerk.email)
+    .eq('company_id', c.companyId)
+  expect(await logged()).toBe(0)
 })

@@ -175,6 +175,32 @@ it('moves a project only along its statuses', async () => {
   expect(await move('active')).toBeUndefined()
 })
 
+it('keeps the hours of someone whose account ends, with their name', async () => {
+  const kim = await c.backend.user('kim')
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role)
+     select workspace_id, $2, 'editor' from ledgra_companies where id = $1`,
+    [c.companyId, kim.id],
+  )
+  const { id } = await log(kim, { date: '2027-02-08', hours: 3 })
+  const sheet = (await submit(kim, '2027-02-08', '2027-02-08')).data!
+  await kim.client.rpc('ledgra_start_timer', { p_project_id: project })
+  expect((await c.backend.service.auth.admin.deleteUser(kim.id)).error).toBeNull()
+
+  const { data: kept } = await ownHours(c.owner).select('id').eq('user_id', kim.id)
+  expect(kept).toEqual([{ id }])
+  const names = c.owner.client.from('former_colleagues').select('name').eq('user_id', kim.id)
+  expect((await names).data).toEqual([{ name: 'kim' }])
+  // They are approved and billed as if kim were there.
+  expect((await decide(c.owner, sheet.id)).error).toBeNull()
+  const bill = { p_project_id: project, p_entry_ids: [id], p_by: 'person' }
+  const { data: invoice } = await c.owner.client.rpc('ledgra_bill_time', bill)
+  const lines = c.owner.client.from('ledgra_invoice_lines').select('description')
+  expect((await lines.eq('invoice_id', (invoice as { id: string }).id)).data).toEqual([
+    { description: 'Atrium: kim' },
+  ])
+})
+
 it('keeps hours whose task is deleted, and lets a company go with all of them', async () => {
   const task_id = await c.add('ledgra_project_tasks', { project_id: project, name: 'Drawings' })
   const { id } = await log(ben, { date: '2027-03-01', task_id })

@@ -1,0 +1,164 @@
+-- Whose pay people see, whose hours stay when someone leaves, and what an application for a loan may name.
+
+-- ---------------------------------------------------------------- the pay that HR keeps
+
+-- Whoever sets up a company runs its books, and any editor may set one up. That alone doesn't open the pay of
+-- everyone in the workspace: a role does so that comes from an admin of the workspace, or from someone whose
+-- own role did.
+alter table public.ledgra_members add column is_vouched boolean not null default true;
+alter table public.ledgra_members alter column is_vouched set default false;
+update public.ledgra_members m set is_vouched = false from public.ledgra_companies c
+where c.id = m.company_id and m.created_by = c.created_by and not exists (
+  select from public.workspace_members w
+  where w.workspace_id = c.workspace_id and w.user_id = c.created_by and app.role_rank(w.role) >= 3);
+
+create function app.vouch_for_member() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  new.is_vouched := auth.uid() is null
+    or exists (select from public.ledgra_members where company_id = new.company_id and user_id = auth.uid() and is_vouched)
+    or exists (
+      select from public.ledgra_companies c join public.workspace_members w on w.workspace_id = c.workspace_id
+      where c.id = new.company_id and w.user_id = auth.uid() and app.role_rank(w.role) >= 3);
+  return new;
+end $$;
+create trigger vouch before insert or update of role, role_id on public.ledgra_members
+  for each row execute function app.vouch_for_member();
+
+-- The workspaces in which the caller may see ('payroll.view') or change ('payroll.edit') the pay that HR keeps.
+create function app.my_pay_workspaces(p_capability text) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select app.my_workspaces('admin') || coalesce(array_agg(c.workspace_id), '{}')
+  from app.my_finance_roles() mine
+  join public.ledgra_members m on m.company_id = mine.company_id and m.user_id = auth.uid() and m.is_vouched
+  join public.ledgra_companies c on c.id = mine.company_id
+  where app.finance_role_allows(mine.role, mine.permissions, p_capability)
+$$;
+
+-- Everyone else reads people without it, and can't write what they don't see.
+select app.hide_columns('public.crewden_employees', 'salary', 'notes');
+create function app.guard_salary() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if new.salary is distinct from (case tg_op when 'UPDATE' then old.salary end)
+    and not new.workspace_id = any (app.my_pay_workspaces('payroll.edit'))
+  then
+    raise exception 'Your role doesn''t allow you to change what people earn.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+create trigger guard_salary before insert or update on public.crewden_employees for each row
+  when (current_user = 'authenticated') execute function app.guard_salary();
+
+create or replace function public.ledgra_hr_people(p_company_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare v_paid constant uuid[] := app.my_pay_workspaces('payroll.view');
+begin
+  perform app.require_finance(p_company_id, 'payroll.view');
+  return (
+    select coalesce(jsonb_agg(jsonb_build_object(
+      'id', h.id, 'first_name', h.first_name, 'last_name', h.last_name, 'email', h.email, 'job_title', h.job_title,
+      'department', d.name, 'employment_type', h.employment_type, 'employment_status', h.employment_status,
+      'hire_date', h.hire_date, 'salary', case when c.workspace_id = any (v_paid) then h.salary end,
+      'notes', case when c.workspace_id = any (v_paid) then h.notes end, 'created_at', h.created_at, 'updated_at', h.updated_at
+    ) order by h.first_name, h.last_name, h.id), '[]')
+    from public.ledgra_companies c
+    join public.crewden_employees h on h.workspace_id = c.workspace_id
+    left join public.crewden_departments d on d.id = h.department_id and d.workspace_id = c.workspace_id
+    where c.id = p_company_id);
+end $$;
+
+-- ---------------------------------------------------------------- the log of pay
+
+-- What someone changed tells what others earn, also after they no longer look after pay.
+drop policy read on public.ledgra_audit_log;
+create policy read on public.ledgra_audit_log for select to authenticated using (
+  company_id = any (case area
+    when 'access' then (select app.my_finance_companies('admin'))::uuid[]
+    when 'payroll' then (select app.my_finance_companies('payroll.view'))::uuid[]
+    else (select app.my_finance_companies('accounting.view'))::uuid[]
+  end)
+  or user_id = (select auth.uid()) and area <> 'payroll' and company_id = any ((select app.my_finance_companies())::uuid[])
+);
+
+-- Numbers are never logged, but that one was changed is: an account exchanged for the day on which the bank's
+-- file is made would leave no trace.
+create function app.log_pay_details() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_old constant jsonb := to_jsonb(old);
+  v_new constant jsonb := to_jsonb(new);
+  v_changed constant text[] := array(select column_name from unnest(tg_argv) column_name where v_new -> column_name <> v_old -> column_name);
+begin
+  if v_changed <> '{}' then
+    perform app.log_finance(new.company_id, 'employee', new.id::text, 'updated',
+      jsonb_build_object('name', new.name, 'changed', v_changed), 'payroll');
+  end if;
+  return null;
+end $$;
+create trigger log_details after update on public.ledgra_employees for each row execute function app.log_pay_details(
+  'national_id', 'bank_account_number', 'bank_routing_number', 'bank_iban', 'emirates_id', 'labour_card_no');
+
+-- ---------------------------------------------------------------- those who left
+
+-- What people did stays when they leave, and so does the name by which their colleagues knew them.
+create table public.former_colleagues (
+  workspace_id uuid not null references public.workspaces (id) on delete cascade,
+  user_id uuid not null,
+  name text not null,
+  primary key (workspace_id, user_id)
+);
+create index on public.former_colleagues (user_id);
+select app.lock_table('public.former_colleagues');
+select app.only_read('public.former_colleagues');
+create policy read on public.former_colleagues for select to authenticated using (
+  workspace_id = any ((select app.my_workspaces())::uuid[]) and workspace_id <> all ((select app.my_narrow_workspaces())::uuid[]));
+
+create function app.keep_names(p_user_id uuid, p_workspace_id uuid default null) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.former_colleagues (workspace_id, user_id, name)
+  select m.workspace_id, m.user_id, coalesce(nullif(trim(p.display_name), ''), split_part(p.email, '@', 1))
+  from public.workspace_members m join public.workspaces w on w.id = m.workspace_id join public.profiles p on p.user_id = m.user_id
+  where m.user_id = p_user_id and (p_workspace_id is null or m.workspace_id = p_workspace_id)
+    and coalesce(nullif(trim(p.display_name), ''), p.email) is not null
+  on conflict (workspace_id, user_id) do update set name = excluded.name
+$$;
+create function app.keep_name_of_member() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.keep_names(old.user_id, old.workspace_id);
+  return old;
+end $$;
+create trigger keep_name before delete on public.workspace_members for each row execute function app.keep_name_of_member();
+
+-- An account's places in workspaces end after its profile, so its name is kept before either goes.
+create function app.keep_name_of_account() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.keep_names(old.id);
+  -- A timer that nobody can stop has no hours.
+  delete from public.ledgra_time_entries where user_id = old.id and timer_started_at is not null;
+  return old;
+end $$;
+create trigger keep_name before delete on auth.users for each row execute function app.keep_name_of_account();
+
+create or replace function app.person_label(p_user_id uuid) returns text language sql stable security definer set search_path = '' as $$
+  select coalesce(
+    (select coalesce(nullif(trim(display_name), ''), email) from public.profiles where user_id = p_user_id),
+    (select min(name) from public.former_colleagues where user_id = p_user_id),
+    left(p_user_id::text, 8))
+$$;
+
+-- Hours are billed and approved long after. They keep the id of whoever worked them, though no account has it.
+alter table public.ledgra_time_entries drop constraint ledgra_time_entries_user_id_fkey;
+alter table public.ledgra_timesheet_approvals drop constraint ledgra_timesheet_approvals_user_id_fkey;
+
+-- ---------------------------------------------------------------- what an application holds
+
+-- Papers lie in the application's own folder, which closes when it is handed in. One that lay elsewhere could
+-- be exchanged after the decision.
+create function app.are_papers_of(p_id uuid, p_papers jsonb) returns boolean language sql immutable set search_path = '' as $$
+  select not exists (
+    select from jsonb_array_elements(p_papers) paper
+    where not coalesce(starts_with(paper ->> 'key', 'loans/' || p_id || '/'), false))
+$$;
+alter table public.ledgra_loan_applications
+  add constraint own_papers check (app.are_papers_of(id, papers)) not valid,
+  -- Reviewers read all applications at once.
+  add constraint short_texts check (length(concat(legal_name, trade_name, registration_number, country, industry, website, loan_type,
+    contact_name, contact_title, contact_email, contact_phone)) <= 5000 and length(papers::text) <= 50000) not valid;
