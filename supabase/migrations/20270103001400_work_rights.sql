@@ -96,6 +96,90 @@ end $$;
 create trigger log_details after update on public.ledgra_employees for each row execute function app.log_pay_details(
   'national_id', 'bank_account_number', 'bank_routing_number', 'bank_iban', 'emirates_id', 'labour_card_no');
 
+-- ---------------------------------------------------------------- pay runs
+
+-- One person under two spellings of their id would be paid twice.
+create function app.spell_employee_id() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.employee_id := lower(trim(new.employee_id));
+  return new;
+end $$;
+create trigger spell_id before insert or update of employee_id on public.ledgra_pay_run_lines
+  for each row execute function app.spell_employee_id();
+
+-- As before, but that a payment settles the account in which the pay is owed.
+create or replace function public.ledgra_move_pay_run(p_id uuid, p_status text, p_details jsonb default '{}') returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_pay_runs := app.take_pay_run(p_id, case p_status when 'paid' then 'payroll.post' else 'payroll.approve' end);
+  v_is_back constant boolean := v.status = 'paid' or p_status = 'draft';
+  v_base constant text := (select base_currency from public.ledgra_companies where id = v.company_id);
+  v_negative text;
+  -- The company may have chosen another account for net pay since it was approved.
+  v_owed_in constant uuid := (select account_id from public.ledgra_journal_lines
+    where journal_entry_id = v.journal_entry_id and description = 'Net pay' limit 1);
+  v_entry jsonb := jsonb_build_object('reference', v.run_number, 'source_type', 'pay_run', 'source_id', v.id, 'currency', v.currency);
+begin
+  perform app.require_keys(p_details, '{net_total,bank_account_id,date,exchange_rate,reason}');
+  if v.status = p_status then
+    raise exception 'Pay run % is % already.', v.run_number, v.status using errcode = 'PT409';
+  elsif (p_details ->> 'net_total')::numeric <> v.net_total then
+    raise exception 'Someone has changed this pay run since you opened it. Look at it again.' using errcode = 'PT409';
+  end if;
+
+  if v_is_back then
+    if v.status = 'paid' then
+      -- Whoever takes a payment back must be able to make one.
+      perform app.require_finance(v.company_id, 'payroll.post');
+      update public.ledgra_pay_runs set status = p_status, payment_entry_id = null, bank_account_id = null, paid_at = null, paid_by = null
+      where id = p_id;
+      if v.payment_entry_id is not null then perform app.reverse_entry(v.payment_entry_id, null, p_details ->> 'reason'); end if;
+    else
+      update public.ledgra_pay_runs set status = p_status, journal_entry_id = null, approved_at = null, approved_by = null where id = p_id;
+      if v.journal_entry_id is not null then perform app.reverse_entry(v.journal_entry_id, null, p_details ->> 'reason'); end if;
+    end if;
+
+  elsif p_status = 'approved' then
+    if v.employee_count = 0 then raise exception 'Nobody is in this pay run.' using errcode = '23514'; end if;
+    select employee_name into v_negative from public.ledgra_pay_run_lines where pay_run_id = p_id and net_pay < 0 order by position limit 1;
+    if v_negative is not null then
+      raise exception 'More is taken off the pay of % than there is.', v_negative using errcode = '23514';
+    end if;
+    perform app.refuse_double_pay(v);
+    if v.currency <> v_base then
+      v.exchange_rate := coalesce(v.exchange_rate, app.exchange_rate(v.company_id, v.currency, v.payment_date));
+    end if;
+    update public.ledgra_pay_runs set status = p_status, approved_at = now(), approved_by = auth.uid(), exchange_rate = v.exchange_rate,
+      journal_entry_id = app.post_parts(v.company_id, v_entry || jsonb_build_object(
+          'date', least(v.pay_period_end, v.payment_date), 'description', 'Pay run ' || v.run_number,
+          'source_step', 'approved', 'exchange_rate', v.exchange_rate),
+        app.part('pay_run_approved', 'wages', v.gross_total, '{"description": "Wages"}')
+        || app.part('pay_run_approved', 'employer', v.employer_total, '{"description": "Employer''s contributions"}')
+        || app.part('pay_run_approved', 'net', v.net_total, '{"description": "Net pay"}')
+        || app.part('pay_run_approved', 'taxes', v.withheld_total + v.employer_total, '{"description": "Taxes and contributions"}'))
+    where id = p_id;
+
+  elsif p_status = 'paid' then
+    if v.status <> 'approved' then
+      raise exception 'A pay run is approved before it is paid.' using errcode = 'PT409';
+    elsif coalesce(p_details ->> 'bank_account_id', '') = '' then
+      raise exception 'Select the bank account to pay from' using errcode = '23514';
+    end if;
+    update public.ledgra_pay_runs set status = p_status, paid_at = now(), paid_by = auth.uid(),
+      bank_account_id = (p_details ->> 'bank_account_id')::uuid,
+      payment_entry_id = app.post_parts(v.company_id, v_entry || jsonb_build_object(
+          'date', coalesce((p_details ->> 'date')::date, v.payment_date), 'description', 'Pay run ' || v.run_number || ' paid',
+          'source_step', 'paid', 'exchange_rate', case when v.currency <> v_base then coalesce((p_details ->> 'exchange_rate')::numeric,
+            app.exchange_rate(v.company_id, v.currency, coalesce((p_details ->> 'date')::date, v.payment_date)), v.exchange_rate) end),
+        app.part('pay_run_paid', 'net', v.net_total, jsonb_build_object('description', 'Net pay', 'account_id', v_owed_in,
+          'base', case when v.currency <> v_base then app.booked_part(v.company_id, v.exchange_rate, 0, v.net_total) end))
+        || app.part('pay_run_paid', 'money', v.net_total, jsonb_build_object('account_id', app.money_account(v.company_id, p_details))))
+    where id = p_id;
+    perform app.tell_finance(v.company_id, 'payroll.run', jsonb_build_object('text', format('Pay run %s is paid.', v.run_number)));
+  end if;
+  return (select to_jsonb(r) from public.ledgra_pay_runs r where id = p_id);
+end $$;
+
 -- ---------------------------------------------------------------- those who left
 
 -- What people did stays when they leave, and so does the name by which their colleagues knew them.

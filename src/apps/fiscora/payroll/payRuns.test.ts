@@ -122,12 +122,30 @@ it('owes what was approved, and pays it once', async () => {
   expect(await posted()).toEqual({ '6100': 2500, '6110': 225, '2310': -450, '1010': -2275 })
 })
 
+it('settles pay where it is owed, though the company has chosen another account since', async () => {
+  const approved = await run('AE', '2025-01', { a: facts(1000) }, { exchange_rate: 1 })
+  await move(approved.id, 'approved')
+  const net_pay = await c.add('ledgra_accounts', {
+    code: '2399',
+    name: 'Net pay owed',
+    account_type: 'liability',
+  })
+  const choose = (default_accounts: object | null) =>
+    c.call('ledgra_merge_settings', { p_company_id: c.companyId, p_patch: { default_accounts } })
+  await choose({ net_pay })
+  await move(approved.id, 'paid', { bank_account_id: bank, exchange_rate: 1 })
+  await choose(null)
+  expect(await posted()).toEqual({ '6100': 1000, '1010': -1000 })
+})
+
 it('pays nobody twice for the same days, also once HR knows them', async () => {
   const ada = await c.add('ledgra_employees', { name: 'Ada', email: 'Ada@x.com' })
   const first = await run('US', '2026-03', { [ada]: facts(1000) })
   await expect(run('US', '2026-03', { [ada]: facts(1000) })).rejects.toThrow(
     `in pay run ${first.run_number}`,
   )
+  const shouted = run('US', '2026-03', { [` ${ada.toUpperCase()}`]: facts(1000) })
+  await expect(shouted).rejects.toThrow(`in pay run ${first.run_number}`)
   await run('US', '2026-04', { [ada]: facts(1000) })
 
   const [{ id }] = (await c.sql<{ id: string }>(
