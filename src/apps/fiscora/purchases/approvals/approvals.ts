@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { type Row, supabase, type TableName } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
@@ -69,20 +70,22 @@ const requestsOf = (companyId: string | null) =>
         requests.filter((each) => each.document_type === type).map((each) => each.document_id)
       const contact = 'contact:ledgra_contacts (name)'
       const [bills, orders] = await Promise.all([
-        supabase
-          .from('ledgra_bills')
-          .select(`id, number:bill_number, ${contact}`)
-          .in('id', ids('bill'))
-          .abortSignal(signal),
-        supabase
-          .from('ledgra_purchase_orders')
-          .select(`id, number:po_number, ${contact}`)
-          .in('id', ids('purchase_order'))
-          .abortSignal(signal),
+        inParts(ids('bill'), (some) =>
+          supabase
+            .from('ledgra_bills')
+            .select(`id, number:bill_number, ${contact}`)
+            .in('id', some)
+            .abortSignal(signal),
+        ),
+        inParts(ids('purchase_order'), (some) =>
+          supabase
+            .from('ledgra_purchase_orders')
+            .select(`id, number:po_number, ${contact}`)
+            .in('id', some)
+            .abortSignal(signal),
+        ),
       ])
-      const documents = new Map(
-        [...(dataOf(bills) ?? []), ...(dataOf(orders) ?? [])].map((each) => [each.id, each]),
-      )
+      const documents = new Map([...bills, ...orders].map((each) => [each.id, each]))
       return requests.map((request) => {
         const document = documents.get(request.document_id)
         return { ...request, number: document?.number, contact_name: document?.contact?.name }
