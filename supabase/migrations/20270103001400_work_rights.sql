@@ -204,22 +204,42 @@ language sql security definer set search_path = '' as $$
     and coalesce(nullif(trim(p.display_name), ''), p.email) is not null
   on conflict (workspace_id, user_id) do update set name = excluded.name
 $$;
-create function app.keep_name_of_member() returns trigger language plpgsql security definer set search_path = '' as $$
+
+-- Nobody else hands in someone's hours, and only what was handed in is approved and billed.
+create function app.hand_in_hours(p_user_id uuid, p_workspace_id uuid default null) returns void
+language sql security definer set search_path = '' as $$
+  with open as (
+    select e.id, e.company_id, e.date, e.hours from public.ledgra_time_entries e
+    join public.ledgra_companies c on c.id = e.company_id join public.workspaces w on w.id = c.workspace_id
+    where e.user_id = p_user_id and (p_workspace_id is null or c.workspace_id = p_workspace_id)
+      and e.approval_status = 'unsubmitted' and e.invoice_id is null and e.timer_started_at is null
+  ), sheets as (
+    insert into public.ledgra_timesheet_approvals (company_id, created_by, user_id, period_start, period_end, total_hours, notes)
+    select company_id, null, p_user_id, min(date), max(date), sum(hours), 'Handed in when they left.' from open group by company_id
+    returning id, company_id
+  )
+  update public.ledgra_time_entries e set approval_id = s.id, approval_status = 'pending'
+  from open o join sheets s on s.company_id = o.company_id where e.id = o.id
+$$;
+
+create function app.see_off_member() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   perform app.keep_names(old.user_id, old.workspace_id);
+  perform app.hand_in_hours(old.user_id, old.workspace_id);
   return old;
 end $$;
-create trigger keep_name before delete on public.workspace_members for each row execute function app.keep_name_of_member();
+create trigger see_off before delete on public.workspace_members for each row execute function app.see_off_member();
 
 -- An account's places in workspaces end after its profile, so its name is kept before either goes.
-create function app.keep_name_of_account() returns trigger language plpgsql security definer set search_path = '' as $$
+create function app.see_off_account() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   perform app.keep_names(old.id);
   -- A timer that nobody can stop has no hours.
   delete from public.ledgra_time_entries where user_id = old.id and timer_started_at is not null;
+  perform app.hand_in_hours(old.id);
   return old;
 end $$;
-create trigger keep_name before delete on auth.users for each row execute function app.keep_name_of_account();
+create trigger see_off before delete on auth.users for each row execute function app.see_off_account();
 
 create or replace function app.person_label(p_user_id uuid) returns text language sql stable security definer set search_path = '' as $$
   select coalesce(

@@ -183,7 +183,6 @@ it('keeps the hours of someone whose account ends, with their name', async () =>
     [c.companyId, kim.id],
   )
   const { id } = await log(kim, { date: '2027-02-08', hours: 3 })
-  const sheet = (await submit(kim, '2027-02-08', '2027-02-08')).data!
   await kim.client.rpc('ledgra_start_timer', { p_project_id: project })
   expect((await c.backend.service.auth.admin.deleteUser(kim.id)).error).toBeNull()
 
@@ -191,8 +190,11 @@ it('keeps the hours of someone whose account ends, with their name', async () =>
   expect(kept).toEqual([{ id }])
   const names = c.owner.client.from('former_colleagues').select('name').eq('user_id', kim.id)
   expect((await names).data).toEqual([{ name: 'kim' }])
-  // They are approved and billed as if kim were there.
-  expect((await decide(c.owner, sheet.id)).error).toBeNull()
+  // They were handed in, or nobody could approve and bill them.
+  const sheets = c.owner.client.from('ledgra_timesheet_approvals').select()
+  const { data: sheet } = await sheets.eq('user_id', kim.id).single()
+  expect(sheet).toMatchObject({ status: 'pending', total_hours: 3, period_start: '2027-02-08' })
+  expect((await decide(c.owner, sheet!.id)).error).toBeNull()
   const bill = { p_project_id: project, p_entry_ids: [id], p_by: 'person' }
   const { data: invoice } = await c.owner.client.rpc('ledgra_bill_time', bill)
   const lines = c.owner.client.from('ledgra_invoice_lines').select('description')
