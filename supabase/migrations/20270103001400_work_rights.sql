@@ -24,6 +24,15 @@ end $$;
 create trigger vouch before insert or update of role, role_id on public.ledgra_members
   for each row execute function app.vouch_for_member();
 
+-- A role that is widened is given anew to everyone who has it.
+create function app.vouch_for_role() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.ledgra_members set role_id = role_id where role_id = new.id;
+  return null;
+end $$;
+create trigger vouch after update of permissions on public.ledgra_roles
+  for each row when (old.permissions <> new.permissions) execute function app.vouch_for_role();
+
 -- The workspaces in which the caller may see ('payroll.view') or change ('payroll.edit') the pay that HR keeps.
 create function app.my_pay_workspaces(p_capability text) returns uuid[]
 language sql stable security definer set search_path = '' as $$

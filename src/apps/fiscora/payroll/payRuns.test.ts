@@ -249,6 +249,22 @@ it('keeps what HR pays from editors, also in a company that they set up themselv
   await clerk.client.from('ledgra_members').insert({ company_id: own!.id, ...member })
   expect(await paid(aide, own!.id)).toMatchObject(hidden)
 
+  // Nor widen the role that an admin gave to someone.
+  const guide = await c.backend.user('guide')
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role) values ($1, $2, 'viewer')`,
+    [workspace_id, guide.id],
+  )
+  const roles = clerk.client.from('ledgra_roles')
+  const own_role = { company_id: own!.id, name: 'Guide' }
+  const { data: role } = await roles.insert(own_role).select().single()
+  const { error } = await c.owner.client
+    .from('ledgra_members')
+    .insert({ company_id: own!.id, email: guide.email, role_id: role!.id })
+  expect(error).toBeNull()
+  await roles.update({ permissions: { payroll: ['view'] } }).eq('id', role!.id)
+  expect(await paid(guide, own!.id)).toMatchObject(hidden)
+
   // A role that names pay opens it, from whoever has it from an admin, and only while it lasts.
   await c.add('ledgra_members', member)
   expect(await paid(aide, c.companyId)).toMatchObject(shown)
