@@ -116,6 +116,30 @@ end $$;
 create trigger spell_id before insert or update of employee_id on public.ledgra_pay_run_lines
   for each row execute function app.spell_employee_id();
 
+-- A window that was left open knows the pay run as it was. What it makes for the bank or for people says what
+-- was approved, or isn't made.
+create function app.guard_pay_paper() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v constant jsonb := to_jsonb(new);
+  r public.ledgra_pay_runs;
+begin
+  -- The row rules refuse everyone else, who learns nothing about the pay run here.
+  if not new.company_id = any (app.my_finance_companies('payroll.edit')) then return new; end if;
+  select * into r from public.ledgra_pay_runs where id = new.pay_run_id and company_id = new.company_id for share;
+  if r.status = 'draft' or (v ->> 'total_amount')::numeric <> r.net_total or v ? 'pay_run_line_id' and not exists (
+    select from public.ledgra_pay_run_lines
+    where id = (v ->> 'pay_run_line_id')::uuid and pay_run_id = r.id and employee_id = v ->> 'employee_id')
+  then
+    raise exception 'Someone has changed this pay run since you opened it. Look at it again.' using errcode = 'PT409';
+  end if;
+  return new;
+end $$;
+create trigger guard_paper before insert on public.ledgra_bank_files for each row execute function app.guard_pay_paper();
+create trigger guard_paper before insert on public.ledgra_payslips for each row execute function app.guard_pay_paper();
+-- Whoever pays opens the file under the name that it was given.
+alter table public.ledgra_bank_files add constraint name_of_a_bank_file
+  check (file_name ~* '^[a-z0-9-]+\.(ach|xml|sif)$') not valid;
+
 -- As before, but that a payment settles the account in which the pay is owed.
 create or replace function public.ledgra_move_pay_run(p_id uuid, p_status text, p_details jsonb default '{}') returns jsonb
 language plpgsql security definer set search_path = '' as $$

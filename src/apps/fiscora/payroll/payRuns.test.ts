@@ -167,6 +167,31 @@ it('pays nobody twice for the same days, also once HR knows them', async () => {
   await expect(there).rejects.toThrow('a pay run of another company')
 })
 
+it('makes files for the bank and payslips of what was approved, never of what a window still shows', async () => {
+  const { id } = await run('AE', '2025-02', { a: facts(1000) }, { exchange_rate: 1 })
+  const { client } = c.owner
+  const ofRun = { company_id: c.companyId, pay_run_id: id }
+  const file = async (more = {}) => {
+    const made = { format: 'ACH', file_content: '', total_amount: 1000, record_count: 1 }
+    const row = { ...ofRun, ...made, file_name: 'payroll-ACH-2025-02-28.ach', ...more }
+    return (await client.from('ledgra_bank_files').insert(row)).error?.code
+  }
+  const { data: line } = await client
+    .from('ledgra_pay_run_lines')
+    .select()
+    .eq('pay_run_id', id)
+    .single()
+  const slip = async (employee_id: string) => {
+    const row = { ...ofRun, pay_run_line_id: line!.id, employee_id, pdf_data: '' }
+    return (await client.from('ledgra_payslips').insert(row)).error?.code
+  }
+  expect([await file(), await slip('a')]).toEqual(['PT409', 'PT409'])
+  await move(id, 'approved')
+  expect([await file(), await slip('a')]).toEqual([undefined, undefined])
+  expect([await file({ total_amount: 900 }), await slip('b')]).toEqual(['PT409', 'PT409'])
+  expect(await file({ file_name: 'payroll.bat' })).toBe('23514')
+})
+
 it('refuses a country whose taxes it does not know, figures that do not add up, and pay below zero', async () => {
   await expect(run('US', '2026-08', { a: facts(1) }, { country: 'DE' })).rejects.toThrow('taxed')
   const line = { employee_id: 'a', employee_name: 'Ida', gross_pay: 100, net_pay: 99.99 }
