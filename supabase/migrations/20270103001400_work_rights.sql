@@ -105,6 +105,21 @@ end $$;
 create trigger log_details after update on public.ledgra_employees for each row execute function app.log_pay_details(
   'national_id', 'bank_account_number', 'bank_routing_number', 'bank_iban', 'emirates_id', 'labour_card_no');
 
+-- ---------------------------------------------------------------- leave
+
+-- The row rules are asked after this one. Whoever they refuse must not learn from it who is on leave.
+create or replace function app.guard_unpaid_leave() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if (auth.uid() is null or new.company_id = any (app.my_finance_companies('payroll.edit'))) and exists (
+    select from public.ledgra_leave_records
+    where company_id = new.company_id and employee_id = new.employee_id and unpaid and id <> new.id
+      and start_date <= new.end_date and end_date >= new.start_date
+  ) then
+    raise exception 'Leave without pay is recorded for some of these days already.' using errcode = '23514';
+  end if;
+  return new;
+end $$;
+
 -- ---------------------------------------------------------------- pay runs
 
 -- One person under two spellings of their id would be paid twice.

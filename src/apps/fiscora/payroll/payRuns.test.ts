@@ -227,6 +227,13 @@ it('shows pay to nobody else, and logs no account number but that it changed', a
   }
   const { error } = await clerk.client.rpc('ledgra_hr_people', { p_company_id: c.companyId })
   expect(error?.code).toBe('42501')
+  // A refusal doesn't tell who is on leave either.
+  const leave = { employee_id: id, unpaid: true, days: 1, start_date: '2026-08-03' }
+  const absence = { company_id: c.companyId, ...leave, end_date: '2026-08-03' }
+  const record = async ({ client }: TestUser) =>
+    (await client.from('ledgra_leave_records').insert(absence)).error?.code
+  expect(await record(c.owner)).toBeUndefined()
+  expect([await record(c.owner), await record(clerk)]).toEqual(['23514', '42501'])
 })
 
 it('keeps what HR pays from editors, also in a company that they set up themselves', async () => {
