@@ -57,23 +57,20 @@ end $$;
 create trigger guard_salary before insert or update on public.crewden_employees for each row
   when (current_user = 'authenticated') execute function app.guard_salary();
 
-create or replace function public.ledgra_hr_people(p_company_id uuid) returns jsonb
+alter function public.ledgra_hr_people(uuid) set schema app;
+alter function app.ledgra_hr_people(uuid) rename to hr_people_with_pay;
+revoke all on function app.hr_people_with_pay(uuid) from public, anon, authenticated, service_role;
+create function public.ledgra_hr_people(p_company_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
-declare v_paid constant uuid[] := app.my_pay_workspaces('payroll.view');
+declare v_people constant jsonb := app.hr_people_with_pay(p_company_id);
 begin
-  perform app.require_finance(p_company_id, 'payroll.view');
-  return (
-    select coalesce(jsonb_agg(jsonb_build_object(
-      'id', h.id, 'first_name', h.first_name, 'last_name', h.last_name, 'email', h.email, 'job_title', h.job_title,
-      'department', d.name, 'employment_type', h.employment_type, 'employment_status', h.employment_status,
-      'hire_date', h.hire_date, 'salary', case when c.workspace_id = any (v_paid) then h.salary end,
-      'notes', case when c.workspace_id = any (v_paid) then h.notes end, 'created_at', h.created_at, 'updated_at', h.updated_at
-    ) order by h.first_name, h.last_name, h.id), '[]')
-    from public.ledgra_companies c
-    join public.crewden_employees h on h.workspace_id = c.workspace_id
-    left join public.crewden_departments d on d.id = h.department_id and d.workspace_id = c.workspace_id
-    where c.id = p_company_id);
+  if exists (select from public.ledgra_companies where id = p_company_id and workspace_id = any (app.my_pay_workspaces('payroll.view'))) then
+    return v_people;
+  end if;
+  return (select coalesce(jsonb_agg(person || '{"salary": null, "notes": null}' order by n), '[]')
+    from jsonb_array_elements(v_people) with ordinality p (person, n));
 end $$;
+select app.offer('public.ledgra_hr_people(uuid)', 'authenticated');
 
 -- ---------------------------------------------------------------- the log of pay
 
