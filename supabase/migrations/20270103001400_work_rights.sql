@@ -311,3 +311,29 @@ alter table public.ledgra_loan_applications
   -- Reviewers read all applications at once.
   add constraint short_texts check (length(concat(legal_name, trade_name, registration_number, country, industry, website, loan_type,
     contact_name, contact_title, contact_email, contact_phone)) <= 5000 and length(papers::text) <= 50000) not valid;
+
+-- ---------------------------------------------------------------- days
+
+-- Among days are "infinity" and some before our era. No page can write them, so one such row takes the whole list
+-- from everyone who opens it.
+create function app.keep_days_of_our_time(p_table regclass) returns void language plpgsql set search_path = '' as $$
+declare
+  v_columns constant text := (
+    select string_agg(quote_ident(attname), ', ') from pg_attribute
+    where attrelid = p_table and attnum > 0 and not attisdropped and attgenerated = '' and atttypid = 'date'::regtype);
+begin
+  if v_columns is null then return; end if;
+  execute format('alter table %1$s add constraint days_of_our_time
+    check (least(%2$s) >= ''1900-01-01'' and greatest(%2$s) <= ''2999-12-31'') not valid', p_table, v_columns);
+end $$;
+select app.keep_days_of_our_time(oid::regclass) from pg_class
+where relnamespace = 'public'::regnamespace and relkind = 'r' and (relname like 'ledgra\_%' or relname = 'crewden_employees');
+
+-- Every later table of a finance company, too.
+alter function app.protect_finance(regclass, text, text) rename to protect_finance_amounts;
+create function app.protect_finance(p_table regclass, p_read text, p_write text) returns void
+language plpgsql set search_path = '' as $$
+begin
+  perform app.protect_finance_amounts(p_table, p_read, p_write);
+  perform app.keep_days_of_our_time(p_table);
+end $$;

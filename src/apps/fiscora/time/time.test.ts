@@ -85,6 +85,8 @@ it('takes a week to approval by someone else, and only then to one invoice', asy
   await log(ben, { date: '2027-01-11', hours: 8 })
   await ben.client.rpc('ledgra_start_timer', { p_project_id: project, p_date: '2027-01-05' })
 
+  // No page could show when this one begins.
+  expect((await submit(ben, '-infinity')).error?.code).toBe('23514')
   const sheet = (await submit(ben)).data!
   expect(sheet).toMatchObject({ status: 'pending', total_hours: 7.5, user_id: ben.id })
   expect((await submit(ben)).error?.message).toBe('No unsubmitted time entries in this period')
