@@ -45,17 +45,24 @@ $$;
 
 -- Everyone else reads people without it, and can't write what they don't see.
 select app.hide_columns('public.crewden_employees', 'salary', 'notes');
-create function app.guard_salary() returns trigger language plpgsql set search_path = '' as $$
+create function app.is_on_payroll(p_hr_id uuid) returns boolean language sql stable security definer set search_path = '' as $$
+  select exists (select from public.ledgra_employees where crewden_id = p_hr_id)
+$$;
+create function app.guard_pay_of_hr() returns trigger language plpgsql set search_path = '' as $$
+declare
+  v_before constant numeric := case tg_op when 'UPDATE' then old.salary end;
+  v_is_renamed constant boolean := tg_op = 'UPDATE' and new.email is distinct from old.email;
 begin
-  if new.salary is distinct from (case tg_op when 'UPDATE' then old.salary end)
-    and not new.workspace_id = any (app.my_pay_workspaces('payroll.edit'))
-  then
+  if new.salary is distinct from v_before and not new.workspace_id = any (app.my_pay_workspaces('payroll.edit')) then
     raise exception 'Your role doesn''t allow you to change what people earn.' using errcode = '42501';
+  -- Accounts belong to addresses: under a colleague's, someone would pass for them.
+  elsif v_is_renamed and app.is_on_payroll(new.id) and not new.workspace_id = any (app.my_pay_workspaces('payroll.edit')) then
+    raise exception 'Payroll knows % by this address. Ask whoever looks after pay to change it.', new.first_name using errcode = '42501';
   end if;
   return new;
 end $$;
-create trigger guard_salary before insert or update on public.crewden_employees for each row
-  when (current_user = 'authenticated') execute function app.guard_salary();
+create trigger guard_pay before insert or update on public.crewden_employees for each row
+  when (current_user = 'authenticated') execute function app.guard_pay_of_hr();
 
 alter function public.ledgra_hr_people(uuid) set schema app;
 alter function app.ledgra_hr_people(uuid) rename to hr_people_with_pay;
