@@ -50,7 +50,7 @@ export function payslipColumns(
       !hasExtras,
     ),
     amount('gross', 'Gross pay', ({ gross_pay }) => gross_pay),
-    amount('deductions', 'Deductions', ({ gross_pay, net_pay }) => exactSum([gross_pay, -net_pay])),
+    amount('deductions', 'Deducted', ({ gross_pay, net_pay }) => exactSum([gross_pay, -net_pay])),
     amount(
       'employer',
       'Company’s share',
