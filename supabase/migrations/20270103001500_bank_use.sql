@@ -266,3 +266,25 @@ begin
 end $$;
 create trigger write_past_lines after insert on public.ledgra_bank_accounts
   for each row execute function app.write_past_bank_lines();
+
+-- What the bank says an account held in the end is what it holds, with what came later and what the bank doesn't
+-- know yet. Postings from before its first statement are in that balance already.
+alter function public.ledgra_import_bank_lines(uuid, jsonb, jsonb) rename to import_bank_lines;
+alter function public.import_bank_lines(uuid, jsonb, jsonb) set schema app;
+revoke all on function app.import_bank_lines(uuid, jsonb, jsonb) from public, anon, authenticated, service_role;
+create function public.ledgra_import_bank_lines(p_bank_account_id uuid, p_lines jsonb, p_statement jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_result constant jsonb := app.import_bank_lines(p_bank_account_id, p_lines, p_statement - 'closing_balance');
+  v_last constant date := (select max((line ->> 'date')::date) from jsonb_array_elements(p_lines) line);
+  v_first date;
+begin
+  if p_statement ->> 'closing_balance' is null then return v_result; end if;
+  select min(date) into v_first from public.ledgra_bank_transactions where bank_account_id = p_bank_account_id and not from_books;
+  update public.ledgra_bank_accounts set balance = (p_statement ->> 'closing_balance')::numeric + coalesce((
+    select sum(case txn_type when 'credit' then amount else -amount end) from public.ledgra_bank_transactions
+    where bank_account_id = p_bank_account_id and status <> 'excluded' and (date > v_last or from_books and date >= v_first)), 0)
+  where id = p_bank_account_id;
+  return v_result;
+end $$;
+select app.offer('public.ledgra_import_bank_lines(uuid, jsonb, jsonb)', 'authenticated');

@@ -167,6 +167,13 @@ it('knows what went through the ledger account before the bank account was added
     { date: '2024-02-02', amount: 12.5, txn_type: 'debit', status: 'posted' },
   ])
   expect(await balance(card)).toBe(57.5)
+  // The bank's own balance holds them already.
+  await c.call('ledgra_import_bank_lines', {
+    p_bank_account_id: card,
+    p_lines: [{ date: '2024-02-10', amount: 7, txn_type: 'debit', description: 'Parking' }],
+    p_statement: { file_name: 'card.csv', closing_balance: 200 },
+  })
+  expect(await balance(card)).toBe(200)
 })
 
 it('converts a foreign account at the rate of the day', async () => {
