@@ -80,10 +80,16 @@ export function CreateEntryForm({ line, onDone, onClose }: CreateEntryFormProps)
         onClose()
       }}
     >
-      {recognised?.account_id && (
+      {recognised?.account_id ? (
         <p>
           <RecognisedText recognised={recognised} amount={Number(line.amount)} />
         </p>
+      ) : (
+        !onClose && (
+          <p className="text-muted-foreground">
+            Nothing in the books fits this amount. Say what it was, and it is posted and matched.
+          </p>
+        )
       )}
       <div className="grid @md:grid-cols-2 grid-cols-1 items-start gap-3">
         <ClassifyFields
