@@ -2,21 +2,24 @@
 alter table public.pages add column search_text text generated always as
   (jsonb_path_query_array(content_tiptap, 'strict $.** ? (@.type == "text").text')::text) stored;
 
--- What a text says around the words, or else around one of them. The pieces that the list of its texts
--- holds it in are joined again.
+-- Where a word stands in a list of texts, which has its quotation marks escaped; 0 where it doesn't.
+create function app.place_of(p_word text, p_texts text) returns integer
+language sql immutable set search_path = '' as $$
+  select position(lower(substr(written, 2, length(written) - 2)) in lower(p_texts))
+  from cast(to_json(p_word) as text) written
+$$;
+
+create function app.has_words(p_texts text, p_words text[]) returns boolean
+language sql immutable set search_path = '' as $$
+  select coalesce(bool_and(app.place_of(word, p_texts) > 0), false) from unnest(p_words) word
+$$;
+
+-- What a text says around the words, or else around one of them, with its pieces joined again.
 create function app.excerpt(p_texts text, p_words text[]) returns text
 language sql immutable set search_path = '' as $$
   select replace(replace(replace(btrim(substr(p_texts, greatest(2, place - 40), 160), '["] '), '", "', ' '), '\"', '"'), '\n', ' ')
-  from unnest(array_to_string(p_words, ' ') || p_words) with ordinality o (word, n),
-    position(lower(word) in lower(p_texts)) place
+  from unnest(array_to_string(p_words, ' ') || p_words) with ordinality o (word, n), app.place_of(word, p_texts) place
   where place > 0 order by n limit 1
-$$;
-
--- Words as they stand within a list of texts: a quotation mark is escaped there.
-create function app.has_words(p_text text, p_words text[]) returns boolean
-language sql immutable set search_path = '' as $$
-  select coalesce(bool_and(position(lower(substr(w, 2, length(w) - 2)) in lower(p_text)) > 0), false)
-  from (select to_json(word)::text w from unnest(p_words) word) written
 $$;
 
 -- The pages that hold all words in their title or text, those with them in the title first.

@@ -1,26 +1,41 @@
 import type { Editor } from '@tiptap/core'
+import type { Transaction } from '@tiptap/pm/state'
 import { FilePlus, FileText } from 'lucide-react'
 import type { TextAction } from '#core/richText/kit.ts'
 import { matchesSearch } from '#lib/text.ts'
 import type { Page } from '../pages/pageTree.ts'
 
+/** Gives nothing where the page could not be made. */
+type CreatePage = (title: string) => Promise<Page | null>
+
 /** As many as can be taken in while writing. */
 const most = 8
 
-function mention(editor: Editor, pageId: string) {
-  const node = { type: 'pageMention', attrs: { pageId } }
-  editor
-    .chain()
-    .focus()
-    .insertContent([node, { type: 'text', text: ' ' }])
-    .run()
+const mention = (pageId: string) => [
+  { type: 'pageMention', attrs: { pageId } },
+  { type: 'text', text: ' ' },
+]
+
+/** Makes the page while its writer types on, and puts the mention where it was asked for. */
+async function mentionNew(editor: Editor, title: string, create: CreatePage) {
+  let place = editor.state.selection.from
+  const follow = ({ transaction }: { transaction: Transaction }) => {
+    place = transaction.mapping.map(place, -1)
+  }
+  editor.on('transaction', follow)
+  const page = await create(title)
+  editor.off('transaction', follow)
+  if (editor.isDestroyed) return
+  editor.commands.insertContentAt(place, page ? mention(page.id) : title, {
+    updateSelection: false,
+  })
 }
 
 /** The pages that a writer may mean, those first whose name begins as typed. */
 export function mentionsOf(
   pages: readonly Page[],
   typed: string,
-  create?: (title: string) => Promise<Page | null>,
+  create?: CreatePage,
 ): TextAction[] {
   const wanted = typed.toLowerCase()
   const isNamed = ({ title }: Page) => title.toLowerCase().startsWith(wanted)
@@ -33,7 +48,7 @@ export function mentionsOf(
         label: title,
         icon: FileText,
         makes: 'pageMention',
-        run: (editor) => mention(editor, id),
+        run: (editor) => editor.chain().focus().insertContent(mention(id)).run(),
       }),
     )
   const isNew = typed && !pages.some(({ title }) => title.toLowerCase() === wanted)
@@ -42,10 +57,7 @@ export function mentionsOf(
     label: `New page “${typed}”`,
     icon: FilePlus,
     makes: 'pageMention',
-    run: async (editor) => {
-      const page = await create(typed)
-      if (page && !editor.isDestroyed) mention(editor, page.id)
-    },
+    run: (editor) => void mentionNew(editor, typed, create),
   }
   return [...found, add]
 }
