@@ -94,6 +94,8 @@ const followers: readonly TableName[] = [
   'ledgra_stock_movements',
   'ledgra_journal_entries',
   'ledgra_journal_lines',
+  'ledgra_bank_transactions',
+  'ledgra_bank_accounts',
   'ledgra_number_sequences',
   'ledgra_audit_log',
 ]

@@ -38,6 +38,9 @@ export type FinanceApprovalRequest = Omit<Row<'ledgra_approval_requests'>, 'deci
 const changes: TableName[] = [
   'ledgra_approval_requests',
   'ledgra_purchase_orders',
+  'ledgra_expenses',
+  'ledgra_reimbursement_runs',
+  'ledgra_journal_entries',
   'ledgra_audit_log',
 ]
 const live = ['ledgra_approval_requests'] as const
@@ -51,7 +54,13 @@ const readRequests = (rows: Row<'ledgra_approval_requests'>[] | null) =>
 const requestsOf = (companyId: string | null) =>
   tableQuery({
     key: ['fiscora-approval-requests', companyId],
-    tables: ['ledgra_approval_requests', 'ledgra_bills', 'ledgra_purchase_orders'],
+    tables: [
+      'ledgra_approval_requests',
+      'ledgra_bills',
+      'ledgra_purchase_orders',
+      'ledgra_expenses',
+      'ledgra_reimbursement_runs',
+    ],
     enabled: companyId !== null,
     read: async (signal) => {
       const requests = readRequests(
@@ -69,7 +78,7 @@ const requestsOf = (companyId: string | null) =>
       const ids = (type: string) =>
         requests.filter((each) => each.document_type === type).map((each) => each.document_id)
       const contact = 'contact:ledgra_contacts (name)'
-      const [bills, orders] = await Promise.all([
+      const [bills, orders, expenses, runs] = await Promise.all([
         inParts(ids('bill'), (some) =>
           supabase
             .from('ledgra_bills')
@@ -84,8 +93,26 @@ const requestsOf = (companyId: string | null) =>
             .in('id', some)
             .abortSignal(signal),
         ),
+        inParts(ids('expense'), (some) =>
+          supabase
+            .from('ledgra_expenses')
+            .select(`id, number:description, ${contact}`)
+            .in('id', some)
+            .abortSignal(signal),
+        ),
+        inParts(ids('reimbursement'), (some) =>
+          supabase
+            .from('ledgra_reimbursement_runs')
+            .select('id, number:run_number')
+            .in('id', some)
+            .abortSignal(signal),
+        ),
       ])
-      const documents = new Map([...bills, ...orders].map((each) => [each.id, each]))
+      const documents = new Map(
+        [...bills, ...orders, ...expenses, ...runs.map((run) => ({ ...run, contact: null }))].map(
+          (each) => [each.id, each],
+        ),
+      )
       return requests.map((request) => {
         const document = documents.get(request.document_id)
         return { ...request, number: document?.number, contact_name: document?.contact?.name }
