@@ -378,3 +378,46 @@ begin
 end $$;
 create trigger guard_logo before insert or update of logo_url on public.ledgra_companies for each row
   when (current_user = 'authenticated' and new.logo_url is not null) execute function app.guard_logo();
+
+-- ---------------------------------------------------------------- who buys, and who sells
+
+-- Bills that make themselves belong to those who buy. They stood under the rules of invoices.
+do $$
+declare
+  v record;
+  v_may constant text := 'company_id = any (case source_type when ''bill'' then (select app.my_finance_companies(''purchases.%1$s''))::uuid[]
+    else (select app.my_finance_companies(''sales.%1$s''))::uuid[] end)';
+begin
+  for v in select * from (values ('read', 'view'), ('add', 'edit'), ('change', 'edit'), ('remove', 'edit')) p (policy, action) loop
+    execute format('alter policy %I on public.ledgra_recurring_schedules %s (%s)', v.policy,
+      case v.policy when 'add' then 'with check' else 'using' end, format(v_may, v.action));
+  end loop;
+end $$;
+
+-- Everyone who sells shares the contacts, and payment runs pay to the account that stands there.
+create function app.guard_paid_account() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if not coalesce(new.company_id = any (app.my_finance_companies('purchases.edit')), false) then
+    raise exception 'Where a contact is paid is changed by someone who may edit purchases.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+create trigger guard_paid_account before update on public.ledgra_contacts for each row
+  when (current_user = 'authenticated'
+    and (old.bank_account_number, old.bank_routing_number, old.bank_iban, old.bank_bic)
+      is distinct from (new.bank_account_number, new.bank_routing_number, new.bank_iban, new.bank_bic))
+  execute function app.guard_paid_account();
+
+-- Whoever sells could set their own commission.
+do $$
+declare v_table text;
+begin
+  foreach v_table in array '{ledgra_commission_plans,ledgra_salespersons}'::text[] loop
+    execute format('create policy posters_add on public.%I as restrictive for insert to authenticated
+      with check (company_id = any ((select app.my_finance_companies(''sales.post''))::uuid[]))', v_table);
+    execute format('create policy posters_change on public.%I as restrictive for update to authenticated
+      using (company_id = any ((select app.my_finance_companies(''sales.post''))::uuid[]))', v_table);
+    execute format('create policy posters_remove on public.%I as restrictive for delete to authenticated
+      using (company_id = any ((select app.my_finance_companies(''sales.post''))::uuid[]))', v_table);
+  end loop;
+end $$;
