@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, it } from 'vitest'
-import { clientOf, openBrowser, type Traveller } from '../ground/journey.ts'
+import { clientOf, openBrowser, password, type Traveller } from '../ground/journey.ts'
 
 const { url, signUp } = openBrowser()
 
@@ -375,4 +375,26 @@ it('keeps what was typed without a connection until it is stored, also when the 
     ['Later', 4],
     ['Theirs', 6],
   ])
+})
+
+it('stores what was on its way at sign-out once its writer is back', async () => {
+  const ann = await signUp('Ann Leaver')
+  const table = await openTable(ann, [['Ink', 4]])
+  const { page, field, press, type } = await show(ann, table.address)
+  await page.route('**/rpc/change_table', () => {})
+  await field.focus()
+  await type('Last word')
+  await press('Enter')
+  await page.getByRole('button', { name: /^Your account/ }).click()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await page.getByLabel('E-mail').fill(ann.email)
+  await page.unroute('**/rpc/change_table')
+  await page.getByRole('textbox', { name: 'Password' }).fill(password)
+  await page.keyboard.press('Enter')
+  await page.getByRole('gridcell', { name: 'Last word' }).waitFor()
+  const db = await clientOf(ann)
+  const stored = async () =>
+    (await db.from('database_rows').select('data').eq('database_id', table.database_id)).data
+  const [item, price] = table.ids as [string, string]
+  await expect.poll(stored).toEqual([{ data: { [item]: 'Last word', [price]: 4 } }])
 })

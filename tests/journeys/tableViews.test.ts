@@ -88,7 +88,7 @@ it('shows one table in six ways, and keeps what is moved in each', async () => {
   const column = (label: string) => page.getByRole('region', { name: label, exact: true })
   const cards = (label: string) =>
     column(label)
-      .locator('[data-card]')
+      .locator('[data-kanban-card-id]')
       .evaluateAll((all) => all.map((card) => card.getAttribute('aria-label')))
   const card = (title: string) => page.getByRole('button', { name: title, exact: true })
   await drag(page, card('Rent a van'), 40, column('Done'))
@@ -134,7 +134,7 @@ it('shows one table in six ways, and keeps what is moved in each', async () => {
       .locator('[data-item]')
       .evaluateAll((all) => all.map((line) => line.getAttribute('aria-label')))
   await expect.poll(lines).toHaveLength(3)
-  await drag(page, card('Pack'), 40, page.locator('[data-place="2"]'))
+  await drag(page, card('Pack'), 40, page.locator('[data-nav-index="2"]'))
   await expect.poll(async () => (await lines()).at(-1)).toBe('Pack')
   await expect.poll(async () => (await stored()).at(-1)?.[name]).toBe('Pack')
 

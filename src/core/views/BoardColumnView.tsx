@@ -242,7 +242,7 @@ const BoardCard = memo(function BoardCard<Card>({
         ref={box}
         role="button"
         tabIndex={isTabStop ? 0 : -1}
-        data-card={id}
+        data-kanban-card-id={id}
         aria-label={name}
         onFocus={() => onFocus(id)}
         onPointerDown={(event) => latest.current.onMoveCard && onPress(event, { card, columnId })}

@@ -14,6 +14,8 @@ export interface CalendarItem extends Span {
   /** "9:30 AM", where the event has a time. */
   time?: string
   isSelected?: boolean
+  /** Drawn in its full colour, with its title alone in white on one line. */
+  isFilled?: boolean
 }
 
 /** What every event of a calendar can do. */
@@ -28,8 +30,25 @@ export interface EventLook {
 export const tintOf = (color: string | undefined, share = 18) =>
   `color-mix(in oklab, ${color ?? 'var(--primary)'} ${share}%, var(--card))`
 
+/** An event's full colour; one that is too light for white letters is darkened as far as they need. */
+export const fillOf = (color = 'var(--primary)') => `oklch(from ${color} min(l, 0.55) c h)`
+
 /** An event's colour, time and title. */
 export function EventFace({ item, hasFullTitle }: { item: CalendarItem; hasFullTitle?: boolean }) {
+  if (item.isFilled) {
+    return (
+      <span
+        style={{ background: fillOf(item.color) }}
+        className={cn(
+          'w-full min-w-0 rounded-sm px-1.5 py-0.5 text-left text-white text-xs',
+          hasFullTitle ? 'break-words' : 'truncate',
+          item.isSelected && 'ring-2 ring-primary ring-offset-1 ring-offset-card',
+        )}
+      >
+        {item.title}
+      </span>
+    )
+  }
   return (
     <span
       style={{ background: tintOf(item.color) }}

@@ -73,7 +73,7 @@ export function CardGrid<Item>({
 
   const { drag, press, ghost, pointer } = useDrag<Item, number>({
     placeAt: ({ x, y }, item) => {
-      for (const each of scroller?.querySelectorAll<HTMLElement>('[data-place]') ?? []) {
+      for (const each of scroller?.querySelectorAll<HTMLElement>('[data-nav-index]') ?? []) {
         const { left, right, top, bottom } = each.getBoundingClientRect()
         if (x < left || x > right || y < top || y > bottom) continue
         const index = Number(each.dataset.place)
@@ -155,7 +155,7 @@ export function CardGrid<Item>({
                   role="button"
                   tabIndex={id === tabStop ? 0 : -1}
                   data-item={id}
-                  data-place={index}
+                  data-nav-index={index}
                   aria-label={itemName(item)}
                   onFocus={() => setActive(id)}
                   onPointerDown={(event) => onReorder && press(event, item)}

@@ -1,6 +1,12 @@
 import { useRef } from 'react'
 import { cn } from '#core/ui/cn.ts'
-import { type CalendarItem, EventButton, type EventLook, tintOf } from './CalendarEventCard.tsx'
+import {
+  type CalendarItem,
+  EventButton,
+  type EventLook,
+  fillOf,
+  tintOf,
+} from './CalendarEventCard.tsx'
 import type { SpanPart, WeekSegment } from './spans.ts'
 import { useDayDrag } from './useDayDrag.ts'
 
@@ -60,18 +66,20 @@ export function MultiDayEventBar({
       >
         <span
           title={item.title}
-          style={{
-            background: tintOf(item.color, 26),
-            borderColor: item.color ?? 'var(--primary)',
-          }}
+          style={
+            item.isFilled
+              ? { background: fillOf(item.color), borderColor: 'transparent' }
+              : { background: tintOf(item.color, 26), borderColor: item.color ?? 'var(--primary)' }
+          }
           className={cn(
             'block size-full truncate border-y px-1.5 text-left text-xs leading-4.5',
+            item.isFilled && 'font-bold text-white',
             isStart && 'rounded-l-md border-l-3',
             isEnd && 'rounded-r-md border-r',
             item.isSelected && 'ring-2 ring-primary',
           )}
         >
-          {isStart && item.title}
+          {(isStart || item.isFilled) && item.title}
         </span>
       </EventButton>
       {onResize && isStart && handle('start')}

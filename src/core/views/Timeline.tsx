@@ -34,6 +34,8 @@ export interface TimelineItem {
   span?: Span
   color?: string
   isSelected?: boolean
+  /** A slim bar in its full colour, with its title in white. */
+  isFilled?: boolean
   /** Names the lanes below it and has no bar. */
   isHeading?: boolean
 }

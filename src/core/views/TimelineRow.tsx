@@ -5,7 +5,7 @@ import { type Day, daysBetween } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
 import type { ClickKeys } from './Board.tsx'
 import { pointOf } from './BoardColumnView.tsx'
-import { tintOf } from './CalendarEventCard.tsx'
+import { fillOf, tintOf } from './CalendarEventCard.tsx'
 import { formatSpan, type Span, shiftSpan } from './spans.ts'
 import type { TimelineItem, TimelineProps } from './Timeline.tsx'
 import { barOf, type Scale } from './timelineScale.ts'
@@ -118,6 +118,7 @@ export const TimelineRow = memo(function TimelineRow({
           canResize={canChange && canResize}
           onOpen={(keys) => !wasDragged.current && latest.current.onOpen(id, keys)}
           isSelected={item.isSelected}
+          isFilled={item.isFilled}
         />
       )}
     </div>
@@ -137,6 +138,7 @@ interface TimelineBarProps {
   canResize: boolean
   onOpen: (keys: ClickKeys) => void
   isSelected: boolean | undefined
+  isFilled: boolean | undefined
 }
 
 function TimelineBar({
@@ -152,6 +154,7 @@ function TimelineBar({
   canResize,
   onOpen,
   isSelected,
+  isFilled,
 }: TimelineBarProps) {
   const days = plural(daysBetween(span.start, span.end) + 1, 'day')
   const handle = (part: 'start' | 'end') => (
@@ -161,7 +164,10 @@ function TimelineBar({
       onPointerDown={(event) => onPress?.(event, part)}
       className={cn(
         'absolute inset-y-0 w-2.5 cursor-ew-resize opacity-0 group-hover/bar:opacity-100',
-        'after:absolute after:inset-y-2.5 after:left-1 after:w-0.5 after:rounded-full after:bg-foreground/50',
+        'after:absolute after:left-1 after:w-0.5 after:rounded-full',
+        isFilled
+          ? 'after:inset-y-1.5 after:bg-white/80'
+          : 'after:inset-y-2.5 after:bg-foreground/50',
         part === 'start' ? '-left-0.5' : '-right-0.5',
       )}
     />
@@ -175,7 +181,8 @@ function TimelineBar({
         animationDelay: delay === undefined ? undefined : `${delay}ms`,
       }}
       className={cn(
-        'group/bar absolute top-1.5 h-9',
+        'group/bar absolute',
+        isFilled ? 'top-3 h-6' : 'top-1.5 h-9',
         delay !== undefined && 'animate-rise',
         isDragged && 'z-5 drop-shadow-md',
       )}
@@ -186,15 +193,22 @@ function TimelineBar({
         aria-label={`${title}, ${formatSpan(span)}, ${days}`}
         onPointerDown={(event) => onPress?.(event, 'whole')}
         onClick={onOpen}
-        style={{ background: tintOf(color, 24), borderColor: tintOf(color, 50) }}
+        style={
+          isFilled
+            ? { background: fillOf(color), borderColor: 'transparent' }
+            : { background: tintOf(color, 24), borderColor: tintOf(color, 50) }
+        }
         className={cn(
           'flex size-full select-none items-center overflow-clip rounded-md border text-left',
           onPress ? 'cursor-grab' : 'cursor-default',
           isDragged && 'cursor-grabbing',
-          (isDragged || isSelected) && 'ring-2 ring-primary',
+          isFilled && 'text-white text-xs',
+          (isDragged || isSelected) && 'ring-2 ring-primary ring-offset-1 ring-offset-card',
         )}
       >
-        <span aria-hidden style={{ background: color }} className="h-full w-1 shrink-0" />
+        {!isFilled && (
+          <span aria-hidden style={{ background: color }} className="h-full w-1 shrink-0" />
+        )}
         {bar.width > 40 && (
           <span style={{ left: names + 8 }} className="sticky min-w-0 truncate px-2">
             {title}
@@ -203,7 +217,7 @@ function TimelineBar({
         {onPress && bar.width > 90 && (
           <GripVertical
             aria-hidden
-            className="mr-2 ml-auto size-3.5 shrink-0 text-muted-foreground opacity-0 group-hover/bar:opacity-100"
+            className="mr-2 ml-auto size-3.5 shrink-0 opacity-0 group-hover/bar:opacity-70"
           />
         )}
       </button>

@@ -53,7 +53,7 @@ export function TimelineTip({ scroller, items }: TimelineTipProps) {
         <Tooltip.Positioner anchor={tip.anchor} sideOffset={4} className="z-60">
           <Tooltip.Popup className="pointer-events-none max-w-72 rounded-md bg-foreground px-2 py-1.5 text-background text-xs shadow-popover">
             <div style={{ background: color }} className="mb-1 h-0.5 rounded-full" />
-            <div className="font-medium">{title}</div>
+            <div className="break-words font-medium">{title}</div>
             <div>{formatSpan(span)}</div>
             <div className="flex items-center gap-1">
               <Clock aria-hidden className="size-3" />

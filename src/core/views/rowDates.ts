@@ -1,5 +1,5 @@
 import { cellOf, type DatabaseProperty, type DatabaseRow, optionOf } from '#lib/databases/model.ts'
-import { addDays, type Day, daysBetween } from '#lib/day.ts'
+import { addDays, type Day, dayOf, daysBetween } from '#lib/day.ts'
 import { readLocalDay } from '#lib/formula/values.ts'
 import { type Span, type SpanPart, shiftSpan } from './spans.ts'
 
@@ -33,6 +33,20 @@ function onDay(property: DatabaseProperty, cell: unknown, day: Day): string {
   if (!moment) return day
   moment.setDate(moment.getDate() + daysBetween(readLocalDay(cell)!, day))
   return moment.toISOString()
+}
+
+/** The cells of a row whose first day is moved to a moment; its last day comes along. */
+export function moveToMoment(
+  row: DatabaseRow,
+  columns: DateColumns,
+  moment: Date,
+): Record<string, string> {
+  const span = spanOf(row, columns)
+  const days = span ? daysBetween(span.start, dayOf(moment)) : 0
+  return {
+    ...changeDates(row, columns, 'whole', days),
+    [columns.start.id]: moment.toISOString(),
+  }
 }
 
 /** The cells that change when a row's days are moved, or pulled at one end. */

@@ -74,19 +74,17 @@ export function passesFilter(
     return forms().some((form) => cellWords(form).toLowerCase().includes(wanted))
   }
   const compare = comparisons[operator]
-  return compare ? compare(comparable(cell), comparable(value)) : true
+  // A value that isn't filled in yet counts as 0, as in the filters of a tab.
+  const bound = isBlank(value) ? 0 : comparable(value)
+  return compare ? compare(comparable(cell), bound) : true
 }
-
-/** One that was added and not filled in yet holds nothing back. */
-const isFilledIn = ({ operator, value }: ChartFilter) =>
-  operator === 'isEmpty' || operator === 'isNotEmpty' || !isBlank(value)
 
 export function filterChartRows<Row extends DatabaseRow>(
   rows: readonly Row[],
   properties: readonly DatabaseProperty[],
   filters: readonly ChartFilter[] = [],
 ): readonly Row[] {
-  const tests = filters.filter(isFilledIn).map((filter) => {
+  const tests = filters.map((filter) => {
     const property = properties.find(({ id }) => id === filter.propertyId)
     return (row: Row) => passesFilter(cellOf(row, filter.propertyId), filter, property)
   })

@@ -115,6 +115,7 @@ it.each([
   ['amount', 'equals', '100', []],
   ['amount', 'gt', 0.1, ['0', '3', '4']],
   ['amount', 'lte', 0.2, ['1', '3']],
+  ['amount', 'gt', '', ['0', '1', '3', '4']],
   ['amount', 'isEmpty', '', ['2']],
   ['name', 'contains', 'ACME', ['4']],
   ['region', 'equals', 'North', ['0', '2']],
@@ -122,7 +123,7 @@ it.each([
   ['closed', 'gte', '2025-02-11', ['2', '3']],
   ['closed', 'equals', '2025-01-05', ['0']],
   ['closed', 'isNotEmpty', '', ['0', '1', '2', '3']],
-  ['name', 'equals', '', ['0', '1', '2', '3', '4']],
+  ['name', 'equals', '', []],
 ])('counts rows whose %s %s %s', (propertyId, operator, value, ids) => {
   const filters = [{ propertyId, operator, value }]
   const labelled = rows.map((row) => ({ id: row.id, data: { ...row.data, id: row.id } }))

@@ -241,11 +241,36 @@ it('tells a webhook of every writer’s changes, signed, and of a large one in a
     { event: 'row.deleted', data: { row_ids: [row] }, signature: expect.stringMatching(/\w{20}/) },
   ])
 
+  // The rows of a page that becomes private are told to its owner's webhooks alone.
+  const page = { workspace_id: workspaceId, title: 'Plans' }
+  const { data: plans } = await ann.client.from('pages').insert(page).select('id').single()
+  const table = { page_id: plans!.id, name: 'Plans' }
+  const { data: noted } = await ann.client.from('databases').insert(table).select('id').single()
+  const database_id = noted!.id
+  const own = { ...hook, database_id }
+  const { data: theirs } = await ann.client
+    .from('gridmere_webhooks')
+    .insert(own)
+    .select('id')
+    .single()
+  for (const [space, maker, expected] of [
+    ['private', ben, []],
+    ['private', ann, ['row.created']],
+    ['workspace', ben, ['row.created']],
+  ] as const) {
+    const { service } = backend
+    await service.from('pages').update({ space }).eq('id', plans!.id)
+    await service.from('gridmere_webhooks').update({ created_by: maker.id }).eq('id', theirs!.id)
+    expect((await service.from('database_rows').insert({ database_id })).error).toBeNull()
+    await runDueWork()
+    expect(received.splice(0).map(({ event }) => event)).toEqual(expected)
+  }
+
   const many = Array.from({ length: 6000 }, (_, n) => [randomUUID(), n, 'Item'])
-  const table = { p_database_id: id, p_change_id: randomUUID() }
+  const call = { p_database_id: id, p_change_id: randomUUID() }
   const pack = [{ columns: columns.slice(0, 1), rows: many }]
-  await ann.client.rpc('stage_table_rows', { ...table, p_rows: pack })
-  await ann.client.rpc('publish_table_change', { ...table, p_count: 6000 })
+  await ann.client.rpc('stage_table_rows', { ...call, p_rows: pack })
+  await ann.client.rpc('publish_table_change', { ...call, p_count: 6000 })
   await runDueWork()
   const told = received.map(({ data }) => data.row_ids as string[])
   expect(told.map((ids) => ids.length)).toEqual([5000, 1000])

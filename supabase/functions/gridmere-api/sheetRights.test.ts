@@ -115,7 +115,7 @@ it('keeps a table readable and in order, whatever is written into it', async () 
     read.push(...rows.map(([rowId]) => String(rowId)))
     last = rows.at(-1)
     answers += 1
-  } while (last?.[6])
+  } while (last?.[4])
   expect(read).toEqual([row, ...ids])
   expect(answers).toBeGreaterThan(1)
 })

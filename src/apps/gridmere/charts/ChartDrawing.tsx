@@ -287,6 +287,8 @@ function AlongAxis({
           {...keys}
           axisLine={{ stroke: 'var(--border)' }}
           minTickGap={12}
+          // A name too long for its place would not be drawn at all.
+          tickFormatter={shorten}
           label={caption(xAxis.label)}
         />
       )}

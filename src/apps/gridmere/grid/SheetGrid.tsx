@@ -689,7 +689,11 @@ export function SheetGrid({ selection }: SheetGridProps) {
 
   const Panel = property && cellTypeOf(startsFormula ? { type: 'formula' } : property).Panel
   const note =
-    row && property && typed === undefined && panel === undefined
+    row &&
+    property &&
+    typed === undefined &&
+    panel === undefined &&
+    !sheet.panels.isOpen('comments')
       ? isFormulaError(value)
         ? value.message
         : marks.map((markOf) => markOf(row, property)?.error).find(Boolean)

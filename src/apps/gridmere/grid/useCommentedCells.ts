@@ -23,7 +23,8 @@ const commentedCells = (databaseId: string | undefined) =>
           .range(from, to)
           .abortSignal(signal),
       ).catch((error) => {
-        console.error('Failed to fetch comment cells:', error)
+        // Another change of them was told before the answer came.
+        if (!signal.aborted) console.error('Failed to fetch comment cells:', error)
         throw error
       })
       return new Set(found.map(({ row_id, property_id }) => `${row_id}:${property_id}`))

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { toBackendError } from '#core/data/errors.ts'
 import { ConventionChoice } from '#core/tables/ConventionChoice.tsx'
 import { ProblemList } from '#core/tables/ProblemList.tsx'
 import { SheetChoice } from '#core/tables/SheetChoice.tsx'
@@ -12,6 +13,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Progress } from '#core/ui/Progress.tsx'
 import { RadioGroup } from '#core/ui/RadioGroup.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
+import { toast } from '#core/ui/toast.tsx'
 import { type Cell, textOf } from '#lib/tables/cells.ts'
 import type { Conventions } from '#lib/tables/conventions.ts'
 import { findHeaderRow } from '#lib/tables/fields.ts'
@@ -133,10 +135,14 @@ export default function ImportDialog({ onClose }: SheetDialogProps) {
     setStoring(true)
     try {
       await handleImport(importChange(read, data, flaws === 'out'), count, table.name)
-      if (isFirst && name.trim() && name !== tab.tab_name) {
-        await workbookTabs.update({ id: tab.id, tab_name: name.trim() })
-      }
       onClose()
+      // The rows are in: a name that can't be stored must not invite a second import.
+      if (isFirst && name.trim() && name !== tab.tab_name) {
+        await workbookTabs.update({ id: tab.id, tab_name: name.trim() }).catch((error) => {
+          toBackendError(error).isShown = true
+          toast.warning('The rows are there, but the tab could not be renamed')
+        })
+      }
     } finally {
       setStoring(false)
     }

@@ -1,4 +1,5 @@
 import { useMemo, useRef } from 'react'
+import { toBackendError } from '#core/data/errors.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { toast } from '#core/ui/toast.tsx'
 import type { SheetChange } from '#lib/databases/sheetChange.ts'
@@ -76,8 +77,11 @@ export function useSheetExportImport() {
           await latest.current.data.commit(change, 'import', `Import ${fileName}`)
           toast.success(`Imported ${plural(count, 'row')}`)
         } catch (cause) {
-          toast.error('Failed to import data')
-          throw cause
+          // The dialog may be closed by now.
+          const error = toBackendError(cause)
+          error.isShown = true
+          toast.error('Failed to import data', { description: error.message })
+          throw error
         }
       },
     }

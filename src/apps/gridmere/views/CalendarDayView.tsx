@@ -13,6 +13,7 @@ export interface DayEvent extends TimedEvent {
   title: string
   color?: string
   isSelected?: boolean
+  isFilled?: boolean
 }
 
 interface CalendarDayViewProps {

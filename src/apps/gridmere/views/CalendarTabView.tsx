@@ -4,10 +4,16 @@ import { Button } from '#core/ui/Button.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { shadeOf } from '#core/ui/shades.ts'
 import { CalendarView } from '#core/views/CalendarView.tsx'
-import { changeDates, spanOf, timeOf } from '#core/views/rowDates.ts'
+import { changeDates, moveToMoment, spanOf, timeOf } from '#core/views/rowDates.ts'
 import { formatDay, type SpanPart } from '#core/views/spans.ts'
 import { openingDay } from '#core/views/timelineScale.ts'
-import { cellOf, type DatabaseProperty, findOption, optionOf } from '#lib/databases/model.ts'
+import {
+  type Cells,
+  cellOf,
+  type DatabaseProperty,
+  findOption,
+  optionOf,
+} from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { type Day, dayOf } from '#lib/day.ts'
 import { useSheet } from '../workbook/useSheet.ts'
@@ -97,7 +103,7 @@ interface DatedRowsProps {
 
 const momentAt = (day: Day, hour: number) => {
   const [year, month, date] = day.split('-').map(Number) as [number, number, number]
-  return new Date(year, month - 1, date, hour).toISOString()
+  return new Date(year, month - 1, date, hour)
 }
 
 function DatedRows({ view, start, end, color }: DatedRowsProps) {
@@ -119,6 +125,7 @@ function DatedRows({ view, start, end, color }: DatedRowsProps) {
             time: timeOf(start, cell),
             color: option && shadeOf(option.color),
             isSelected: isSelected(row.id),
+            isFilled: true,
             minute: timeOfDay(cell)?.minute ?? 0,
           }
         })
@@ -129,11 +136,11 @@ function DatedRows({ view, start, end, color }: DatedRowsProps) {
     () => items.map((item): DayEvent => ({ ...item, day: item.start })),
     [items],
   )
+  const write = (id: string, cells: Cells) =>
+    void data.writeCells(new Map([[id, cells]]), `Edit ${start.name}`)
   const change = (id: string, part: SpanPart, days: number) => {
     const row = byId.get(id)
-    if (!row) return
-    const cells = changeDates(row, { start, end }, part, days)
-    void data.writeCells(new Map([[id, cells]]), `Edit ${start.name}`)
+    if (row) write(id, changeDates(row, { start, end }, part, days))
   }
   const shown = cardColumns(settings, 'visiblePropertyIds', properties, [title])
   return (
@@ -168,9 +175,11 @@ function DatedRows({ view, start, end, color }: DatedRowsProps) {
             onMenu={ask}
             {...(canEdit && {
               onAddEvent: (day: Day, hour: number) =>
-                data.onAddRow({ [start.id]: momentAt(day, hour) }),
-              onDropEvent: (id: string, day: Day, hour: number) =>
-                void data.onUpdateCellValue(id, start.id, momentAt(day, hour)),
+                data.onAddRow({ [start.id]: momentAt(day, hour).toISOString() }),
+              onDropEvent: (id: string, day: Day, hour: number) => {
+                const row = byId.get(id)
+                if (row) write(id, moveToMoment(row, { start, end }, momentAt(day, hour)))
+              },
             })}
           />
         ),

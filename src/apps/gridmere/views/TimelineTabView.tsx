@@ -115,6 +115,7 @@ function Bars({ view, start, end, groupBy }: BarsProps) {
         span: spanOf(row, { start, end: last }),
         color: option && shadeOf(option.color),
         isSelected: isSelected(row.id),
+        isFilled: true,
       }
     }
     if (!groupBy) return rows.map(bar)

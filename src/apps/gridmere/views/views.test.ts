@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { moveToMoment } from '#core/views/rowDates.ts'
 import type { DatabaseProperty } from '#lib/databases/model.ts'
 import { groupRowsIntoColumns } from './groupRowsIntoColumns.ts'
 import { placeEvents, timeOfDay } from './placeEvents.ts'
@@ -42,6 +43,19 @@ it('reads when in its day a row stands', () => {
   expect(timeOfDay('2025-03-04')).toEqual({ day: '2025-03-04', minute: 0 })
   expect(timeOfDay(at(15, 30))).toEqual({ day: '2025-03-04', minute: 930 })
   expect(['soon', null, 7].map(timeOfDay)).toEqual([undefined, undefined, undefined])
+})
+
+it('takes the last day along when a row is dropped on an hour', () => {
+  const columns = {
+    start: { id: 's', name: 'Start', type: 'date' },
+    end: { id: 'e', name: 'End', type: 'date' },
+  }
+  const moment = new Date(2024, 1, 28, 15)
+  const moved = (data: object) => moveToMoment({ id: '1', data }, columns, moment)
+  const start = { s: moment.toISOString() }
+  expect(moved({ s: '2024-02-20', e: '2024-02-22' })).toEqual({ ...start, e: '2024-03-01' })
+  expect(moved({ s: '2024-02-28', e: '2024-02-28' })).toEqual({ ...start, e: '2024-02-28' })
+  expect(moved({ s: '2024-02-20' })).toEqual(start)
 })
 
 it('lets no event cover another', () => {

@@ -2,16 +2,16 @@ import { readStored } from '#core/frame/useStoredValue.ts'
 import { sameCell } from '#lib/databases/mergeCell.ts'
 import { type Cells, cellOf, rowPlaces } from '#lib/databases/model.ts'
 import type { RowRecord, SheetChange } from '#lib/databases/sheetChange.ts'
-import { readList, readObject } from '#lib/read.ts'
+import { readList, readObject, readText } from '#lib/read.ts'
 
 /** A change that waits to be stored, with what stood there before it. */
 export interface KeptChange {
+  /** The same for each attempt: a part of it may have arrived. */
+  id: string
   change: SheetChange
   inverse: SheetChange
 }
 
-/** Each window keeps its own, so that two on one table don't write over each other. */
-const windowId = crypto.randomUUID()
 const startOf = (userId: string, databaseId: string) => `unsaved-sheet/${userId}/${databaseId}/`
 
 const write = ({ cells, positions, ...change }: SheetChange) => ({
@@ -30,17 +30,22 @@ function read(stored: unknown): SheetChange {
   }
 }
 
-/** Keeps on this device what can't be stored at the moment; an empty list removes it. */
+/**
+ * Keeps on this device what can't be stored at the moment; an empty list removes it. Each keeper has a list of
+ * its own, so that two windows on one table don't write over each other.
+ */
 export function keepChanges(
   userId: string,
   databaseId: string,
+  keeper: string,
   waiting: readonly KeptChange[],
 ): void {
-  const key = startOf(userId, databaseId) + windowId
+  const key = startOf(userId, databaseId) + keeper
   // An older copy would bring back what was changed since.
   localStorage.removeItem(key)
   if (waiting.length === 0) return
-  const kept = waiting.map(({ change, inverse }) => ({
+  const kept = waiting.map(({ id, change, inverse }) => ({
+    id,
     change: write(change),
     inverse: write({ cells: inverse.cells }),
   }))
@@ -51,16 +56,20 @@ export function keepChanges(
   }
 }
 
-/** Takes over what earlier windows left. */
-export function takeChanges(userId: string, databaseId: string): KeptChange[] {
+/** Takes over what others left: earlier windows, and this one before its user signed out. */
+export function takeChanges(userId: string, databaseId: string, keeper: string): KeptChange[] {
   const start = startOf(userId, databaseId)
   const keys = Object.keys(localStorage).filter(
-    (key) => key.startsWith(start) && !key.endsWith(windowId),
+    (key) => key.startsWith(start) && !key.endsWith(keeper),
   )
   return keys.flatMap((key) => {
     const kept = readList(readStored(key)).map((each) => {
-      const { change, inverse } = readObject(each)
-      return { change: read(change), inverse: read(inverse) }
+      const { id, change, inverse } = readObject(each)
+      return {
+        id: readText(id, crypto.randomUUID()),
+        change: read(change),
+        inverse: read(inverse),
+      }
     })
     localStorage.removeItem(key)
     return kept
@@ -69,7 +78,7 @@ export function takeChanges(userId: string, databaseId: string): KeptChange[] {
 
 /** The change without cells that somebody else changed while it waited: theirs are the later ones. */
 export function withoutDisputed(
-  { change, inverse }: KeptChange,
+  { change, inverse }: Omit<KeptChange, 'id'>,
   rows: readonly RowRecord[],
 ): { change: SheetChange; disputed: number } {
   if (!change.cells) return { change, disputed: 0 }
@@ -77,10 +86,13 @@ export function withoutDisputed(
   const cells = new Map<string, Cells>()
   for (const [id, typed] of change.cells) {
     const row = rows[rowPlaces(rows).get(id) ?? -1]
-    const agreed = Object.entries(typed).filter(
-      ([key]) => row && sameCell(cellOf(row, key) ?? null, inverse.cells?.get(id)?.[key] ?? null),
+    const now = (key: string) => (row && cellOf(row, key)) ?? null
+    // It may have arrived although its answer didn't.
+    const missing = Object.entries(typed).filter(([key, cell]) => !sameCell(now(key), cell ?? null))
+    const agreed = missing.filter(
+      ([key]) => row && sameCell(now(key), inverse.cells?.get(id)?.[key] ?? null),
     )
-    disputed += Object.keys(typed).length - agreed.length
+    disputed += missing.length - agreed.length
     if (agreed.length) cells.set(id, Object.fromEntries(agreed))
   }
   return { change: { ...change, cells }, disputed }

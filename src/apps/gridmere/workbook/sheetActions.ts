@@ -104,15 +104,19 @@ export function sheetActions(
   const addRows = (list: readonly Cells[]) =>
     insertAt(table.rows().length, list, `Add ${count(list.length, 'row')}`)
 
-  function deleteRows(ids: Iterable<string>): Promise<void> {
+  /** The change that takes rows away; formulas that name cells follow theirs. */
+  function removal(ids: Iterable<string>): SheetChange & { removed: string[] } {
     const removed = [...ids]
     const places = removed.map(placeOf).sort((a, b) => b - a)
     const properties = rewrittenFormulas(
       table.columns(),
       places.map((index) => ({ of: 'rows', kind: 'delete', index })),
     )
-    const change = { removed, ...(Object.keys(properties).length && { properties }) }
-    return commit(change, 'rows', `Delete ${count(removed.length, 'row')}`)
+    return { removed, ...(Object.keys(properties).length && { properties }) }
+  }
+  function deleteRows(ids: Iterable<string>): Promise<void> {
+    const change = removal(ids)
+    return commit(change, 'rows', `Delete ${count(change.removed.length, 'row')}`)
   }
 
   function duplicateRows(ids: Iterable<string>): string[] {
@@ -274,6 +278,7 @@ export function sheetActions(
       ),
     onDeleteRow: (rowId: string) => deleteRows([rowId]),
     deleteRows,
+    removal,
     onDuplicateRow: (rowId: string) => duplicateRows([rowId]),
     duplicateRows,
     moveRows,

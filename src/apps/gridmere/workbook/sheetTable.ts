@@ -2,6 +2,8 @@ import { supabase } from '#core/data/client.ts'
 import { type BackendError, dataOf, toBackendError } from '#core/data/errors.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { toast } from '#core/ui/toast.tsx'
+import type { Json } from '#lib/database.generated.ts'
+import type { Cells } from '#lib/databases/model.ts'
 import {
   byPosition,
   changeColumns,
@@ -12,13 +14,15 @@ import {
   type SheetChange,
 } from '#lib/databases/sheetChange.ts'
 import { keepChanges, takeChanges, withoutDisputed } from './keptChanges.ts'
-import { storeChange } from './storeChange.ts'
+import { asRefusal, isPassing, storeChange } from './storeChange.ts'
 
 /** Names this window in what it writes, so that it needn't follow its own changes. */
 export const writer = crypto.randomUUID()
 
 /** Rows of one answer: enough to need few, and few enough that nobody else waits long. */
 const page = 10_000
+/** Answers that are asked for at the same time: while one is worked out, another one is read. */
+const sideBySide = 3
 const screenful = 60
 /** Changes by others that come close together are read and drawn once. */
 const pause = 60
@@ -27,17 +31,15 @@ const retries = [1000, 2000, 5000, 10_000, 30_000]
 type StoredRow = [
   id: string,
   position: number,
-  data: RowRecord['data'],
-  created_by: string | null,
-  created_at: string,
-  updated_at: string,
-  /** True where an answer of long rows ends before all of them are told. */
-  isCut?: boolean,
+  /** By the place of their column, where it was among those named. */
+  cells: Cells,
+  /** Nothing where they are those of the row before. */
+  stamps: [created_by: string | null, created_at: string, updated_at: string] | null,
+  /** An answer of long rows ends before all of them are told. */
+  isCut: boolean,
 ]
-
-/** Whether a later try may succeed. An answer without a code isn't the database's. */
-const isPassing = ({ kind, code }: BackendError) =>
-  ['network', 'server', 'throttled', 'unauthorized'].includes(kind) || (kind === 'unknown' && !code)
+/** Names of columns are shortened one by one, which takes longer than it saves where there are many. */
+const shortened = 30
 
 interface Sent {
   id: string
@@ -67,6 +69,8 @@ function openSheetTable(userId: string, databaseId: string) {
   let failure: string | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
   let failures = 0
+  let isEnded = false
+  const keeper = crypto.randomUUID()
 
   const tell = () => {
     for (const listener of listeners) listener()
@@ -101,32 +105,49 @@ function openSheetTable(userId: string, databaseId: string) {
   }
 
   async function ask(
-    args: { p_count: number; p_ids?: string[] },
+    args: {
+      p_count: number
+      p_ids?: string[]
+      p_after_position?: number
+      p_after_id?: string
+      p_until_position?: number
+      p_until_id?: string
+    },
     signal?: AbortSignal,
   ): Promise<RowRecord[]> {
     const found: StoredRow[] = []
+    const ids = columns().map(({ id }) => id)
+    const p_columns = ids.length > shortened ? [] : ids
     do {
       const last = found.at(-1)
       const call = supabase.rpc('read_table_rows', {
         p_database_id: databaseId,
         ...args,
+        p_columns,
         p_count: args.p_count - found.length,
         ...(last && { p_after_position: last[1], p_after_id: last[0] }),
       })
       const answer = dataOf(await (signal ? call.abortSignal(signal) : call))
       for (const row of answer as unknown as StoredRow[]) found.push(row)
-    } while (found.at(-1)?.[6])
-    return found.map(([id, position, data, created_by, created_at, updated_at]) => ({
-      id,
-      database_id: databaseId,
-      position,
-      data,
-      created_by,
-      created_at,
-      updated_at,
-      page_id: null,
-      parent_row_id: null,
-    }))
+    } while (found.at(-1)?.[4])
+    let stamps: StoredRow[3] = null
+    return found.map(([id, position, cells, own]) => {
+      stamps = own ?? stamps
+      const data: Cells = {}
+      for (const key in cells) data[p_columns[Number(key)] ?? key] = cells[key]
+      const [created_by, created_at, updated_at] = stamps!
+      return {
+        id,
+        database_id: databaseId,
+        position,
+        data: data as Json,
+        created_by,
+        created_at,
+        updated_at,
+        page_id: null,
+        parent_row_id: null,
+      }
+    })
   }
 
   /** While something is read, own changes are remembered after they were stored. */
@@ -145,14 +166,26 @@ function openSheetTable(userId: string, databaseId: string) {
 
   const readRows = (signal: AbortSignal): Promise<readonly RowRecord[]> =>
     whileReading(async (read) => {
-      const found: RowRecord[] = []
-      for (;;) {
-        const last = found.at(-1)
-        const after = last && { p_after_position: last.position, p_after_id: last.id }
-        const next = await ask({ p_count: page, ...after }, signal)
-        for (const row of next) found.push(row)
-        if (next.length < page) return read.rows(found)
+      const places = supabase.rpc('read_table_places', { p_database_id: databaseId, p_step: page })
+      const ends = dataOf(await places.abortSignal(signal)) as [position: number, id: string][]
+      const parts: RowRecord[][] = []
+      let next = 0
+      const readParts = async () => {
+        while (next <= ends.length) {
+          const part = next
+          next += 1
+          const [after, until] = [ends[part - 1], ends[part]]
+          const range = {
+            // A few may have come in between.
+            p_count: 2 * page,
+            ...(after && { p_after_position: after[0], p_after_id: after[1] }),
+            ...(until && { p_until_position: until[0], p_until_id: until[1] }),
+          }
+          parts[part] = await ask(range, signal)
+        }
       }
+      await Promise.all(Array.from({ length: sideBySide }, readParts))
+      return read.rows(parts.flat())
     })
 
   /** A screenful, which is a short table's whole list. */
@@ -213,19 +246,20 @@ function openSheetTable(userId: string, databaseId: string) {
 
   /** Only while something fails: what is stored at once needs no copy. */
   const keep = () => {
-    if (failures > 0) keepChanges(userId, databaseId, waiting)
+    if (failures > 0 || isEnded) keepChanges(userId, databaseId, keeper, waiting)
   }
 
   async function send() {
     clearTimeout(timer)
     if (isSending) return
     isSending = true
-    for (let next = waiting[0]; next; next = waiting[0]) {
+    for (let next = waiting[0]; next && !isEnded; next = waiting[0]) {
       try {
         await storeChange({
           id: next.id,
           databaseId,
           change: next.change,
+          inverse: next.inverse,
           writer,
           onProgress: (count) => {
             storedRows = count
@@ -243,7 +277,9 @@ function openSheetTable(userId: string, databaseId: string) {
         tell()
       } catch (cause) {
         const error = toBackendError(cause)
-        if (isPassing(error)) {
+        // Without its writer's rights everything is refused: it waits for them.
+        const isSignedOut = isEnded || !(await isSignedIn())
+        if (isSignedOut || isPassing(error)) {
           failure = error.message
           timer = setTimeout(send, retries[Math.min(failures, retries.length - 1)])
           failures += 1
@@ -251,10 +287,15 @@ function openSheetTable(userId: string, databaseId: string) {
           tell()
           break
         }
-        takeBack(next, error)
+        takeBack(next, asRefusal(error))
       }
     }
     isSending = false
+  }
+
+  const isSignedIn = async () => {
+    const { data } = await supabase.auth.getSession()
+    return (data.session?.user.id ?? '') === userId
   }
 
   function takeBack(refused: Sent, error: BackendError) {
@@ -270,12 +311,15 @@ function openSheetTable(userId: string, databaseId: string) {
   }
 
   /** Shows a change and stores it. Rejects, and has taken it back, when it was refused. */
-  function commit(change: SheetChange): { inverse: SheetChange; stored: Promise<void> } {
+  function commit(
+    change: SheetChange,
+    id: string = crypto.randomUUID(),
+  ): { inverse: SheetChange; stored: Promise<void> } {
     const inverse = inverseOf(change, rows(), columns())
     apply(change)
     const stored = new Promise<void>((resolve, reject) => {
       const sent = {
-        id: crypto.randomUUID(),
+        id,
         change,
         inverse,
         settle: (error?: Error) => (error ? reject(error) : resolve()),
@@ -286,20 +330,24 @@ function openSheetTable(userId: string, databaseId: string) {
     keep()
     stored.catch((error: BackendError) => {
       console.error('Failed to change the table:', error)
-      if (!error.isShown) toast.error('This change was not saved', { description: error.message })
+      // In a later task: whoever waits for it may say so in its place.
+      setTimeout(() => {
+        if (error.isShown) return
+        toast.error('This change was not saved', { description: error.message })
+      })
     })
     tell()
     void send()
     return { inverse, stored }
   }
 
-  /** Stores what an earlier window could not. */
+  /** Stores what could not be stored earlier. */
   function resume() {
     let lost = 0
-    for (const kept of takeChanges(userId, databaseId)) {
+    for (const kept of takeChanges(userId, databaseId, keeper)) {
       const { change, disputed } = withoutDisputed(kept, rows())
       lost += disputed
-      commit(change)
+      commit(change, kept.id)
     }
     if (lost) {
       toast.warning('Some of your unsaved changes were left out', {
@@ -324,9 +372,11 @@ function openSheetTable(userId: string, databaseId: string) {
         listeners.delete(listener)
       }
     },
+    /** What isn't stored yet waits on the device until its writer is back. */
     end() {
       clearTimeout(timer)
-      waiting = []
+      isEnded = true
+      keep()
     },
     /** Why changes wait; nothing while all goes well. */
     failure: () => failure,
@@ -356,7 +406,7 @@ function endAll() {
   open.clear()
 }
 
-/** Says who works in this window. What somebody before them couldn't store waits on the device. */
+/** Says who works in this window. What somebody before them hadn't stored yet waits on the device. */
 export function followWriter(userId: string | undefined): void {
   if (!isFollowed) {
     isFollowed = true

@@ -61,6 +61,30 @@ it('lets nobody change a table who may not, though the change passes the row rul
   expect((await owner.client.rpc('read_table_rows', read)).data).toHaveLength(2)
 })
 
+it('gives a long table in parts that hold each row once', async () => {
+  const { client } = people.people.owner
+  const { database_id: p_database_id, column } = await addTab()
+  // Many at the same place: their ids decide.
+  const rows = Array.from({ length: 2500 }, (_, n) => [crypto.randomUUID(), n >> 4, n])
+  const p_change = { added: [{ columns: [column], rows }] }
+  expect((await client.rpc('change_table', { p_database_id, p_change })).error).toBeNull()
+  const places = await client.rpc('read_table_places', { p_database_id, p_step: 1000 })
+  const ends = places.data as [number, string][]
+  expect(ends).toHaveLength(2)
+  const parts = [0, 1, 2].map(async (part) => {
+    const [after, until] = [ends[part - 1], ends[part]]
+    const { data } = await client.rpc('read_table_rows', {
+      p_database_id,
+      ...(after && { p_after_position: after[0], p_after_id: after[1] }),
+      ...(until && { p_until_position: until[0], p_until_id: until[1] }),
+    })
+    return (data as [string][]).map(([id]) => id)
+  })
+  const found = await Promise.all(parts)
+  expect(found.map(({ length }) => length)).toEqual([1000, 1000, 501])
+  expect(new Set(found.flat()).size).toBe(2501)
+})
+
 it('takes a table along with its tab, and keeps one default view', async () => {
   const { client } = people.people.owner
   const { id, database_id } = await addTab()
@@ -75,6 +99,31 @@ it('takes a table along with its tab, and keeps one default view', async () => {
   await client.from('sheet_databases').delete().eq('id', id)
   const { data } = await client.from('databases').select('id').eq('id', database_id)
   expect(data).toEqual([])
+})
+
+it('makes a workbook in one step, and none without any tab', async () => {
+  const { client } = people.people.owner
+  const tab = (name: string, place: unknown = 0) => {
+    const id = crypto.randomUUID()
+    const rows = [{ columns: [id], rows: [[crypto.randomUUID(), place, 'first']] }]
+    return { name, properties: [{ id, name: 'Name' }], rows, views: [] }
+  }
+  const make = (p_name: string, p_tabs: object[]) =>
+    client.rpc('add_sheet', { p_workspace_id: people.workspaceId, p_name, p_tabs } as never)
+  const made = await make('Three', [tab('One'), tab('Two', 'NaN'), tab('Three')])
+  expect(made.data).toMatchObject({ failed: { Two: expect.stringMatching(/real_position/) } })
+  const { id } = made.data as unknown as { id: string }
+  const tabs = await client
+    .from('sheet_databases')
+    .select('tab_name, position')
+    .eq('sheet_id', id)
+    .order('position')
+  expect(tabs.data).toEqual([
+    { tab_name: 'One', position: 0 },
+    { tab_name: 'Three', position: 2 },
+  ])
+  expect((await make('Lost', [tab('One', 'NaN')])).error).not.toBeNull()
+  expect((await client.from('sheets').select('id').eq('name', 'Lost')).data).toEqual([])
 })
 
 it('keeps the meaning of formulas when rows, columns and names change', () => {

@@ -4,6 +4,7 @@ import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { Cells } from '#lib/databases/model.ts'
 import { type NewProperty, packChange } from '#lib/databases/sheetChange.ts'
+import { readObject } from '#lib/read.ts'
 import { starterSheets } from './starters/starterSheets.ts'
 import type { ViewConfig } from './useSheetViews.ts'
 
@@ -69,12 +70,8 @@ export const blankTab = (name: string): TabDefinition => ({
   buildViews: () => [],
 })
 
-/** Adds a tab with its columns, rows and views: all of it or nothing. */
-export async function addTab(
-  sheetId: string,
-  { name, properties, buildRows, buildViews }: TabDefinition,
-  position?: number,
-): Promise<WorkbookTab> {
+/** A tab as the database takes it: columns and rows bring their ids, so that cells and views can name them. */
+function packTab({ name, properties, buildRows, buildViews }: TabDefinition) {
   const columns = properties.map(
     (column, place): NewProperty => ({ ...column, id: crypto.randomUUID(), position: place }),
   )
@@ -85,36 +82,44 @@ export async function addTab(
     position: place,
   }))
   const { added: rows = [] } = packChange({ added }) as { added?: [] }
-  return dataOf(
-    await supabase.rpc('add_sheet_tab', {
-      p_sheet_id: sheetId,
-      p_name: name,
-      ...(position !== undefined && { p_position: position }),
-      p_properties: columns as never,
-      p_rows: rows,
-      p_views: buildViews(ids) as never,
-    }),
-  ) as WorkbookTab
+  return { name, properties: columns as never, rows, views: buildViews(ids) as never }
 }
 
-/** Makes a workbook. A tab that fails leaves its place empty, and the others come all the same. */
-export async function createSheetWithTabs(
+/** Adds a tab with its columns, rows and views: all of it or nothing. */
+export async function addTab(sheetId: string, definition: TabDefinition): Promise<WorkbookTab> {
+  const { name, properties, rows, views } = packTab(definition)
+  const tab = { p_name: name, p_properties: properties, p_rows: rows, p_views: views }
+  return dataOf(await supabase.rpc('add_sheet_tab', { p_sheet_id: sheetId, ...tab })) as WorkbookTab
+}
+
+/** A tab that can't be made leaves its place empty, and the others come all the same. */
+async function addSheet(
   workspaceId: string,
   { name, icon, sidebarSection, tabs }: StarterSheet,
-): Promise<string | undefined> {
-  const row = { workspace_id: workspaceId, name, icon, sidebar_section: sidebarSection || null }
-  const { data, error } = await supabase.from('sheets').insert(row).select('id').single()
-  if (error) {
-    console.error(`Failed to create sheet ${name}:`, error)
-    return undefined
+): Promise<string> {
+  const made = await supabase.rpc('add_sheet', {
+    p_workspace_id: workspaceId,
+    p_name: name,
+    p_icon: icon,
+    ...(sidebarSection && { p_sidebar_section: sidebarSection }),
+    p_tabs: tabs.map(packTab),
+  })
+  const { id, failed } = readObject(dataOf(made))
+  for (const [tab, reason] of Object.entries(readObject(failed))) {
+    console.error(`Failed to create database for tab ${tab}:`, reason)
   }
-  for (const [position, tab] of tabs.entries()) {
-    await addTab(data.id, tab, position).catch((failure) =>
-      console.error(`Failed to create database for tab ${tab.name}:`, failure),
-    )
-  }
-  return data.id
+  return String(id)
 }
+
+/** Makes a workbook with its tabs; nothing where that fails. */
+export const createSheetWithTabs = (
+  workspaceId: string,
+  sheet: StarterSheet,
+): Promise<string | undefined> =>
+  addSheet(workspaceId, sheet).catch((error) => {
+    console.error(`Failed to create sheet ${sheet.name}:`, error)
+    return undefined
+  })
 
 /**
  * Makes the page that holds a workspace's tables where it is missing, and adds the starter workbooks.
@@ -144,15 +149,8 @@ export async function fillNewWorkspace(workspaceId: string): Promise<boolean> {
 /** A new workbook with one empty table. */
 export const addWorkbook = (workspaceId: string, name: string) =>
   write({
-    run: async () => {
-      dataOf(await supabase.rpc('open_sheets', { p_workspace_id: workspaceId }))
-      const row = { workspace_id: workspaceId, name, icon: '📗' }
-      const { id } = dataOf(await supabase.from('sheets').insert(row).select('id').single()) as {
-        id: string
-      }
-      await addTab(id, blankTab('Table'))
-      return id
-    },
+    run: () =>
+      addSheet(workspaceId, { name, icon: '📗', sidebarSection: '', tabs: [blankTab('Table')] }),
     changes: ['sheets', 'sheet_databases'],
     failure: 'Failed to create workbook',
   })

@@ -1,4 +1,5 @@
 import type { FunctionHost } from '../host.ts'
+import { bankingHandlers } from './banking.ts'
 import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { inksealHandlers } from './inkseal.ts'
@@ -21,6 +22,7 @@ export const dueHandlers: DueHandlers = {
   ...inksealHandlers,
   ...fiscoraHandlers,
   ...sellingHandlers,
+  ...bankingHandlers,
   ...lendingHandlers,
   ...gridmereHandlers,
 }

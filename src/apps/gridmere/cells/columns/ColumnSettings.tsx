@@ -67,7 +67,8 @@ export function NumberFormatSettings({ options, updateOption }: SettingsProps) {
       )}
       <Field label="Decimal places">
         <Select
-          value={String(options.decimalPlaces ?? 0)}
+          // Money shows two where none were chosen.
+          value={String(options.decimalPlaces ?? (format === 'currency' ? 2 : 0))}
           options={numbers(0, 4)}
           onValueChange={(places) => {
             updateOption('decimalPlaces', Number(places))

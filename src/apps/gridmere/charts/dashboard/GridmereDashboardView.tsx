@@ -313,17 +313,26 @@ function TextBlock({ widget, isEditing, onChange }: TextBlockProps) {
   const { text } = widget.config
   const [typed, setTyped] = useState(text)
   useEffect(() => setTyped(text), [text])
+  const field = useRef<HTMLTextAreaElement>(null)
+  // One that was just added is written into at once. The menu that added it takes the focus back before.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when it appears.
+  useEffect(() => {
+    if (text) return
+    const timer = setTimeout(() => field.current?.focus(), 200)
+    return () => clearTimeout(timer)
+  }, [])
   if (!isEditing) {
     return <div className="h-full overflow-y-auto whitespace-pre-wrap break-words">{text}</div>
   }
   return (
     <Textarea
+      ref={field}
       aria-label="Text"
       placeholder="Write something..."
       value={typed}
       onChange={({ target }) => setTyped(target.value)}
       onBlur={() => typed !== text && onChange(typed)}
-      className="h-full max-h-full resize-none pr-14"
+      className="h-full max-h-full min-h-0 resize-none border-transparent bg-muted/50 pr-14"
     />
   )
 }

@@ -13,7 +13,6 @@ import { toast } from '#core/ui/toast.tsx'
 import { type Cells, cellOf, rowPlaces } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { counted } from '#lib/text.ts'
-import { rewrittenFormulas } from '../../workbook/sheetActions.ts'
 import type { SheetDialogProps } from '../../workbook/sheetParts.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
 import type { DuplicateReport, DuplicateRequest, FoundGroup } from './duplicates.worker.ts'
@@ -96,18 +95,7 @@ export default function DuplicatesDialog({ onClose }: SheetDialogProps) {
       cells.set(kept.id, mergeDuplicateRows(same, stored, strategy))
       removed.push(...others.map(({ id }) => id))
     }
-    const formulas = rewrittenFormulas(
-      properties,
-      removed
-        .map((id) => places.get(id)!)
-        .sort((a, b) => b - a)
-        .map((index) => ({ of: 'rows', kind: 'delete', index })),
-    )
-    const change = {
-      cells,
-      removed,
-      ...(Object.keys(formulas).length && { properties: formulas }),
-    }
+    const change = { cells, ...data.removal(removed) }
     await data.commit(change, 'rows', `Merge ${counted(removed.length, 'duplicate')}`)
     const merged = new Set(list)
     setGroups((held) => held?.filter((group) => !merged.has(group)))
@@ -116,16 +104,17 @@ export default function DuplicatesDialog({ onClose }: SheetDialogProps) {
 
   const count = groups?.reduce((sum, { rowIds }) => sum + rowIds.length - 1, 0) ?? 0
   const places = rowPlaces(rows)
+  // What names a row, then what it was compared by.
+  const telling = [...new Set([title, ...properties.filter(({ id }) => chosen.includes(id))])]
+  const told = [...new Set([...telling, ...properties])].filter((column) => column !== undefined)
   const textOf = (rowId: string) => {
     const row = rows[places.get(rowId) ?? -1]
-    const texts = properties.map(
-      (column) => row && cellText(column, cellOf(row, column.id), linked),
-    )
+    const texts = told.map((column) => row && cellText(column, cellOf(row, column.id), linked))
     return texts.filter(Boolean).slice(0, 6).join(' · ') || 'Empty row'
   }
 
   return (
-    <Dialog open onOpenChange={onClose} title="Find duplicates" size="lg">
+    <Dialog open isLive onOpenChange={onClose} title="Find duplicates" size="lg">
       <DialogBody>
         <div>
           <p className="mb-1.5 font-medium">Rows are the same when these agree</p>

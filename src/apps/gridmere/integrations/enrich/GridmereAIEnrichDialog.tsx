@@ -58,6 +58,8 @@ export default function GridmereAIEnrichDialog({ onClose }: SheetDialogProps) {
   return (
     <Dialog
       open
+      // Once it has begun, the choices have served.
+      isLive={progress !== undefined}
       onOpenChange={onClose}
       title="Enrich rows"
       description="Fills a column from what the others say, row by row."
@@ -123,14 +125,15 @@ export default function GridmereAIEnrichDialog({ onClose }: SheetDialogProps) {
             disabled={isProcessing}
             onCheckedChange={setOnlyEmpty}
           />
-          {progress ? (
+          {progress && (
             <Progress
               label={`${progress.completed} done${progress.failed ? `, ${progress.failed} failed` : ''} · ${progress.credits} credits${progress.cost ? ` · $${progress.cost.toFixed(4)}` : ''}`}
               value={progress.total - progress.waiting}
               max={progress.total || 1}
               valueText={`${progress.total - progress.waiting} of ${progress.total}`}
             />
-          ) : (
+          )}
+          {!isProcessing && (chosen.length > 0 || !progress) && (
             <p className="text-muted-foreground">
               {counted(chosen.length, 'row')}, {credits ? `up to ${credits} credits` : 'free'}
               {rows.length > most && `. The first ${most.toLocaleString('en')} of the rows shown.`}

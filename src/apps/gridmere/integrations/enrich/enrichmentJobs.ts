@@ -97,8 +97,7 @@ export function useEnrichmentJobs(databaseId: string | undefined) {
       if (end.completed === 0 && !wasStopped.current) {
         throw new Error(end.reason || 'No row could be enriched.')
       }
-      const rows = wasStopped.current ? end.completed : request.rowIds.length
-      toast.success(`Enriched ${rows} rows`, {
+      toast.success(`Enriched ${end.completed} rows`, {
         description: end.failed ? `${plural(end.failed, 'row')} failed: ${end.reason}` : undefined,
       })
       return end
