@@ -52,6 +52,10 @@ begin
   return query select * from public.ledgra_approval_requests where id = v_request;
 end $$;
 
+-- A file from another program brings open bills too, and they are paid like any other.
+create trigger require_approval_too before insert on public.ledgra_bills for each row
+  when (new.status not in ('draft', 'void') and new.total > new.amount_paid) execute function app.require_approval('bill');
+
 -- ---------------------------------------------------------------- accounts of open documents
 
 -- What customers owe and what suppliers are owed follows from invoices and bills. A line that names their

@@ -74,6 +74,46 @@ it('lets nobody approve what they wrote, or pass a rule with a rate of their own
   await expect(bill([line(5000)], 'awaiting_payment', cheap, mallory)).rejects.toThrow(
     'Submit this bill for approval first.',
   )
+  const opened = { status: 'awaiting_payment', contact_id: vendor, currency: 'USD', ...dates }
+  const amounts = { subtotal: 5000, tax_total: 0, total: 5000, amount_paid: 0 }
+  const imported = await mallory!.client.rpc('ledgra_import_records', {
+    p_company_id: c.companyId,
+    p_kind: 'bills',
+    p_records: [{ ...opened, ...amounts, number: 'L-7', lines: [{ ...line(5000), amount: 5000 }] }],
+  })
+  expect(imported.data).toEqual([{ failed: 'Submit this bill for approval first.' }])
+})
+
+it('keeps bank details, recurring bills and commissions with those whose work they are', async () => {
+  const sells = await bookkeeper('seller')
+  const buys = await bookkeeper('buyer')
+  for (const [{ email }, area] of [
+    [sells, 'sales'],
+    [buys, 'purchases'],
+  ] as const) {
+    const role_id = await c.add('ledgra_roles', {
+      name: area,
+      permissions: { [area]: ['view', 'edit'] },
+    })
+    await c.add('ledgra_members', { email, role_id })
+  }
+  const bank = ({ client }: TestUser) =>
+    client.from('ledgra_contacts').update({ bank_iban: 'X1' }).eq('id', vendor).select('id')
+  const repeat = ({ client }: TestUser, source_type: string) =>
+    client.from('ledgra_recurring_schedules').insert({
+      ...{ company_id: c.companyId, name: 'Rent', contact_id: vendor, source_type },
+      ...{ frequency: 'monthly', next_date: '2999-01-01' },
+    })
+  const rate = ({ client }: TestUser) =>
+    client
+      .from('ledgra_commission_plans')
+      .insert({ company_id: c.companyId, name: 'Mine', rate: 100 })
+  const outcomes = async (who: TestUser) =>
+    (await Promise.all([bank(who), repeat(who, 'bill'), repeat(who, 'invoice'), rate(who)])).map(
+      ({ error }) => !error,
+    )
+  expect(await outcomes(sells)).toEqual([false, false, true, false])
+  expect(await outcomes(buys)).toEqual([true, true, false, false])
 })
 
 it('changes what is owed by invoices, bills and their payments alone', async () => {
@@ -165,7 +205,7 @@ it('keeps one record from stopping the others', async () => {
   expect(data).toEqual({ ran: 2 })
   expect(
     await c.sql(
-      'select name, made_count, last_error is null as is_well from ledgra_recurring_schedules order by name',
+      `select name, made_count, last_error is null as is_well from ledgra_recurring_schedules where name <> 'Rent' order by name`,
     ),
   ).toEqual([
     { name: 'Broken', made_count: 0, is_well: false },
