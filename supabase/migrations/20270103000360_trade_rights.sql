@@ -425,3 +425,76 @@ begin
       using (company_id = any ((select app.my_finance_companies(''sales.post''))::uuid[]))', v_table);
   end loop;
 end $$;
+
+-- ---------------------------------------------------------------- bills of received goods
+
+create index on public.ledgra_stock_movements (source_line_id) where source_line_id is not null;
+
+-- Goods that came with a receipt are taken off what is not yet billed, at what they were received for; what
+-- the supplier charges beside that is a difference in price. Everything else is a cost of its own account.
+create or replace function app.post_bill(p_id uuid) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_bills;
+  l record;
+  v_parts jsonb;
+  -- Those of each line, kept apart: a list that is written anew for every line takes a minute for thousands.
+  v_of_lines jsonb[] := '{}';
+  v_receipts uuid[];
+  v_order_line uuid;
+  v_base numeric;
+  v_open record;
+  v_received numeric;
+begin
+  select * into strict v from public.ledgra_bills where id = p_id;
+  for l in
+    select b.*, coalesce(b.account_id, i.expense_account_id) as cost_account, r.input_account_id
+    from public.ledgra_bill_lines b
+    left join public.ledgra_items i on i.id = b.item_id
+    left join public.ledgra_tax_rates r on r.id = b.tax_rate_id
+    where b.bill_id = p_id order by b.position
+  loop
+    -- What the line's goods were received for, less what earlier bills have taken off, whether those named the
+    -- receipt or the order.
+    if l.goods_receipt_line_id is not null then
+      v_receipts := array[l.goods_receipt_line_id];
+      select po_line_id into v_order_line from public.ledgra_goods_receipt_lines where id = l.goods_receipt_line_id;
+    else
+      v_receipts := array(select id from public.ledgra_goods_receipt_lines where po_line_id = l.po_line_id);
+      v_order_line := l.po_line_id;
+    end if;
+    select sum(m.quantity_delta) - coalesce(max(billed.quantity), 0) as quantity, sum(m.value_delta) - coalesce(max(billed.cost), 0) as value
+    into v_open
+    from (
+      select sum(o.quantity) as quantity, sum(o.received_cost) as cost
+      from public.ledgra_bill_lines o join public.ledgra_bills ob on ob.id = o.bill_id
+      where (o.goods_receipt_line_id = any (v_receipts) or o.goods_receipt_line_id is null and o.po_line_id = v_order_line)
+        and o.received_cost is not null and o.id <> l.id and ob.status <> 'void'
+    ) billed
+    join public.ledgra_stock_movements m on m.source_line_id = any (v_receipts) and m.source_type = 'grn';
+
+    v_base := app.booked_part(v.company_id, coalesce(v.exchange_rate, 1), 0, l.amount);
+    if v_open.quantity > 0 then
+      v_received := case when l.quantity >= v_open.quantity then v_open.value else
+        app.booked_part(v.company_id, 1, 0, v_open.value * l.quantity / v_open.quantity) end;
+      update public.ledgra_bill_lines set received_cost = v_received where id = l.id;
+      v_parts := case when v.exchange_rate is null then
+          app.part('bill', 'received', v_received) || app.part('bill', 'variance', l.amount - v_received)
+        else
+          app.part('bill', 'received', l.amount, jsonb_build_object('base', v_received))
+            || app.part('bill', 'variance', 0, jsonb_build_object('base', v_base - v_received)) end;
+    else
+      v_parts := app.part('bill', 'cost', l.amount, jsonb_build_object('account_id', l.cost_account, 'project_id', l.project_id));
+    end if;
+    v_of_lines := v_of_lines || (v_parts || app.part('bill', 'tax', l.tax_amount,
+      jsonb_build_object('account_id', l.input_account_id, 'tax_rate_id', l.tax_rate_id)));
+  end loop;
+  select jsonb_agg(part order by n, m) into v_parts
+  from unnest(v_of_lines) with ordinality x (parts, n) cross join jsonb_array_elements(parts) with ordinality y (part, m);
+  if v_parts is null then
+    v_parts := app.part('bill', 'cost', v.subtotal) || app.part('bill', 'tax', v.tax_total);
+  end if;
+  return app.post_parts(v.company_id, jsonb_build_object('date', v.issue_date, 'description', 'Bill ' || v.bill_number,
+      'reference', v.bill_number, 'source_type', 'bill', 'source_id', v.id, 'currency', v.currency, 'exchange_rate', v.exchange_rate,
+      'contact_id', v.contact_id),
+    v_parts || app.part('bill', 'payable', v.total));
+end $$;
