@@ -91,15 +91,15 @@ create trigger post_first before update of status on public.ledgra_bills for eac
 -- ---------------------------------------------------------------- goods of another document
 
 -- A receipt fills its own order, and so does a delivery. Lines of another one would be counted there while
--- this order's status, bills and approvals are looked at.
+-- this order's status, bills and approvals are looked at, and goods that nobody ordered pass every limit.
 create function app.keep_to_own_order() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
   v_wrong text;
 begin
   if tg_table_name = 'ledgra_goods_receipts' then
     select coalesce(l.description, o.description, 'Line') into v_wrong
-    from public.ledgra_goods_receipt_lines l join public.ledgra_purchase_order_lines o on o.id = l.po_line_id
-    where l.grn_id = new.id and o.po_id <> new.po_id limit 1;
+    from public.ledgra_goods_receipt_lines l left join public.ledgra_purchase_order_lines o on o.id = l.po_line_id
+    where l.grn_id = new.id and l.received_quantity > 0 and o.po_id is distinct from new.po_id limit 1;
   elsif tg_table_name = 'ledgra_delivery_notes' then
     select coalesce(l.description, o.description, 'Line') into v_wrong
     from public.ledgra_delivery_note_lines l join public.ledgra_sales_order_lines o on o.id = l.sales_order_line_id
@@ -110,7 +110,7 @@ begin
     where l.return_id = new.id and o.invoice_id is distinct from new.original_invoice_id limit 1;
   end if;
   if v_wrong is not null then
-    raise exception '%: this line belongs to another document.', v_wrong using errcode = '23514';
+    raise exception '“%” isn''t on the document that this is for.', v_wrong using errcode = '23514';
   end if;
   return new;
 end $$;

@@ -164,11 +164,16 @@ it('counts goods on their own order and invoice', async () => {
     await order('purchase_order', bought),
   ]
   const po_line_id = await lineOf('ledgra_purchase_order_lines', 'po_id', other.id)
+  const elsewhere = 'isn\'t on the document that this is for'
   const received = [{ po_line_id, item_id: item, received_quantity: 2 }]
   const receipt = (po_id: string) =>
     c.save('goods_receipt', { po_id, receipt_date: today }, received, 'posted')
-  await expect(receipt(mine.id)).rejects.toThrow('belongs to another document')
+  await expect(receipt(mine.id)).rejects.toThrow(elsewhere)
   expect((await receipt(other.id)).status).toBe('posted')
+  const unordered = [{ item_id: item, received_quantity: 1000, unit_cost: 999 }]
+  await expect(
+    c.save('goods_receipt', { po_id: mine.id, receipt_date: today }, unordered, 'posted'),
+  ).rejects.toThrow(elsewhere)
 
   const sold = await invoice([line(100)], 'sent')
   const original_invoice_line_id = await lineOf('ledgra_invoice_lines', 'invoice_id', sold.id)
@@ -176,7 +181,7 @@ it('counts goods on their own order and invoice', async () => {
   const take = (original_invoice_id: string) =>
     c.save('sales_return', { contact_id: customer, original_invoice_id }, back, 'received')
   const another = await invoice([line(1)], 'sent')
-  await expect(take(another.id)).rejects.toThrow('belongs to another document')
+  await expect(take(another.id)).rejects.toThrow(elsewhere)
   expect((await take(sold.id)).status).toBe('received')
 })
 
