@@ -164,7 +164,7 @@ it('counts goods on their own order and invoice', async () => {
     await order('purchase_order', bought),
   ]
   const po_line_id = await lineOf('ledgra_purchase_order_lines', 'po_id', other.id)
-  const elsewhere = 'isn\'t on the document that this is for'
+  const elsewhere = "isn't on the document that this is for"
   const received = [{ po_line_id, item_id: item, received_quantity: 2 }]
   const receipt = (po_id: string) =>
     c.save('goods_receipt', { po_id, receipt_date: today }, received, 'posted')
