@@ -498,3 +498,30 @@ begin
       'contact_id', v.contact_id),
     v_parts || app.part('bill', 'payable', v.total));
 end $$;
+
+-- ---------------------------------------------------------------- the portal
+
+-- One document with its lines, for whom it is. An invoice counts as viewed from then on. A bill is the
+-- supplier's own paper, and what was noted on it is for the house.
+create or replace function public.ledgra_portal_paper(p_link_id uuid, p_kind text, p_id uuid) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  l public.ledgra_portal_links;
+  d record;
+  k app.document_kinds;
+  v jsonb;
+  v_lines jsonb;
+begin
+  select * into strict l from public.ledgra_portal_links where id = p_link_id;
+  select * into d from app.portal_documents(l.contact_id, l.portal_type) x where x.kind = p_kind and x.id = p_id;
+  if d.id is null then return null; end if;
+  if p_kind = 'invoice' and d.status = 'sent' then perform app.move_document('invoice', p_id, 'viewed'); end if;
+  select * into k from app.document_kinds where kind = p_kind;
+  v := app.document_row(p_kind, p_id);
+  execute format('select coalesce(jsonb_agg(jsonb_build_object(''description'', description, ''quantity'', quantity, ''unit_price'', unit_price,
+      ''discount'', discount_amount, ''tax'', tax_amount, ''amount'', amount) order by position), ''[]'')
+    from public.%I where %I = $1', k.lines_table, k.parent_column) into v_lines using p_id;
+  perform app.log_portal(l.company_id, 'viewed', l.portal_type, l.identity_id, jsonb_build_object('document', p_kind, 'number', d.number));
+  return to_jsonb(d) || jsonb_build_object('lines', v_lines, 'subtotal', v -> 'subtotal', 'tax_total', v -> 'tax_total',
+    'notes', case when v ->> 'paid_before' is null and p_kind <> 'bill' then v -> 'notes' end, 'terms', v -> 'terms');
+end $$;
