@@ -153,6 +153,19 @@ it('changes what is owed by invoices, bills and their payments alone', async () 
   await expect(c.move('bill', cent.id, 'paid')).rejects.toThrow('Draft bills cannot be paid')
 })
 
+it('records a payment once, however often it is sent', async () => {
+  const { id } = await invoice([line(100)], 'sent')
+  const other = await invoice([line(100)], 'sent')
+  const payment = { id: crypto.randomUUID(), amount: 40 }
+  await Promise.all([1, 2, 3].map(() => c.pay('invoice', id, payment)))
+  expect(await c.pay('invoice', id, payment)).toMatchObject({ amount_paid: 40, amount_due: 60 })
+  await expect(c.pay('invoice', id, { ...payment, amount: 60 })).rejects.toThrow('recorded already')
+  await expect(c.pay('invoice', other.id, payment)).rejects.toThrow('recorded already')
+  await expect(c.move('invoice', other.id, 'paid', { id: payment.id })).rejects.toThrow(
+    'recorded already',
+  )
+})
+
 it('counts goods on their own order and invoice', async () => {
   const order = (kind: string, more: object) =>
     c.save(kind, more, [line(10, { item_id: item, quantity: 5 })], 'sent')
