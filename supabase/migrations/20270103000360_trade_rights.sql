@@ -122,14 +122,12 @@ create trigger keep_to_own_order before update of status on public.ledgra_delive
 create trigger keep_to_own_order before update of status on public.ledgra_sales_returns for each row
   when (old.status = 'draft' and new.status = 'received') execute function app.keep_to_own_order();
 
--- ---------------------------------------------------------------- days and texts
+-- ---------------------------------------------------------------- long texts
 
--- "infinity" is a day to the database, and none to a page: one such document and its list opens for nobody.
 -- A text of megabytes is sent with every list that shows its record.
 do $$
 declare
   v_table regclass;
-  v_days text;
   v_texts text;
 begin
   for v_table in
@@ -140,16 +138,10 @@ begin
       bills,bill_lines,bill_payments,goods_receipts,goods_receipt_lines,vendor_credits,payment_runs,approval_rules,stock_transfers,
       stock_transfer_lines,inventory_adjustments,inventory_adjustment_lines,stock_counts,stock_count_lines,landed_costs}'::text[]) name
   loop
-    select string_agg(format('%I between ''1900-01-01'' and ''2999-12-31''', attname), ' and ') filter (where atttypid = 'date'::regtype),
-      string_agg(format('coalesce(length(%I), 0)', attname), ' + ') filter (where atttypid = 'text'::regtype)
-    into v_days, v_texts
-    from pg_attribute where attrelid = v_table and attnum > 0 and not attisdropped and attgenerated = '';
-    if v_days is not null then
-      execute format('alter table %s add constraint days_of_our_time check (%s) not valid', v_table, v_days);
-    end if;
-    if v_texts is not null then
-      execute format('alter table %s add constraint modest_texts check (%s <= 200000) not valid', v_table, v_texts);
-    end if;
+    select string_agg(format('coalesce(length(%I), 0)', attname), ' + ') into v_texts
+    from pg_attribute where attrelid = v_table and attnum > 0 and not attisdropped and attgenerated = '' and atttypid = 'text'::regtype;
+    continue when v_texts is null;
+    execute format('alter table %s add constraint modest_texts check (%s <= 200000) not valid', v_table, v_texts);
   end loop;
 end $$;
 
