@@ -401,13 +401,14 @@ export function SheetGrid({ selection }: SheetGridProps) {
   }
   const pasteText = (text: string) => {
     if (!block || !canEdit || !text) return
-    const plan = planPaste(text, copied.current, rows, columns, block)
+    const plan = planPaste(text, copied.current, rows, columns, block, properties)
     const insertion = plan.added.length
       ? data.insertion(data.rows.length, plan.added)
       : { added: [] }
     const change = {
       ...insertion,
       cells: plan.cells,
+      ...(plan.columns.length && { columns: plan.columns }),
       ...(Object.keys(plan.properties).length && { properties: plan.properties }),
     }
     const count = plan.block.bottom - plan.block.top + 1
@@ -419,12 +420,15 @@ export function SheetGrid({ selection }: SheetGridProps) {
     )
     const last = insertion.added.at(-1)
     const to = placeAt({ row: plan.block.bottom, column: plan.block.right })
+    to.propertyId = plan.columns.at(-1)?.id ?? to.propertyId
     const from = placeAt({ row: plan.block.top, column: plan.block.left })
     const first = from.rowId ?? insertion.added[0]?.id
     setPlaces({ active: { ...from, rowId: first }, end: last ? { ...to, rowId: last.id } : to })
     if (plan.unread) {
       toast.warning(
-        plan.unread === 1 ? '1 cell could not be read' : `${plan.unread} cells could not be read`,
+        plan.unread === 1
+          ? '1 cell could not be read'
+          : `${plan.unread.toLocaleString('en')} cells could not be read`,
         {
           description: 'The texts don’t fit their columns. What stood there before is unchanged.',
         },
@@ -640,6 +644,8 @@ export function SheetGrid({ selection }: SheetGridProps) {
 
   const press = (event: MouseEvent) => {
     const target = event.target as Element
+    // Headers and the free space beside the cells take no keys of their own.
+    if (host.current?.contains(target) && !target.closest('[data-menu]')) focus()
     const menuOf = target.closest<HTMLElement>('[data-menu]')?.dataset.menu
     if (menuOf) return setColumnMenu({ propertyId: menuOf, anchor: target.closest('[data-menu]')! })
     if (target.closest('[data-all]')) {
