@@ -52,6 +52,15 @@ SECRET=${randomBytes(48).toString('base64url')}
 # Exchange rates: any service that answers /v6/latest/EUR with the rates of a day.
 # EXCHANGE_RATE_SERVER=https://open.er-api.com
 
+# Bank feeds: an account with GoCardless Bank Account Data. Without it, statements come as files.
+# BANK_FEED_SECRET_ID=
+# BANK_FEED_SECRET_KEY=
+# BANK_FEED_SERVER=https://bankaccountdata.gocardless.com
+
+# Where shipments are, asked of their carriers through an account at EasyPost.
+# EASYPOST_API_KEY=
+# EASYPOST_SERVER=https://api.easypost.com
+
 # Files. Kept in this folder, unless an S3-compatible store is given.
 # STORAGE_URL=https://store.example.com/bucket
 # STORAGE_REGION=

@@ -1,6 +1,6 @@
 import { dataOf } from './errors.ts'
 
-const most = 100
+const most = 50
 
 /** Asks for rows by their ids, some at a time: they stand in a request's address, which has its limits. */
 export async function inParts<T>(

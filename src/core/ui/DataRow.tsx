@@ -16,6 +16,10 @@ export interface Column<Row> {
   align?: 'left' | 'right'
   /** In pixels, where the content's length is known. The others share what is left. */
   width?: number
+  /** Without a width of its own: what it needs to be of use. */
+  minWidth?: number
+  /** Goes by itself where the table has too little room, 1 before 2, until the user chooses the columns. */
+  spare?: number
   /** Below all rows. */
   total?: (rows: readonly Row[]) => ReactNode
   /** Whether the user may hide it; the first column always stays. */

@@ -2,7 +2,7 @@ import { type MouseEvent, type ReactNode, useEffect, useId, useMemo, useRef, use
 import { sum } from '#lib/number.ts'
 import { CommandItem } from './CommandControls.tsx'
 import { cn } from './cn.ts'
-import { columnWidths } from './columnWidths.ts'
+import { columnsWithRoom, columnWidths } from './columnWidths.ts'
 import type { Command } from './commands.ts'
 import { DataHead, DataTotals, type Sort } from './DataHead.tsx'
 import { type Column, SkeletonRow } from './DataRow.tsx'
@@ -84,21 +84,25 @@ export function DataTable<Row>({
   const [ownSort, setOwnSort] = useState(defaultSort)
   const sort = order?.sort ?? ownSort
   const setSort = order?.onSort ?? setOwnSort
-  const [hidden, setHidden] = useState(
-    (): ReadonlySet<string> =>
-      new Set(allColumns.filter((column) => column.hidden).map((column) => column.id)),
-  )
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
   const room = useWidth(scroller)
   const table = useRef<HTMLTableElement>(null)
   const tableId = useId()
 
-  const columns = useMemo(
-    () => allColumns.filter((column) => !hidden.has(column.id)),
-    [allColumns, hidden],
-  )
   const hideable = allColumns.slice(1).filter((column) => column.hideable !== false)
   const hasEnd = rowCommands !== undefined || hideable.length > 0
+  const sides = 36 * Number(selectable) + 40 * Number(hasEnd)
+  const [chosen, setChosen] = useState<ReadonlySet<string>>()
+  const columns = useMemo(() => {
+    if (chosen) return allColumns.filter(({ id }) => !chosen.has(id))
+    const usual = allColumns.filter((column) => !column.hidden)
+    return room ? columnsWithRoom(usual, room - sides) : usual
+  }, [allColumns, chosen, room, sides])
+  const hidden = useMemo(
+    () =>
+      chosen ?? new Set(allColumns.filter((each) => !columns.includes(each)).map(({ id }) => id)),
+    [allColumns, chosen, columns],
+  )
   const hasTotals = columns.some((column) => column.total)
 
   const sortValue = order ? undefined : allColumns.find(({ id }) => id === sort?.column)?.sort
@@ -142,7 +146,6 @@ export function DataTable<Row>({
   useEffect(markEdges)
 
   const look = { columns, selectable, hasEnd }
-  const sides = 36 * Number(selectable) + 40 * Number(hasEnd)
   const widths = columnWidths(columns, room - sides)
 
   return (
@@ -150,7 +153,7 @@ export function DataTable<Row>({
       className={cn(
         'relative flex flex-col overflow-hidden rounded-lg border bg-card has-[table:focus-visible]:border-ring',
         // A short table is never squeezed: the page around it scrolls.
-        !fill ? 'max-h-dvh' : sorted.length > 2 ? 'min-h-40 shrink' : 'shrink-0',
+        !fill ? 'max-h-dvh' : sorted.length > 3 ? 'min-h-40 shrink' : 'shrink-0',
         className,
       )}
     >
@@ -191,7 +194,7 @@ export function DataTable<Row>({
             onSort={sortBy}
             hideable={hideable}
             hidden={hidden}
-            onHide={setHidden}
+            onHide={setChosen}
             rowCount={sorted.length}
             selectedCount={selectedRows.length}
             onSelectAll={(all) => selection.select(all ? ids : [])}

@@ -72,7 +72,9 @@ function Frame({
             className={cn(panelClass, 'dialog-panel [--notice-inset:1.25rem]', className)}
           >
             <header className="py-4 pr-12 pl-5">
-              <BaseDialog.Title className="font-semibold text-lg">{title}</BaseDialog.Title>
+              <BaseDialog.Title className="wrap-anywhere font-semibold text-lg">
+                {title}
+              </BaseDialog.Title>
               {description && (
                 <BaseDialog.Description className="text-muted-foreground">
                   {description}

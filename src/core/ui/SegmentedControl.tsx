@@ -1,6 +1,6 @@
 import { Radio } from '@base-ui/react/radio'
 import { RadioGroup } from '@base-ui/react/radio-group'
-import type { ReactNode } from 'react'
+import { type ReactNode, useId } from 'react'
 import { cn } from './cn.ts'
 
 interface SegmentedControlProps<Value extends string> {
@@ -21,6 +21,7 @@ export function SegmentedControl<Value extends string>({
   className,
   ...props
 }: SegmentedControlProps<Value>) {
+  const id = useId()
   return (
     <RadioGroup
       {...props}
@@ -35,10 +36,22 @@ export function SegmentedControl<Value extends string>({
         <Radio.Root
           key={option.value}
           value={option.value}
-          aria-label={option.name}
+          // In a field, each option would be called by the field's label.
+          aria-labelledby={id + option.value}
+          // Otherwise it keeps Enter to itself, and ⌘Enter with it.
+          onKeyDown={(event) => {
+            if (event.ctrlKey || event.metaKey) event.preventBaseUIHandler()
+          }}
           className="flex h-full cursor-default select-none items-center gap-1.5 whitespace-nowrap rounded-[5px] px-2.5 text-muted-foreground transition-colors hover:text-foreground data-checked:bg-card data-checked:font-medium data-checked:text-foreground data-checked:shadow-raised dark:data-checked:bg-input/60 [&_svg]:size-4"
         >
-          {option.label}
+          {option.name && (
+            <span id={id + option.value} className="sr-only">
+              {option.name}
+            </span>
+          )}
+          <span id={option.name ? undefined : id + option.value} className="contents">
+            {option.label}
+          </span>
         </Radio.Root>
       ))}
     </RadioGroup>

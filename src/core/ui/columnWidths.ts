@@ -2,7 +2,29 @@ import { sum } from '#lib/number.ts'
 
 interface Track {
   width?: number
+  minWidth?: number
   align?: 'left' | 'right'
+}
+
+// A name may be cut short; an amount in the millions may not.
+const leastWidths = (columns: readonly Track[]) =>
+  columns.map(
+    ({ width, minWidth, align }, i) =>
+      width ?? minWidth ?? (i === 0 ? 180 : align === 'right' ? 124 : 104),
+  )
+
+/** The columns that stay where there is too little room for all: the spare ones go, 1 before 2. */
+export function columnsWithRoom<T extends Track & { spare?: number }>(
+  columns: readonly T[],
+  room: number,
+): T[] {
+  const left = [...columns]
+  const spare = columns.filter((column) => column.spare).sort((a, b) => a.spare! - b.spare!)
+  for (const column of spare) {
+    if (sum(leastWidths(left)) <= room) break
+    left.splice(left.indexOf(column), 1)
+  }
+  return left
 }
 
 /**
@@ -10,10 +32,7 @@ interface Track {
  * rest; the first names the row, and gets twice as much. Too little room makes the table scroll.
  */
 export function columnWidths(columns: readonly Track[], room: number): number[] {
-  // A name may be cut short; an amount in the millions may not.
-  const least = columns.map(
-    ({ width, align }, i) => width ?? (i === 0 ? 180 : align === 'right' ? 124 : 104),
-  )
+  const least = leastWidths(columns)
   const shares = columns.map(({ width }, i) => (width !== undefined ? 0 : i === 0 ? 2 : 1))
   const rest = room - sum(least)
   const all = sum(shares)

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { compactNumber } from './chartNumber.ts'
-import { columnWidths } from './columnWidths.ts'
+import { columnsWithRoom, columnWidths } from './columnWidths.ts'
 import { parseDay } from './dayText.ts'
 import { readNumber, writeNumber } from './numericText.ts'
 import { spellShortcut } from './platform.ts'
@@ -85,6 +85,26 @@ it.each([
   [[{ width: 100 }, { width: 300 }], 800, [200, 600]],
 ])('columns %j in %i pixels are %j wide', (columns, room, widths) => {
   expect(columnWidths(columns, room)).toEqual(widths)
+})
+
+it.each([
+  [700, 'name issued due total'],
+  [500, 'name due total'],
+  [400, 'name total'],
+  // What isn't spare stays, and the table scrolls.
+  [100, 'name total'],
+])('in %i pixels there is room for %s', (room, kept) => {
+  const columns = [
+    { id: 'name', minWidth: 200 },
+    { id: 'issued', width: 120, spare: 1 },
+    { id: 'due', width: 120, spare: 2 },
+    { id: 'total', width: 130 },
+  ]
+  expect(
+    columnsWithRoom(columns, room)
+      .map(({ id }) => id)
+      .join(' '),
+  ).toBe(kept)
 })
 
 it.each([

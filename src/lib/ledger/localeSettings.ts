@@ -103,13 +103,13 @@ export const numberLocales: Record<LocaleSettings['number_format'], string> = {
 
 const figures = new Map<string, Intl.NumberFormat>()
 
-function figureFormat(locale: string, digits: number): Intl.NumberFormat {
-  const key = `${locale} ${digits}`
+function figureFormat(locale: string, digits: number, most = digits): Intl.NumberFormat {
+  const key = `${locale} ${digits} ${most}`
   const known = figures.get(key)
   if (known) return known
   const format = new Intl.NumberFormat(locale, {
     minimumFractionDigits: digits,
-    maximumFractionDigits: digits,
+    maximumFractionDigits: most,
   })
   figures.set(key, format)
   return format
@@ -130,6 +130,24 @@ function placeSymbol(
     : `${figure}${between}${symbol}`
 }
 
+/** The most places that quantities, rates and prices per piece are kept with. */
+const mostPlaces = 6
+
+/** A quantity, a rate or a percentage as the company writes it, with the places it has or so many. */
+export const writeFigure = (
+  value: number,
+  { number_format }: Pick<LocaleSettings, 'number_format'>,
+  places?: number,
+): string =>
+  figureFormat(numberLocales[number_format], places ?? 0, places ?? mostPlaces).format(value)
+
+/** The same as `writeMoney`, but for a price per piece, which can have parts of a cent. */
+export const writePrice = (
+  amount: number,
+  currency: string,
+  locale: Parameters<typeof writeMoney>[2],
+): string => writeMoney(amount, currency, locale, mostPlaces)
+
 /**
  * An amount as the company writes it. What it shows in red keeps its minus sign here, since a text has no
  * colour and would turn a loss into a gain.
@@ -142,10 +160,10 @@ export function writeMoney(
     negative_style,
     currency_position,
   }: Pick<LocaleSettings, 'number_format' | 'negative_style' | 'currency_position'>,
+  most?: number,
 ): string {
-  const figure = figureFormat(numberLocales[number_format], bookedDigits(currency)).format(
-    Math.abs(amount),
-  )
+  const digits = bookedDigits(currency)
+  const figure = figureFormat(numberLocales[number_format], digits, most).format(Math.abs(amount))
   const text = placeSymbol(figure, currencySymbolFor(currency), currency_position, '\u00a0')
   if (amount >= 0 || !/[1-9]/.test(figure)) return text
   return negative_style === 'paren' ? `(${text})` : `-${text}`

@@ -129,6 +129,56 @@ export function describeArchiveCheck(check: ArchiveCheck): string {
   }
 }
 
+interface MergedContact extends ListedContact {
+  email: string | null
+  phone: string | null
+  company_name: string | null
+  tags: string[] | null
+}
+
+type MergePlan =
+  | {
+      ok: false
+      reason: 'same_contact' | 'source_not_found' | 'target_not_found' | 'type_mismatch'
+    }
+  | {
+      ok: true
+      combinedBalance: number
+      mergedTags: string[]
+      /** What the target lacks and takes over. */
+      keptFields: { email?: string; phone?: string; company_name?: string }
+    }
+
+/** What becomes of two contacts when the first is merged into the second. It changes nothing. */
+export function planContactMerge(
+  sourceId: string,
+  targetId: string,
+  contacts: readonly MergedContact[],
+): MergePlan {
+  if (sourceId === targetId) return { ok: false, reason: 'same_contact' }
+  const source = contacts.find(({ id }) => id === sourceId)
+  if (!source) return { ok: false, reason: 'source_not_found' }
+  const target = contacts.find(({ id }) => id === targetId)
+  if (!target) return { ok: false, reason: 'target_not_found' }
+  const types = [source.contact_type, target.contact_type]
+  if (types[0] !== types[1] && !types.includes('both'))
+    return { ok: false, reason: 'type_mismatch' }
+  const missing = (['email', 'phone', 'company_name'] as const).filter(
+    (field) => !target[field]?.trim() && source[field]?.trim(),
+  )
+  return {
+    ok: true,
+    combinedBalance: roundTo(
+      toNumber(source.outstanding_balance) + toNumber(target.outstanding_balance),
+      2,
+    ),
+    mergedTags: [...new Set([...(target.tags ?? []), ...(source.tags ?? [])])].filter((tag) =>
+      tag.trim(),
+    ),
+    keptFields: Object.fromEntries(missing.map((field) => [field, String(source[field])])),
+  }
+}
+
 export function summarizeContacts(contacts: readonly ListedContact[]) {
   const count = (test: (contact: ListedContact) => boolean) => contacts.filter(test).length
   const active = count(({ is_active }) => is_active)

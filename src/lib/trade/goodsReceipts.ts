@@ -1,5 +1,6 @@
 import { addDays, type Day } from '../day.ts'
-import { roundTo } from '../number.ts'
+import { roundTo, toNumber } from '../number.ts'
+import { readList, readObject, readText } from '../read.ts'
 
 interface ReceivableLine {
   quantity: number
@@ -102,4 +103,45 @@ export function summariseGoodsReceipts(
     if (receipt.receipt_date && receipt.receipt_date >= since) add(last30ByCurrency, value)
   }
   return { totalByCurrency, postedByCurrency, last30ByCurrency, countByStatus, countByCurrency }
+}
+
+/** The lines of a receipt beside what was ordered, as they are written out, and what they come to. */
+export function buildGoodsReceiptRows(lines: unknown) {
+  const rows = readList(lines)
+    .map(readObject)
+    .map((line, index) => {
+      const [ordered, received] = [line.ordered_quantity, line.received_quantity].map(toNumber)
+      const difference = roundTo(ordered! - received!, 6)
+      const unit_cost = toNumber(line.unit_cost)
+      return {
+        id: readText(line.id, ''),
+        position: typeof line.position === 'number' ? line.position : index,
+        item_id: readText(line.item_id, '') || null,
+        description: readText(line.description, '').trim() || '—',
+        ordered: ordered!,
+        received: received!,
+        short: Math.max(difference, 0),
+        over: Math.max(-difference, 0),
+        unit_cost,
+        value: roundTo(received! * unit_cost, 2),
+        is_short: difference > 0,
+        is_over: difference < 0,
+      }
+    })
+    .sort((a, b) => a.position - b.position)
+  const total = (key: 'ordered' | 'received' | 'short' | 'over' | 'value', digits = 6) =>
+    rows.reduce((all, row) => roundTo(all + row[key], digits), 0)
+  return {
+    rows,
+    totals: {
+      ordered: total('ordered'),
+      received: total('received'),
+      short: total('short'),
+      over: total('over'),
+      value: total('value', 2),
+      line_count: rows.length,
+      short_line_count: rows.filter(({ is_short }) => is_short).length,
+      over_line_count: rows.filter(({ is_over }) => is_over).length,
+    },
+  }
 }

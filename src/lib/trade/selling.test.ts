@@ -1,5 +1,10 @@
 import { expect, it, test } from 'vitest'
-import { canArchiveContact, describeArchiveCheck, validateContact } from './contacts.ts'
+import {
+  canArchiveContact,
+  describeArchiveCheck,
+  planContactMerge,
+  validateContact,
+} from './contacts.ts'
 import { type CreditContact, creditStatus } from './creditStatus.ts'
 import { buildEinvoiceBlock, checkEinvoiceReadiness, encodeTlv } from './einvoice.ts'
 import { parseDayList } from './parseDayList.ts'
@@ -48,6 +53,38 @@ it('keeps contacts who owe something, or have others below them', () => {
   expect(say(contact, [{ ...child, is_active: false } as never])).toBe('Ready to archive')
   expect(say({ ...contact, outstanding_balance: -0.01 })).toMatch('Outstanding balance of -0.01')
   expect(say(contact, [child, { ...child, id: 'c' }] as never)).toMatch('Has 2 active sub-contact')
+})
+
+it('plans what becomes of two contacts, and merges no vendor into a customer', () => {
+  const contact = {
+    id: 'a',
+    contact_type: 'vendor',
+    is_active: true,
+    outstanding_balance: -0.1,
+    parent_contact_id: null,
+    credit_limit: null,
+    email: 'a@x.example',
+    phone: ' ',
+    company_name: null,
+    tags: ['new', ''],
+  }
+  const all = [
+    contact,
+    { ...contact, id: 'b', outstanding_balance: -0.2, email: '', phone: '12345', tags: null },
+    { ...contact, id: 'c', contact_type: 'customer' },
+    { ...contact, id: 'd', contact_type: 'both' },
+  ]
+  expect(planContactMerge('a', 'b', all)).toEqual({
+    ok: true,
+    combinedBalance: -0.3,
+    mergedTags: ['new'],
+    keptFields: { email: 'a@x.example' },
+  })
+  expect(planContactMerge('d', 'a', all).ok).toBe(true)
+  const refusal = (from: string, to: string) => planContactMerge(from, to, all)
+  expect(refusal('a', 'c')).toEqual({ ok: false, reason: 'type_mismatch' })
+  expect(refusal('a', 'a')).toEqual({ ok: false, reason: 'same_contact' })
+  expect(refusal('x', 'a')).toEqual({ ok: false, reason: 'source_not_found' })
 })
 
 const account: CreditContact = {

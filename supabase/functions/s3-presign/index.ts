@@ -5,7 +5,7 @@ import { longestLife, type ObjectStore, presign } from '../_shared/files/presign
 import type { FunctionHandler, FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal } from '../_shared/reply.ts'
-import { requireFiles } from '../_shared/rights/access.ts'
+import { isReceipt, requireFiles } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 const place = { workspaceId: z.guid(), app: z.string() }
@@ -41,8 +41,8 @@ const handler: FunctionHandler = async (request, host) => {
         path,
         expiresIn: uploadLife,
         contentType: body.contentType,
-        // What the equity product stores is evidence, and each upload has a name of its own.
-        isNew: path.startsWith(`${body.workspaceId}/sharewick/`),
+        // What the equity product stores is evidence, like receipts, and each upload has a name of its own.
+        isNew: path.startsWith(`${body.workspaceId}/sharewick/`) || isReceipt(path),
       })
       return Response.json({ uploadUrl, publicUrl: `${store.url}/${path}`, key: path })
     }

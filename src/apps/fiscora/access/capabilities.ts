@@ -2,6 +2,7 @@
 export const financeAreas = [
   'sales',
   'purchases',
+  'expenses',
   'banking',
   'accounting',
   'payroll',

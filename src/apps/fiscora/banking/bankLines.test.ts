@@ -48,11 +48,17 @@ it('writes what a posting moved at the bank, and takes it back with the entry', 
 
 it('closes a sealed month for the bank account alone', async () => {
   const entry = await spend('2024-03-31', 40)
-  await c.sql(
-    `insert into ledgra_reconciliation_reports (company_id, bank_account_id, period_start, period_end, status)
-     values ($1, $2, '2024-03-01', '2024-03-31', 'signed_off')`,
+  const [report] = await c.sql<{ id: string }>(
+    `insert into ledgra_reconciliation_reports (company_id, bank_account_id, period_start, period_end)
+     values ($1, $2, '2024-03-01', '2024-03-31') returning id`,
     [c.companyId, bank],
   )
+  for (const change of [
+    'ledgra_bank_transactions set reconciliation_report_id = $1',
+    "ledgra_reconciliation_reports set status = 'signed_off' where id = $1",
+  ]) {
+    await c.sql(`update ${change}`, [report!.id])
+  }
   await expect(spend('2024-03-01', 1)).rejects.toThrow('sealed from 2024-03-01 to 2024-03-31')
   await spend('2024-04-01', 1)
   const { error } = await c.owner.client.from('ledgra_bank_transactions').insert({

@@ -1,7 +1,13 @@
 import { format, parseISO } from 'date-fns'
 import { useMemo } from 'react'
 import type { Day } from '#lib/day.ts'
-import { numberLocales, readLocaleSettings, writeMoney } from '#lib/ledger/localeSettings.ts'
+import {
+  numberLocales,
+  readLocaleSettings,
+  writeFigure,
+  writeMoney,
+  writePrice,
+} from '#lib/ledger/localeSettings.ts'
 import { readObject, readOneOf } from '#lib/read.ts'
 import type { FinanceCompany } from './companies.ts'
 import { useActiveCompany } from './useCompanies.ts'
@@ -46,6 +52,13 @@ export function financeFormats(company: FinanceCompany | null) {
     /** In the record's own currency, else the company's. */
     money: (amount: number, foreign?: string | null) =>
       writeMoney(amount, foreign || currency, own),
+    /** What one piece costs, with the parts of a cent that it has. */
+    price: (amount: number, foreign?: string | null) =>
+      writePrice(amount, foreign || currency, own),
+    /** A quantity, a rate or a percentage. */
+    figure: (value: number) => writeFigure(value, own),
+    /** What a piece of stock is worth on average. */
+    cost: (value: number) => writeFigure(value, own, 4),
     day,
     /** A moment, by the clock of the company's time zone. */
     moment: (iso: string) => {

@@ -1,3 +1,5 @@
+import { readObject } from '#lib/read.ts'
+
 /** What the database and the network say, in the user's words. The first that matches counts. */
 const sentences: readonly [RegExp, string][] = [
   [
@@ -35,6 +37,11 @@ export function friendlyErrorMessage(error: unknown, fallback = 'Something went 
 
 /** For a call that posts: what the ledger says of a closed period has a code in it, which tells a user nothing. */
 export function sayClosed(error: unknown): never {
+  // Of which item there is too little stands beside the sentence.
+  const { hint } = readObject(readObject(error).cause)
+  if (typeof hint === 'string' && messageIn(error).startsWith('Insufficient stock')) {
+    throw new Error(`${hint}: ${messageIn(error)}`)
+  }
   if (!messageIn(error).includes('period_locked')) throw error
   throw new Error(friendlyErrorMessage(error))
 }

@@ -45,7 +45,6 @@ it('adds up a month and the one before, in the company’s currency', async () =
     account_name: 'Checking',
     account_id: c.accounts['1010'],
   })
-  await c.sql('update ledgra_bank_accounts set balance = 10000 where id = $1', [bank])
   const moves = [
     ['2020-12-31', 300, 'credit'],
     ['2021-01-01', 700, 'credit'],
@@ -59,6 +58,8 @@ it('adds up a month and the one before, in the company’s currency', async () =
     ...{ bank_account_id: bank, date: '2021-01-05', amount: 9999 },
     ...{ txn_type: 'credit', status: 'excluded' },
   })
+  // What the bank holds after all of them.
+  await c.sql('update ledgra_bank_accounts set balance = 10000 where id = $1', [bank])
   await post('2020-12-15', { 1000: 60, 4100: -60 })
   await post('2021-01-15', { 6100: 40, 1000: -40 })
 

@@ -29,7 +29,8 @@ export default function AIAssistantPanel() {
     <>
       <AiNotice className="mb-3" />
       <Notice className="mb-3">
-        No part of Fiscora asks the AI yet. What is chosen here holds from the first one that does.
+        So far the AI reads the receipts of expenses. What is chosen here holds for every other part
+        as soon as it asks.
       </Notice>
       <Tabs label="AI assistant" tabs={tabs} value={tab} onValueChange={setTab}>
         <TabPanel value="assistant">

@@ -1,5 +1,6 @@
 import { ArrowLeft, Plus } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
+import { queryClient } from '#core/data/queries.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
@@ -15,17 +16,22 @@ import type { ValidationIssue } from '#lib/ledger/issue.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
+import { financeToast } from '../kit/financeToast.ts'
 import { friendlyErrorMessage } from '../kit/friendlyErrorMessage.ts'
 import { useLeaveGuard, useSettingsDirty } from '../kit/leaving.ts'
+import { useConfirm } from '../kit/useConfirm.ts'
 import { useDirtySnapshot } from '../kit/useDirtySnapshot.ts'
 import { ContactPicker, type FinanceContact } from './ContactPicker.tsx'
 import {
   type DocumentKind,
+  type DocumentLine,
   type DocumentRow,
   documentKinds,
+  documentOf,
   type LineToSave,
   saveDocument,
   type WholeDocument,
+  writtenParts,
 } from './documents.ts'
 import { emptyLine, linesToSave, toEditorLine, withEmptyLine } from './editorLines.ts'
 import { LineEditor } from './LineEditor.tsx'
@@ -42,6 +48,13 @@ export interface DocumentHead {
   terms: string
 }
 
+interface FilledIn<K extends DocumentKind> {
+  head: Partial<DocumentHead>
+  /** Days to pay, for a contact who wasn't chosen yet. */
+  term: number
+  lines: readonly DocumentLine<K>[]
+}
+
 interface DocumentEditorProps<K extends DocumentKind> {
   kind: K
   /** "New invoice", or the number of a draft. */
@@ -49,11 +62,15 @@ interface DocumentEditorProps<K extends DocumentKind> {
   side: 'sales' | 'purchases'
   /** A draft; without one, a new document. */
   stored?: WholeDocument<K>
+  /** What another document puts into this one. Whatever else was typed stays. */
+  filled?: FilledIn<K>
   /** Its second day, such as the due date, and how many days after the first it usually is. */
   second?: { column: string; label: string; days: number; optional?: boolean }
   /** Fields of this kind alone, below the common ones, and what they hold. */
   more?: ReactNode
   moreValues?: Partial<DocumentRow<K>>
+  /** Goes above the typed notes as they are saved, line by line. */
+  notesAbove?: readonly string[]
   showAccounts?: boolean
   /** Gets the status to which the document goes on; none for a draft. */
   validate: (
@@ -79,9 +96,11 @@ export function DocumentEditor<K extends DocumentKind>({
   title,
   side,
   stored,
+  filled,
   second,
   more,
   moreValues,
+  notesAbove = [],
   showAccounts,
   validate,
   finish,
@@ -114,12 +133,26 @@ export function DocumentEditor<K extends DocumentKind>({
     stored ? withEmptyLine(stored.lines.map(toEditorLine)) : [emptyLine()],
   )
   const [term, setTerm] = useState(second?.days ?? 0)
+  const [taken, setTaken] = useState(filled)
+  if (filled && filled !== taken) {
+    setTaken(filled)
+    setLines(withEmptyLine(filled.lines.map(toEditorLine)))
+    setHead((now) => ({
+      ...now,
+      ...filled.head,
+      ...(second?.column === 'due_date' &&
+        filled.head.contact_id !== now.contact_id && { second: addDays(now.first, filled.term) }),
+    }))
+  }
   const [mistakes, setMistakes] = useState<string[]>([])
   const [saves, setSaves] = useState(0)
+  const confirm = useConfirm()
+  /** The draft as this window knows it. */
+  const known = useRef(stored && writtenParts(stored))
   const [hasNotes, setHasNotes] = useState(Boolean(old?.notes || old?.terms))
   // The empty line that waits below is no edit.
   const isDirty = useDirtySnapshot(
-    { head, moreValues, lines: linesToSave(lines).map(({ id, ...line }) => line) },
+    { head, moreValues, notesAbove, lines: linesToSave(lines).map(({ id, ...line }) => line) },
     `${old?.id ?? 'new'} ${saves}`,
   )
   const { setDirty } = useSettingsDirty()
@@ -138,6 +171,22 @@ export function DocumentEditor<K extends DocumentKind>({
     })
   }
 
+  const readStored = async () =>
+    old?.id
+      ? await queryClient.fetchQuery({ ...documentOf(kind, old.id), staleTime: 0 })
+      : undefined
+  /** Whether a draft can be written over: someone else may have changed it in their window. */
+  const mayReplace = async () => {
+    const found = await readStored()
+    if (!found || writtenParts(found) === known.current) return true
+    return confirm({
+      title: `${title} was changed meanwhile`,
+      description:
+        'Someone saved it in another window. Your version would take the place of theirs.',
+      confirmLabel: 'Save mine',
+    })
+  }
+
   const store = async (status?: string): Promise<DocumentRow<K> | undefined> => {
     const kept = linesToSave(lines)
     const document = {
@@ -147,7 +196,7 @@ export function DocumentEditor<K extends DocumentKind>({
       exchange_rate: isForeign ? typedNumber(head.rate) : null,
       [firstColumn]: head.first,
       ...(second && { [second.column]: head.second }),
-      notes: head.notes.trim() || null,
+      notes: [...notesAbove, head.notes.trim()].filter(Boolean).join('\n') || null,
       terms: head.terms.trim() || null,
       ...moreValues,
     } as unknown as Partial<DocumentRow<K>>
@@ -158,6 +207,7 @@ export function DocumentEditor<K extends DocumentKind>({
     setMistakes(found)
     if (found.length > 0 || !companyId) return undefined
     try {
+      if (!(await mayReplace())) return undefined
       return await saveDocument(companyId, kind, document, kept, { ...(status && { status }) })
     } catch (error) {
       setMistakes([friendlyErrorMessage(error)])
@@ -167,6 +217,7 @@ export function DocumentEditor<K extends DocumentKind>({
   const save = async (next?: typeof finish) => {
     const saved = await store(next?.status)
     if (!saved) return
+    financeToast[old?.id ? 'updated' : 'created'](documentKinds[kind].label)
     // There is nothing to ask about any more.
     setDirty(guard, false)
     setSaves((count) => count + 1)
@@ -176,6 +227,8 @@ export function DocumentEditor<K extends DocumentKind>({
     if (isDirty) {
       if (!(await store())) return
       setSaves((count) => count + 1)
+      const saved = await readStored()
+      known.current = saved ? writtenParts(saved) : undefined
     }
     await command.run()
   }

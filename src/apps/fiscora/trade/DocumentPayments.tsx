@@ -1,12 +1,18 @@
-import { Trash2 } from 'lucide-react'
+import { useQuery } from '@tanstack/react-query'
+import { Trash2, Undo2 } from 'lucide-react'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { tableQuery } from '#core/data/queries.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { capitalize } from '#lib/text.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useConfirm } from '../kit/useConfirm.ts'
-import { deleteDocumentPayment } from './documents.ts'
+import { deleteDocumentPayment, takeBackCredit } from './documents.ts'
 
 interface DocumentPaymentsProps {
   kind: 'invoice' | 'bill'
+  /** Of the document, to find the credits that were used on it. */
+  documentId: string
   payments: readonly {
     id: string
     amount: number
@@ -22,10 +28,35 @@ interface DocumentPaymentsProps {
 }
 
 /** What was paid on a document, each payment with the way to take it back. */
-export function DocumentPayments({ kind, payments, currency, canDelete }: DocumentPaymentsProps) {
+const creditsOn = (kind: 'invoice' | 'bill', id: string) =>
+  tableQuery({
+    key: ['fiscora-credits-on', id],
+    tables: ['ledgra_credit_uses'],
+    read: async (signal) =>
+      dataOf(
+        await supabase
+          .from('ledgra_credit_uses')
+          .select(
+            'id, date, amount, note:ledgra_credit_notes (credit_number), retainer:ledgra_retainers (retainer_number), credit:ledgra_vendor_credits (credit_number)',
+          )
+          .eq(kind === 'invoice' ? 'invoice_id' : 'bill_id', id)
+          .order('date')
+          .order('id')
+          .abortSignal(signal),
+      ) ?? [],
+  })
+
+export function DocumentPayments({
+  kind,
+  documentId,
+  payments,
+  currency,
+  canDelete,
+}: DocumentPaymentsProps) {
   const formats = useFinanceFormats()
   const confirm = useConfirm()
-  if (payments.length === 0) return null
+  const { data: credits = [] } = useQuery(creditsOn(kind, documentId))
+  if (payments.length + credits.length === 0) return null
   return (
     <section className="flex shrink-0 flex-col gap-2">
       <h3 className="font-semibold">Payments</h3>
@@ -55,6 +86,32 @@ export function DocumentPayments({ kind, payments, currency, canDelete }: Docume
                     confirmLabel: 'Delete payment',
                   })
                   if (agreed) await deleteDocumentPayment(kind, payment.id)
+                }}
+              />
+            )}
+          </li>
+        ))}
+        {credits.map(({ id, date, amount, note, retainer, credit }) => (
+          <li key={id} className="flex h-10 items-center gap-4 px-3">
+            <span className="w-28">{formats.day(date)}</span>
+            <span className="min-w-0 flex-1 truncate text-muted-foreground">
+              {note && `Credit note ${note.credit_number}`}
+              {retainer && `Retainer ${retainer.retainer_number}`}
+              {credit && `Vendor credit ${credit.credit_number}`}
+            </span>
+            <span className="tabular-nums">{formats.money(amount, currency)}</span>
+            {canDelete && (
+              <IconButton
+                icon={Undo2}
+                size="icon-sm"
+                label={`Take credit of ${formats.money(amount, currency)} back`}
+                onClick={async () => {
+                  const agreed = await confirm({
+                    title: 'Take this credit back?',
+                    description: `The ${kind} is open for the amount again, and the credit can be used elsewhere.`,
+                    confirmLabel: 'Take back',
+                  })
+                  if (agreed) await takeBackCredit(id)
                 }}
               />
             )}

@@ -89,12 +89,12 @@ export function DocumentView({
             {lines.map((line, index) => (
               <tr key={line.id}>
                 <td>{line.description}</td>
-                <td className={amounts}>{line.quantity}</td>
-                <td className={amounts}>{money(line.unit_price)}</td>
+                <td className={amounts}>{formats.figure(line.quantity)}</td>
+                <td className={amounts}>{formats.price(line.unit_price, document.currency)}</td>
                 {hasDiscounts && (
                   <td className={amounts}>
                     {discounts[index]
-                      ? `${discounts[index]}%`
+                      ? `${formats.figure(discounts[index]!)}%`
                       : line.discount_amount > 0 && money(line.discount_amount)}
                   </td>
                 )}

@@ -18,9 +18,11 @@ import { type EditorLine, priceEditorLine, totalsOf, withEmptyLine } from './edi
 import { SuggestInput } from './SuggestInput.tsx'
 
 const grid = 'grid items-center gap-1.5 px-2'
-const plain = 'grid-cols-[minmax(8rem,1fr)_4.5rem_6.5rem_4.5rem_8rem_7rem_1.75rem]'
+// The least widths fit the smallest window.
+const plain =
+  'min-w-[38rem] grid-cols-[minmax(7rem,1fr)_minmax(3.75rem,4.5rem)_minmax(5.75rem,6.5rem)_minmax(3.5rem,4.5rem)_minmax(6.25rem,8rem)_minmax(6.25rem,8rem)_1.75rem]'
 const withAccount =
-  'grid-cols-[minmax(7rem,3fr)_minmax(6rem,2fr)_4rem_6rem_4rem_7rem_6.5rem_1.75rem]'
+  'min-w-[38rem] grid-cols-[minmax(6rem,3fr)_minmax(5.5rem,2fr)_minmax(3.25rem,4rem)_minmax(5rem,6.5rem)_minmax(3rem,4rem)_minmax(5.25rem,7rem)_minmax(5.5rem,8rem)_1.5rem]'
 
 const noTax = 'none'
 
@@ -110,12 +112,12 @@ export function LineEditor({
   return (
     <div className="flex min-h-40 flex-col overflow-hidden rounded-lg border bg-card">
       <div className="min-h-0 overflow-auto">
-        <div className="min-w-[40rem]">
+        <div className="min-w-fit">
           <div
             className={cn(
               grid,
               columns,
-              'sticky top-0 z-10 h-9 border-b bg-card text-muted-foreground text-xs [&>span]:px-2.5',
+              'sticky top-0 z-10 h-9 border-b bg-card text-muted-foreground text-xs [&>span]:truncate [&>span]:px-2.5',
             )}
           >
             <span>Item or description</span>

@@ -21,8 +21,8 @@ export function OwedFigures({ kind }: { kind: 'invoice' | 'bill' }) {
         value={formats.money(amounts.get(formats.currency) ?? 0)}
         exact={[...amounts].map(([currency, amount]) => formats.money(amount, currency)).join(', ')}
         detail={[
-          plural(count, kind),
           ...others.map(([currency, amount]) => formats.money(amount, currency)),
+          plural(count, kind),
         ].join(' · ')}
       />
     )

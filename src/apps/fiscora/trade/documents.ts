@@ -14,6 +14,7 @@ import { invalidateFinanceSummaries } from '../kit/invalidateFinanceSummaries.ts
 /** The documents with priced lines: where each is kept and what its columns are called. */
 export const documentKinds = {
   invoice: {
+    label: 'Invoice',
     table: 'ledgra_invoices',
     lines: 'ledgra_invoice_lines',
     parent: 'invoice_id',
@@ -21,6 +22,7 @@ export const documentKinds = {
     date: 'issue_date',
   },
   estimate: {
+    label: 'Estimate',
     table: 'ledgra_estimates',
     lines: 'ledgra_estimate_lines',
     parent: 'estimate_id',
@@ -28,6 +30,7 @@ export const documentKinds = {
     date: 'issue_date',
   },
   sales_order: {
+    label: 'Sales order',
     table: 'ledgra_sales_orders',
     lines: 'ledgra_sales_order_lines',
     parent: 'order_id',
@@ -35,6 +38,7 @@ export const documentKinds = {
     date: 'issue_date',
   },
   credit_note: {
+    label: 'Credit note',
     table: 'ledgra_credit_notes',
     lines: 'ledgra_credit_note_lines',
     parent: 'credit_note_id',
@@ -42,6 +46,7 @@ export const documentKinds = {
     date: 'issue_date',
   },
   bill: {
+    label: 'Bill',
     table: 'ledgra_bills',
     lines: 'ledgra_bill_lines',
     parent: 'bill_id',
@@ -49,6 +54,7 @@ export const documentKinds = {
     date: 'issue_date',
   },
   purchase_order: {
+    label: 'Purchase order',
     table: 'ledgra_purchase_orders',
     lines: 'ledgra_purchase_order_lines',
     parent: 'po_id',
@@ -88,6 +94,8 @@ const followers: readonly TableName[] = [
   'ledgra_stock_movements',
   'ledgra_journal_entries',
   'ledgra_journal_lines',
+  'ledgra_bank_transactions',
+  'ledgra_bank_accounts',
   'ledgra_number_sequences',
   'ledgra_audit_log',
 ]
@@ -132,6 +140,24 @@ export const linesOfCopy = (lines: readonly DocumentLine<DocumentKind>[]): LineT
     account_id: line.account_id,
     project_id: line.project_id,
   }))
+
+/** What of a document people write, to tell whether someone else wrote it meanwhile. */
+export const writtenParts = ({ document, lines }: WholeDocument<DocumentKind>): string => {
+  const { contact_id, currency, exchange_rate, notes, terms, total } = document
+  const days = ['issue_date', 'due_date', 'expiry_date', 'order_date', 'expected_date'].map(
+    (key) => (document as Record<string, unknown>)[key],
+  )
+  return JSON.stringify([
+    contact_id,
+    currency,
+    exchange_rate,
+    notes,
+    terms,
+    total,
+    days,
+    linesOfCopy(lines),
+  ])
+}
 
 interface SaveOptions {
   /** Taken there in the same transaction: a document that can't be posted isn't saved as sent either. */
@@ -228,6 +254,13 @@ export const deleteDocumentPayment = (kind: 'invoice' | 'bill', paymentId: strin
   changeDocuments(
     () => callDatabase('ledgra_delete_payment', { p_kind: kind, p_payment_id: paymentId }),
     'Payment deleted',
+  )
+
+/** Takes the use of a credit back: its entry is reversed, and both sides are open for the amount again. */
+export const takeBackCredit = (useId: string) =>
+  changeDocuments(
+    () => callDatabase('ledgra_take_back_credit', { p_use_id: useId }),
+    'Credit taken back',
   )
 
 /** Only a draft goes; anything else is voided. */
@@ -345,6 +378,7 @@ export const documentOf = <K extends DocumentKind>(kind: K, id: string | null) =
     tables: [table, lines, 'ledgra_contacts'],
     enabled: id !== null,
     read: async (signal) => {
+      // A line that isn't read here would be lost when the draft is saved.
       const [head, body] = await Promise.all([
         supabase
           .from(table as 'ledgra_invoices')
@@ -352,18 +386,22 @@ export const documentOf = <K extends DocumentKind>(kind: K, id: string | null) =
           .eq('id', id!)
           .abortSignal(signal)
           .maybeSingle(),
-        supabase
-          .from(lines as 'ledgra_invoice_lines')
-          .select()
-          .eq(parent as 'invoice_id', id!)
-          .order('position')
-          .abortSignal(signal),
+        readAll((from, to) =>
+          supabase
+            .from(lines as 'ledgra_invoice_lines')
+            .select()
+            .eq(parent as 'invoice_id', id!)
+            .order('position')
+            .order('id')
+            .range(from, to)
+            .abortSignal(signal),
+        ),
       ])
       const found = dataOf(head)
       if (!found) return null
       const { contact, ...row } = found
       const document = { ...row, contact_name: contact?.name, contact_email: contact?.email }
-      return { document, lines: dataOf(body) } as unknown as WholeDocument<K>
+      return { document, lines: body } as unknown as WholeDocument<K>
     },
   })
 }

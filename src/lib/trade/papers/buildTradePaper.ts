@@ -6,7 +6,12 @@ import {
   readDocumentTemplate,
 } from '../../ledger/documentTemplates.ts'
 import { type InvoiceDesign, normalizeInvoiceDesign } from '../../ledger/invoiceDesign.ts'
-import { readLocaleSettings, writeMoney } from '../../ledger/localeSettings.ts'
+import {
+  readLocaleSettings,
+  writeFigure,
+  writeMoney,
+  writePrice,
+} from '../../ledger/localeSettings.ts'
 import { toNumber } from '../../number.ts'
 import {
   isObject,
@@ -18,6 +23,7 @@ import {
 } from '../../read.ts'
 import { capitalize } from '../../text.ts'
 import { buildEinvoiceBlock } from '../einvoice.ts'
+import { buildGoodsReceiptRows } from '../goodsReceipts.ts'
 import {
   type PaperLanguage,
   type PaperTexts,
@@ -36,6 +42,8 @@ export type TradePaperKind =
   | 'receipt'
   | 'bill'
   | 'purchase_order'
+  | 'goods_receipt'
+  | 'vendor_credit'
 
 /** Everything that a paper says, as the database function `ledgra_paper` answers it. */
 export interface PaperSource {
@@ -122,12 +130,14 @@ export function paperFormats(settings: unknown, language: PaperLanguage) {
   const mark = language === 'ar' ? leftToRight : ''
   return {
     /** By its code, where its sign is one that few fonts have. */
-    money(amount: unknown, currency: string) {
-      const text = writeMoney(toNumber(amount), currency, own)
+    money(amount: unknown, currency: string, isPrice?: boolean) {
+      const write = isPrice ? writePrice : writeMoney
+      const text = write(toNumber(amount), currency, own)
       const symbol = currencySymbolFor(currency)
       const isCommon = /^[\x20-\xff€]+$/.test(symbol)
       return mark + (isCommon ? text : `${currency}\u00a0${text.replace(symbol, '').trim()}`)
     },
+    figure: (value: unknown) => mark + writeFigure(toNumber(value), own),
     day(value: unknown) {
       const day = readDay(value)
       if (!day) return ''
@@ -188,7 +198,16 @@ const numberColumns: Record<TradePaperKind, string> = {
   receipt: 'receipt_number',
   bill: 'bill_number',
   purchase_order: 'po_number',
+  goods_receipt: 'grn_number',
+  vendor_credit: 'credit_number',
 }
+
+const suppliersPapers: readonly TradePaperKind[] = [
+  'bill',
+  'purchase_order',
+  'goods_receipt',
+  'vendor_credit',
+]
 
 /** Writes out a document for its reader. */
 export function buildTradePaper(
@@ -199,9 +218,10 @@ export function buildTradePaper(
   const { company, document: d } = source
   const language = languageOf(source)
   const t = paperTexts[language]
-  const { money: write, day } = paperFormats(company.settings, language)
+  const formats = paperFormats(company.settings, language)
+  const { day } = formats
   const currency = readText(d.currency, '') || readText(company.base_currency, 'USD')
-  const money = (amount: unknown) => write(amount, currency)
+  const money = (amount: unknown, isPrice?: boolean) => formats.money(amount, currency, isPrice)
   const template = readDocumentTemplate(company.settings, kind)
   const design =
     kind === 'invoice'
@@ -209,7 +229,7 @@ export function buildTradePaper(
       : lookOf(company.settings, kind)
   const { company: from, party } = partiesOf(
     source,
-    kind === 'bill' || kind === 'purchase_order' ? t.supplier : undefined,
+    suppliersPapers.includes(kind) ? t.supplier : undefined,
   )
   const einvoice = kind === 'invoice' ? buildEinvoiceBlock(withSettings(company), d) : undefined
   const isArabic = language === 'ar'
@@ -238,13 +258,20 @@ export function buildTradePaper(
     company: { ...from, ...(logo && template.show_logo && { logo }) },
     ...(party && { party }),
     facts: [
-      ...fact(t.date, day(dayIn(d.issue_date ?? d.order_date ?? d.payment_date ?? d.created_at))),
+      ...fact(
+        t.date,
+        day(
+          dayIn(d.issue_date ?? d.order_date ?? d.receipt_date ?? d.payment_date ?? d.created_at),
+        ),
+      ),
       ...fact(
         { estimate: t.validUntil, purchase_order: t.expected }[kind as string] ?? t.due,
         day(d.due_date ?? d.expiry_date ?? d.expected_date),
       ),
       ...fact(t.shipped, day(d.ship_date)),
       ...fact(t.order, source.order_number),
+      ...fact(t.purchase_order, kind === 'goods_receipt' && d.po_number),
+      ...fact(t.warehouse, kind === 'goods_receipt' && d.warehouse_name),
       ...fact(t.relatedInvoice, source.invoice?.invoice_number),
       ...fact(t.reference, d.reference),
       ...fact(t.carrier, d.carrier),
@@ -252,7 +279,7 @@ export function buildTradePaper(
       ...fact(t.method, capitalize(readText(d.payment_method, '').replaceAll('_', ' '))),
       ...fact(t.account, kind === 'receipt' && source.account_name),
     ],
-    ...tableOf(kind, source, t, design, money),
+    ...tableOf(kind, source, t, design, money, formats.figure),
     sums: sumsOf(kind, source, t, money),
     texts: [
       [t.reason, d.reason],
@@ -290,24 +317,26 @@ function tableOf(
   { lines }: PaperSource,
   t: PaperTexts,
   design: InvoiceDesign,
-  money: (amount: unknown) => string,
+  money: (amount: unknown, isPrice?: boolean) => string,
+  figure: (value: unknown) => string,
 ): Pick<TradePaper, 'columns' | 'rows'> {
   if (lines.length === 0) return { columns: [], rows: [] }
+  if (kind === 'goods_receipt') return receivedTable(lines, t, money, figure)
   const percentOf = (line: JsonObject) => toNumber(line.discount_percent ?? line.discount_pct)
   const has = (key: string) => lines.some((line) => toNumber(line[key]) !== 0)
   const columns: { title: string; isFigure?: boolean; text: (line: JsonObject) => string }[] = [
     { title: t.description, text: (line) => readText(line.description, '') },
-    { title: t.quantity, isFigure: true, text: (line) => String(toNumber(line.quantity)) },
+    { title: t.quantity, isFigure: true, text: (line) => figure(line.quantity) },
   ]
   if (kind !== 'delivery_note') {
-    columns.push({ title: t.price, isFigure: true, text: (line) => money(line.unit_price) })
+    columns.push({ title: t.price, isFigure: true, text: (line) => money(line.unit_price, true) })
     if (has('discount_amount')) {
       columns.push({
         title: t.discount,
         isFigure: true,
         text: (line) =>
           percentOf(line)
-            ? `${percentOf(line)}%`
+            ? `${figure(percentOf(line))}%`
             : toNumber(line.discount_amount)
               ? money(line.discount_amount)
               : '',
@@ -324,9 +353,33 @@ function tableOf(
   }
 }
 
+/** What came beside what was ordered. What is short or too much has a column where there is any. */
+function receivedTable(
+  lines: readonly JsonObject[],
+  t: PaperTexts,
+  money: (amount: unknown, isPrice?: boolean) => string,
+  figure: (value: unknown) => string,
+): Pick<TradePaper, 'columns' | 'rows'> {
+  const { rows, totals } = buildGoodsReceiptRows(lines)
+  type Written = [title: string, text: (row: (typeof rows)[number]) => string, isShown?: boolean]
+  const all: Written[] = [
+    [t.ordered, (row) => figure(row.ordered)],
+    [t.arrived, (row) => figure(row.received)],
+    [t.short, (row) => (row.short ? figure(row.short) : ''), totals.short > 0],
+    [t.over, (row) => (row.over ? figure(row.over) : ''), totals.over > 0],
+    [t.unitCost, (row) => money(row.unit_cost, true)],
+    [t.value, (row) => money(row.value)],
+  ]
+  const columns = all.filter(([, , isShown = true]) => isShown)
+  return {
+    columns: [{ title: t.description }, ...columns.map(([title]) => ({ title, isFigure: true }))],
+    rows: rows.map((row) => [row.description, ...columns.map(([, text]) => text(row))]),
+  }
+}
+
 function sumsOf(
   kind: TradePaperKind,
-  { document: d, invoice }: PaperSource,
+  { document: d, invoice, lines }: PaperSource,
   t: PaperTexts,
   money: (amount: unknown) => string,
 ): PaperSum[] {
@@ -338,6 +391,9 @@ function sumsOf(
   const some = (label: string, amount: unknown) => (toNumber(amount) ? [sum(label, amount)] : [])
   const used = [...some(t.applied, d.amount_applied), ...some(t.refunded, d.amount_refunded)]
   if (kind === 'delivery_note') return []
+  if (kind === 'goods_receipt') {
+    return [sum(t.total, buildGoodsReceiptRows(lines).totals.value, true)]
+  }
   if (kind === 'receipt') {
     return [
       sum(t.received, d.amount, true),
@@ -346,7 +402,7 @@ function sumsOf(
         : []),
     ]
   }
-  if (kind === 'retainer') {
+  if (kind === 'retainer' || kind === 'vendor_credit') {
     return [
       sum(t.amount, d.amount, used.length === 0),
       ...used,

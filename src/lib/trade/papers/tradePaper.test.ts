@@ -54,6 +54,25 @@ it("writes an invoice in its reader's language, with what the tax authority asks
   ])
 })
 
+it('writes quantities and prices as the company does, and what of an order came', () => {
+  const company = { name: 'Kontor', settings: { locale: { number_format: '1.234,56' } } }
+  const document = { grn_number: 'GRN-1', currency: 'EUR', status: 'posted' }
+  const lines = [
+    { description: 'Rope', quantity: 1.125, unit_price: 0.3333, discount_percent: 7.5 },
+    { position: 1, ordered_quantity: 10, received_quantity: 12, unit_cost: 1.1111 },
+    { position: 0, description: 'Bolt', ordered_quantity: 1200, received_quantity: 1000.5 },
+  ]
+  const rowsOf = (kind: 'invoice' | 'goods_receipt', ...some: object[]) =>
+    buildTradePaper(kind, sourceOf({ company, contact: null, document, lines: some })).rows
+  expect(rowsOf('invoice', { ...lines[0], discount_amount: 0.03, amount: 0.35 })).toEqual([
+    ['Rope', '1,125', '€0,3333', '7,5%', '€0,35'],
+  ])
+  expect(rowsOf('goods_receipt', lines[1]!, lines[2]!)).toEqual([
+    ['Bolt', '1.200', '1.000,5', '199,5', '', '€0,00', '€0,00'],
+    ['—', '10', '12', '', '2', '€1,1111', '€13,33'],
+  ])
+})
+
 it('gives a paper the look and the words of its own template', () => {
   const { company, document } = sourceOf()
   const types = {

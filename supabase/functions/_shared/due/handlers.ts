@@ -1,9 +1,11 @@
 import type { FunctionHost } from '../host.ts'
+import { bankingHandlers } from './banking.ts'
 import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { lendingHandlers } from './lending.ts'
+import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { suiteHandlers } from './suite.ts'
@@ -21,6 +23,8 @@ export const dueHandlers: DueHandlers = {
   ...inksealHandlers,
   ...fiscoraHandlers,
   ...sellingHandlers,
+  ...bankingHandlers,
+  ...reconciliationHandlers,
   ...lendingHandlers,
   ...gridmereHandlers,
 }

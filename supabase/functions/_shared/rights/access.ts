@@ -56,6 +56,9 @@ export async function requireCompany(
   }
 }
 
+/** The receipt of an expense lies in a folder of its own, which the database opens to its owner. */
+export const isReceipt = (path: string): boolean => /^[^/]+\/fiscora\/receipts\//.test(path)
+
 /** Refuses a caller who may not read (or write) these stored files of a workspace, each by its whole path. */
 export async function requireFiles(
   person: Caller,
@@ -63,7 +66,9 @@ export async function requireFiles(
   paths: string[],
   write = false,
 ): Promise<void> {
-  await requireWorkspaceRole(person, workspaceId, write ? 'editor' : 'viewer')
+  // Whoever hands in expenses needs no other place in the workspace than that.
+  const least = paths.every(isReceipt) ? 'guest' : write ? 'editor' : 'viewer'
+  await requireWorkspaceRole(person, workspaceId, least)
   const files = { p_paths: paths, p_write: write }
   const answers = await Promise.all([
     person.db.rpc('may_use_files', files),

@@ -49,6 +49,8 @@ export const listedEntries = 500
 export const postingChanges = [
   'ledgra_journal_entries',
   'ledgra_journal_lines',
+  'ledgra_bank_transactions',
+  'ledgra_bank_accounts',
   'ledgra_number_sequences',
   'ledgra_audit_log',
 ] as const

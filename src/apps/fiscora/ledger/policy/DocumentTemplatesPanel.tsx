@@ -1,20 +1,16 @@
 import { useMemo } from 'react'
 import { messageOf } from '#core/data/errors.ts'
-import { useSignedStorageUrl } from '#core/files/useSignedStorageUrl.ts'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { useEdits } from '#core/frame/useEdits.ts'
-import { Card } from '#core/ui/Card.tsx'
 import { ColorPalette } from '#core/ui/ColorPalette.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
-import { OptionCardPicker } from '#core/ui/OptionCardPicker.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import {
   changeDocumentTemplates,
   type DocumentSettings,
   type DocumentTemplate,
-  documentFont,
   documentFonts,
   documentTypeLabel,
   documentTypes,
@@ -22,7 +18,6 @@ import {
   readDocumentSettings,
   readDocumentTemplate,
 } from '#lib/ledger/documentTemplates.ts'
-import { invoiceDesignTemplates } from '#lib/ledger/invoiceDesign.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { companyColors } from '../../companies/companyColors.ts'
 import { saveCompanySettings } from '../../frame/companies.ts'
@@ -32,6 +27,7 @@ import { financeToast } from '../../kit/financeToast.ts'
 import { ChoiceRow, GroupRow, SwitchRow } from '../../settings/rows.tsx'
 import { SettingsSave } from '../../settings/SettingsSave.tsx'
 import { useSettingsSubTab } from '../../settings/settingsFragment.ts'
+import { DesignPicker, DesignPreview } from '../../trade/papers/DesignPreview.tsx'
 
 const fonts = Object.fromEntries(
   Object.entries(documentFonts).map(([font, { label }]) => [font, label]),
@@ -109,19 +105,11 @@ function OneTemplate({ type, onTypeChange }: OneTemplateProps) {
           onValueChange={onTypeChange}
         />
       </Field>
-      <Preview type={type} template={values} />
+      <DesignPreview type={type} template={values} />
+      <MailSubject type={type} template={values} />
       <section className="mt-6">
         <h3 className="mb-2 font-medium">Style</h3>
-        <OptionCardPicker
-          aria-label="Style"
-          value={values.style}
-          onChange={(style) => edit({ style })}
-          options={invoiceDesignTemplates.map(({ id, name, description }) => ({
-            value: id as string,
-            label: name,
-            description,
-          }))}
-        />
+        <DesignPicker type={type} template={values} onChange={(style) => edit({ style })} />
       </section>
       <SettingList title="Look">
         <ChoiceRow
@@ -197,82 +185,18 @@ function OneTemplate({ type, onTypeChange }: OneTemplateProps) {
   )
 }
 
-function Preview({ type, template }: { type: string; template: DocumentTemplate }) {
+/** The line above the mail, as its reader finds it. */
+function MailSubject({ type, template }: { type: string; template: DocumentTemplate }) {
   const company = useActiveCompany()
   const { money } = useFinanceFormats()
-  const logo = useSignedStorageUrl(company?.logo_url ? { url: company.logo_url } : null)
-  const label = documentTypeLabel(type)
-  const names = {
-    'doc.type_label': label,
+  const subject = fillTemplate(template.email_subject, {
+    'doc.type_label': documentTypeLabel(type),
     'doc.number': '1001',
     'doc.total': money(1190),
     'company.name': company?.name ?? '',
     'customer.first_name': 'Maria',
-  }
-  const isCentered = template.style === 'classic'
-  const figures = [
-    ['Subtotal', money(1000)],
-    ['Tax', money(190)],
-    ['Total', money(1190)],
-  ] as const
-  return (
-    <section aria-label="Preview" className="mt-4">
-      <Card
-        className="relative overflow-hidden bg-white p-0 text-[#1c1c22]"
-        style={{ fontFamily: documentFont(template.font).family }}
-      >
-        <header
-          className={`flex items-center gap-3 px-5 py-4 ${isCentered ? 'flex-col border-b-4 border-double text-center' : 'justify-between'}`}
-          style={
-            template.style === 'modern'
-              ? { background: template.accent, color: '#ffffff' }
-              : { borderColor: template.accent }
-          }
-        >
-          <span className="flex items-center gap-2 font-semibold">
-            {template.show_logo && logo.url && <img src={logo.url} alt="" className="h-7" />}
-            {company?.name}
-          </span>
-          <span style={template.style === 'modern' ? undefined : { color: template.accent }}>
-            {label} 1001
-          </span>
-        </header>
-        <dl
-          className={`ml-auto flex w-56 flex-col px-5 ${template.style === 'compact' ? 'py-2' : 'gap-1 py-4'}`}
-        >
-          {figures.map(([name, amount]) => (
-            <div key={name} className="flex justify-between">
-              <dt className="text-[#6b6b76]">{name}</dt>
-              <dd className="tabular-nums">{amount}</dd>
-            </div>
-          ))}
-        </dl>
-        <footer className="flex justify-between gap-4 px-5 pb-4 text-[#6b6b76] text-xs">
-          <span>
-            {template.terms}
-            <br />
-            {template.footer}
-          </span>
-          {template.show_signature && (
-            <span className="w-40 self-end border-[#6b6b76] border-t pt-1 text-center">
-              Signature
-            </span>
-          )}
-        </footer>
-        {template.show_watermark && (
-          <span
-            aria-hidden
-            className="absolute inset-0 grid -rotate-12 place-items-center font-bold text-6xl opacity-10"
-          >
-            {template.watermark_text}
-          </span>
-        )}
-      </Card>
-      <p className="mt-2 truncate text-muted-foreground text-xs">
-        Mail: {fillTemplate(template.email_subject, names)}
-      </p>
-    </section>
-  )
+  })
+  return <p className="mt-2 truncate text-muted-foreground text-xs">Mail: {subject}</p>
 }
 
 function AllTemplates() {

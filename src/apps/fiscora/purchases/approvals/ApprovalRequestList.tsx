@@ -6,7 +6,12 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import type { FinanceApprovalRequest } from './approvals.ts'
 import { approvalTones } from './approvalTones.ts'
 
-const places: Record<string, string> = { bill: 'bills', purchase_order: 'purchase-orders' }
+const places: Record<string, string> = {
+  bill: 'bills',
+  purchase_order: 'purchase-orders',
+  expense: 'expenses',
+  reimbursement: 'reimbursements',
+}
 const day = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric' })
 
 interface ApprovalRequestListProps {

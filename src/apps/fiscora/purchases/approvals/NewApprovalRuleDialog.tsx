@@ -53,6 +53,8 @@ export function NewApprovalRuleDialog({ onCreate, onClose }: NewApprovalRuleDial
           options={[
             { value: 'purchase_order', label: 'Purchase Order' },
             { value: 'bill', label: 'Bill' },
+            { value: 'expense', label: 'Expense' },
+            { value: 'reimbursement', label: 'Reimbursement' },
           ]}
           onValueChange={setType}
         />

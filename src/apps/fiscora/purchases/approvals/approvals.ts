@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { type Row, supabase, type TableName } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
@@ -37,6 +38,9 @@ export type FinanceApprovalRequest = Omit<Row<'ledgra_approval_requests'>, 'deci
 const changes: TableName[] = [
   'ledgra_approval_requests',
   'ledgra_purchase_orders',
+  'ledgra_expenses',
+  'ledgra_reimbursement_runs',
+  'ledgra_journal_entries',
   'ledgra_audit_log',
 ]
 const live = ['ledgra_approval_requests'] as const
@@ -50,7 +54,13 @@ const readRequests = (rows: Row<'ledgra_approval_requests'>[] | null) =>
 const requestsOf = (companyId: string | null) =>
   tableQuery({
     key: ['fiscora-approval-requests', companyId],
-    tables: ['ledgra_approval_requests', 'ledgra_bills', 'ledgra_purchase_orders'],
+    tables: [
+      'ledgra_approval_requests',
+      'ledgra_bills',
+      'ledgra_purchase_orders',
+      'ledgra_expenses',
+      'ledgra_reimbursement_runs',
+    ],
     enabled: companyId !== null,
     read: async (signal) => {
       const requests = readRequests(
@@ -68,20 +78,40 @@ const requestsOf = (companyId: string | null) =>
       const ids = (type: string) =>
         requests.filter((each) => each.document_type === type).map((each) => each.document_id)
       const contact = 'contact:ledgra_contacts (name)'
-      const [bills, orders] = await Promise.all([
-        supabase
-          .from('ledgra_bills')
-          .select(`id, number:bill_number, ${contact}`)
-          .in('id', ids('bill'))
-          .abortSignal(signal),
-        supabase
-          .from('ledgra_purchase_orders')
-          .select(`id, number:po_number, ${contact}`)
-          .in('id', ids('purchase_order'))
-          .abortSignal(signal),
+      const [bills, orders, expenses, runs] = await Promise.all([
+        inParts(ids('bill'), (some) =>
+          supabase
+            .from('ledgra_bills')
+            .select(`id, number:bill_number, ${contact}`)
+            .in('id', some)
+            .abortSignal(signal),
+        ),
+        inParts(ids('purchase_order'), (some) =>
+          supabase
+            .from('ledgra_purchase_orders')
+            .select(`id, number:po_number, ${contact}`)
+            .in('id', some)
+            .abortSignal(signal),
+        ),
+        inParts(ids('expense'), (some) =>
+          supabase
+            .from('ledgra_expenses')
+            .select(`id, number:description, ${contact}`)
+            .in('id', some)
+            .abortSignal(signal),
+        ),
+        inParts(ids('reimbursement'), (some) =>
+          supabase
+            .from('ledgra_reimbursement_runs')
+            .select('id, number:run_number')
+            .in('id', some)
+            .abortSignal(signal),
+        ),
       ])
       const documents = new Map(
-        [...(dataOf(bills) ?? []), ...(dataOf(orders) ?? [])].map((each) => [each.id, each]),
+        [...bills, ...orders, ...expenses, ...runs.map((run) => ({ ...run, contact: null }))].map(
+          (each) => [each.id, each],
+        ),
       )
       return requests.map((request) => {
         const document = documents.get(request.document_id)

@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { addDays } from '#lib/day.ts'
+import { numberText } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { validateBill } from '#lib/trade/validateDocument.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -37,8 +37,7 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
   const [number, setNumber] = useState(bill?.bill_number ?? '')
   const tags = useDocumentTags('bill', bill)
   const [orderId, setOrderId] = useState(bill?.purchase_order_id ?? null)
-  /** What an order has put into the editor, which begins anew with it. */
-  const [filled, setFilled] = useState<WholeDocument<'bill'>>()
+  const [filled, setFilled] = useState<ComponentProps<typeof DocumentEditor<'bill'>>['filled']>()
   const { finish, override } = useApprovalGate(
     { kind: 'bill', status: 'awaiting_payment', label: 'Post bill', available: canPost },
     bill,
@@ -54,16 +53,14 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
         )
         return
       }
-      const today = new Date().toISOString().slice(0, 10)
-      const terms = people.find((each) => each.id === order.contact_id)?.payment_terms ?? 30
       setOrderId(id)
       setFilled({
-        document: {
-          ...(bill ?? { issue_date: today, due_date: addDays(today, terms) }),
+        head: {
           contact_id: order.contact_id,
           currency: order.currency.toUpperCase(),
-          exchange_rate: order.exchange_rate,
-        } as WholeDocument<'bill'>['document'],
+          rate: numberText(order.exchange_rate),
+        },
+        term: people.find((each) => each.id === order.contact_id)?.payment_terms ?? 30,
         lines,
       })
       financeToast.success(`Prefilled ${plural(lines.length, 'line')} from PO`)
@@ -84,11 +81,11 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
   }
   return (
     <DocumentEditor
-      key={filled?.lines[0]?.id}
       kind="bill"
       side="purchases"
       title={bill?.bill_number ?? 'New bill'}
-      stored={filled ?? stored}
+      stored={stored}
+      filled={filled}
       second={{ column: 'due_date', label: 'Due date', days: 30 }}
       more={
         <>
@@ -99,9 +96,7 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
               emptyText="No order was sent yet."
               options={orders.map(({ id, po_number, contact }) => ({
                 value: id,
-                text: po_number,
-                keywords: contact?.name,
-                detail: contact?.name,
+                text: [po_number, contact?.name].filter(Boolean).join(' · '),
               }))}
               onValueChange={(id) => void fillFromOrder(id)}
             />

@@ -45,12 +45,14 @@ export function BillList({ onOpen }: { onOpen: (id: string) => void }) {
       },
       {
         id: 'vendor',
+        minWidth: 160,
         header: 'Supplier',
         sort: (bill) => bill.contact_name,
         cell: (bill) => bill.contact_name ?? '—',
       },
       {
         id: 'issued',
+        spare: 1,
         header: 'Issued',
         width: 120,
         sort: (bill) => bill.issue_date,
@@ -58,6 +60,7 @@ export function BillList({ onOpen }: { onOpen: (id: string) => void }) {
       },
       {
         id: 'due',
+        spare: 2,
         header: 'Due',
         width: 120,
         sort: (bill) => bill.due_date,
@@ -72,6 +75,7 @@ export function BillList({ onOpen }: { onOpen: (id: string) => void }) {
       },
       {
         id: 'total',
+        spare: 3,
         header: 'Total',
         width: 130,
         align: 'right',

@@ -91,7 +91,7 @@ export function BillView({ bill: { document, lines }, onClose }: BillViewProps) 
         order && ['Purchase order', link(`/fiscora/purchase-orders/${order.id}`, order.po_number)],
         document.exchange_rate !== null && [
           'Exchange rate',
-          `${document.exchange_rate} ${currency} for one ${formats.currency}`,
+          `${formats.figure(document.exchange_rate)} ${currency} for one ${formats.currency}`,
         ],
         journal_entry_id !== null && [
           'Ledger',
@@ -107,7 +107,13 @@ export function BillView({ bill: { document, lines }, onClose }: BillViewProps) 
       commands={commands}
       onClose={() => onClose()}
     >
-      <DocumentPayments kind="bill" payments={payments} currency={currency} canDelete={canPost} />
+      <DocumentPayments
+        kind="bill"
+        documentId={id}
+        payments={payments}
+        currency={currency}
+        canDelete={canPost}
+      />
       {purchase_order_id && <MatchPanel billId={id} purchaseOrderId={purchase_order_id} />}
       <ApprovalPanel documentId={id} number={bill_number} />
       {paperDialog}

@@ -1,7 +1,7 @@
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
-import { addDays, daysBetween } from '#lib/day.ts'
+import { addDays, dayOf, daysBetween } from '#lib/day.ts'
 import { roundTo } from '#lib/number.ts'
 import { buildBillLinesFromPo } from '#lib/trade/purchaseOrders.ts'
 import {
@@ -21,7 +21,7 @@ export async function duplicateBill(companyId: string, id: string): Promise<Fina
   if (!source) throw new Error('Bill not found')
   const { contact_id, currency, exchange_rate, notes, terms, issue_date, due_date } =
     source.document
-  const today = new Date().toISOString().slice(0, 10)
+  const today = dayOf(new Date())
   return saveDocument(
     companyId,
     'bill',
@@ -93,7 +93,7 @@ export async function billOrder(order: DocumentRow<'purchase_order'>): Promise<F
     outstandingLines(id, undefined),
     supabase.from('ledgra_contacts').select('payment_terms').eq('id', contact_id!).maybeSingle(),
   ])
-  const today = new Date().toISOString().slice(0, 10)
+  const today = dayOf(new Date())
   return saveDocument(
     company_id,
     'bill',
@@ -127,11 +127,10 @@ export async function outstandingLines(
     dataOf(
       await supabase
         .from('ledgra_bill_lines')
-        .select('po_line_id, quantity, bill_id, bill:ledgra_bills!inner (status)')
-        .in(
-          'po_line_id',
-          lines.map(({ id }) => id),
+        .select(
+          'po_line_id, quantity, bill_id, bill:ledgra_bills!inner (status), ordered:ledgra_purchase_order_lines!inner (po_id)',
         )
+        .eq('ordered.po_id', orderId)
         .neq('bill.status', 'void'),
     ) ?? []
   const open = buildBillLinesFromPo({

@@ -4,6 +4,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { bookedDigits } from '#lib/currency.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -29,7 +30,8 @@ export function ApplyVendorCreditDialog({
   const [typed, setTyped] = useState<string>()
   const bill = bills.find(({ id }) => id === chosen) ?? bills[0]
   const remaining = credit.amount_remaining ?? 0
-  const amount = typed ?? Math.min(remaining, bill?.amount_due ?? 0).toFixed(2)
+  const amount =
+    typed ?? Math.min(remaining, bill?.amount_due ?? 0).toFixed(bookedDigits(credit.currency))
   return (
     <FormDialog
       title="Apply Credit to Bill"

@@ -5,6 +5,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { dayOf } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { ContactPicker } from '../../trade/ContactPicker.tsx'
@@ -21,7 +22,7 @@ export function NewVendorCreditDialog({ onCreate, onClose }: NewVendorCreditDial
   const [amount, setAmount] = useState('')
   const [currency, setCurrency] = useState(formats.currency)
   const [rate, setRate] = useState('')
-  const [day, setDay] = useState<string | null>(new Date().toISOString().slice(0, 10))
+  const [day, setDay] = useState<string | null>(dayOf(new Date()))
   const [reason, setReason] = useState('')
   const isForeign = currency !== formats.currency
   return (
@@ -34,7 +35,7 @@ export function NewVendorCreditDialog({ onCreate, onClose }: NewVendorCreditDial
           contact_id: vendor,
           amount,
           currency,
-          issue_date: day ?? new Date().toISOString().slice(0, 10),
+          issue_date: day ?? dayOf(new Date()),
           reason: reason.trim(),
           ...(isForeign && toNumber(rate) > 0 && { exchange_rate: toNumber(rate) }),
         }))

@@ -5,7 +5,8 @@ import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
-import { takeBackUse, usesOfVendorCredit, type VendorCredit } from './vendorCredits.ts'
+import { takeBackCredit } from '../../trade/documents.ts'
+import { usesOfVendorCredit, type VendorCredit } from './vendorCredits.ts'
 
 interface VendorCreditDialogProps {
   credit: VendorCredit
@@ -61,7 +62,7 @@ export function VendorCreditDialog({ credit, canPost, onClose }: VendorCreditDia
                     icon={Undo2}
                     size="icon-sm"
                     label={`Take ${money(amount)} back from ${bill?.bill_number}`}
-                    onClick={() => takeBackUse(id)}
+                    onClick={() => takeBackCredit(id)}
                   />
                 )}
               </li>

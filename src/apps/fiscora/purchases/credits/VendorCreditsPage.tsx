@@ -16,6 +16,7 @@ import { useConfirm } from '../../kit/useConfirm.ts'
 import { ExcelExportButton } from '../../reports/kit/exportButtons.tsx'
 import { exportWorkbook } from '../../reports/kit/exportWorkbook.ts'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
+import { usePaper } from '../../trade/papers/usePaper.tsx'
 import { ApplyVendorCreditDialog } from './ApplyVendorCreditDialog.tsx'
 import { NewVendorCreditDialog } from './NewVendorCreditDialog.tsx'
 import { VendorCreditDialog } from './VendorCreditDialog.tsx'
@@ -107,12 +108,14 @@ export default function VendorCreditsPage() {
       },
       {
         id: 'vendor',
+        minWidth: 160,
         header: 'Supplier',
         sort: (credit) => credit.contact_name,
         cell: (credit) => credit.contact_name ?? '—',
       },
       {
         id: 'date',
+        spare: 1,
         header: 'Issued',
         width: 110,
         sort: (credit) => credit.issue_date,
@@ -127,6 +130,7 @@ export default function VendorCreditsPage() {
       },
       {
         id: 'amount',
+        spare: 2,
         header: 'Amount',
         width: 110,
         align: 'right',
@@ -144,7 +148,9 @@ export default function VendorCreditsPage() {
     ],
     [formats],
   )
+  const { paperCommand, paperDialog } = usePaper('vendor_credit')
   const commandsOf = (credit: VendorCredit): Command[] => [
+    paperCommand(credit.id, credit.credit_number),
     {
       id: `vendor-credit.apply.${credit.id}`,
       label: 'Apply to a bill',
@@ -209,6 +215,7 @@ export default function VendorCreditsPage() {
           )
         }
       />
+      {paperDialog}
       {isAdding && (
         <NewVendorCreditDialog
           onCreate={(credit) => createVendorCredit(companyId, credit)}

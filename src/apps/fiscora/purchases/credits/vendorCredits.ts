@@ -92,12 +92,6 @@ export const voidVendorCredit = (id: string) =>
     'Vendor credit voided',
   )
 
-export const takeBackUse = (useId: string) =>
-  changeDocuments(
-    () => callDatabase('ledgra_take_back_credit', { p_use_id: useId }),
-    'Credit taken back',
-  )
-
 /** The bills of a supplier that are still to be paid, the oldest first. */
 export const openBillsOf = (companyId: string | null, contactId: string | null) =>
   tableQuery({

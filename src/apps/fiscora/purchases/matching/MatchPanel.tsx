@@ -56,11 +56,15 @@ export function MatchPanel({ billId, purchaseOrderId, isShort }: MatchPanelProps
               {lines.map((line) => (
                 <tr key={line.po_line_id}>
                   <td>{order?.lines.find(({ id }) => id === line.po_line_id)?.description}</td>
-                  <td className={figures}>{line.ordered_quantity}</td>
-                  <td className={figures}>{line.received_quantity}</td>
-                  <td className={figures}>{line.billed_quantity}</td>
-                  <td className={figures}>{money(line.po_unit_price)}</td>
-                  <td className={figures}>{money(line.bill_unit_price)}</td>
+                  <td className={figures}>{formats.figure(line.ordered_quantity)}</td>
+                  <td className={figures}>{formats.figure(line.received_quantity)}</td>
+                  <td className={figures}>{formats.figure(line.billed_quantity)}</td>
+                  <td className={figures}>
+                    {formats.price(line.po_unit_price, order?.document.currency)}
+                  </td>
+                  <td className={figures}>
+                    {formats.price(line.bill_unit_price, order?.document.currency)}
+                  </td>
                   <td className={cn(figures, line.variance_amount !== 0 && 'text-warning')}>
                     {money(line.variance_amount)}
                   </td>

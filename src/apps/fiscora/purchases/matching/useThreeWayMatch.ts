@@ -5,13 +5,15 @@ import { tableQuery } from '#core/data/queries.ts'
 import { threeWayMatch } from '#lib/trade/threeWayMatch.ts'
 
 /** How much of each order line stands on other bills. */
-async function billedElsewhere(billId: string, lineIds: string[], signal: AbortSignal) {
+async function billedElsewhere(billId: string, orderId: string, signal: AbortSignal) {
   const found =
     dataOf(
       await supabase
         .from('ledgra_bill_lines')
-        .select('po_line_id, quantity, bill:ledgra_bills!inner (status)')
-        .in('po_line_id', lineIds)
+        .select(
+          'po_line_id, quantity, bill:ledgra_bills!inner (status), ordered:ledgra_purchase_order_lines!inner (po_id)',
+        )
+        .eq('ordered.po_id', orderId)
         .neq('bill_id', billId)
         .neq('bill.status', 'void')
         .abortSignal(signal),
@@ -47,11 +49,7 @@ async function readMatch(billId: string, orderId: string | null, signal?: AbortS
       .abortSignal(some),
   ])
   const lines = dataOf(ordered) ?? []
-  const elsewhere = await billedElsewhere(
-    billId,
-    lines.map(({ id }) => id),
-    some,
-  )
+  const elsewhere = await billedElsewhere(billId, orderId, some)
   const receipts = (dataOf(received) ?? []).flatMap((receipt) =>
     receipt.lines.map((line) => ({
       po_line_id: line.po_line_id,

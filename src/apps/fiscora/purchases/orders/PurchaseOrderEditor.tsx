@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { Command } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { Select } from '#core/ui/Select.tsx'
 import { validatePurchaseOrder } from '#lib/trade/validateDocument.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
@@ -11,6 +12,12 @@ import type { ShowDocument } from '../../trade/DocumentPage.tsx'
 import { deleteDraft, type WholeDocument } from '../../trade/documents.ts'
 import { ApprovalPanel } from '../approvals/ApprovalPanel.tsx'
 import { useApprovalGate } from '../approvals/useApprovalGate.ts'
+
+const paymentTerms = [
+  { value: '', label: 'None' },
+  { value: 'on_receipt', label: 'On receipt' },
+  ...[15, 30, 45, 60, 90].map((days) => ({ value: `net_${days}`, label: `Net ${days}` })),
+]
 
 interface PurchaseOrderEditorProps {
   stored?: WholeDocument<'purchase_order'>
@@ -23,6 +30,9 @@ export function PurchaseOrderEditor({ stored, onClose }: PurchaseOrderEditorProp
   const canEdit = useMay('purchases.edit')
   const [number, setNumber] = useState(order?.po_number ?? '')
   const [reference, setReference] = useState(order?.reference ?? '')
+  // A new order tells both in its notes, where a draft has them.
+  const [terms, setTerms] = useState('')
+  const [shipTo, setShipTo] = useState('')
   const { finish, override } = useApprovalGate(
     { kind: 'purchase_order', status: 'sent', label: 'Mark as sent', available: canEdit },
     order,
@@ -47,12 +57,22 @@ export function PurchaseOrderEditor({ stored, onClose }: PurchaseOrderEditorProp
       second={{ column: 'expected_date', label: 'Expected', days: 0, optional: true }}
       more={
         <>
+          {!order && (
+            <Field label="Ship to" optional>
+              <Input value={shipTo} onValueChange={setShipTo} />
+            </Field>
+          )}
           <Field label="Reference" optional>
             <Input value={reference} onValueChange={setReference} />
           </Field>
           <Field label="PO number" optional>
             <Input value={number} placeholder="Next number" onValueChange={setNumber} />
           </Field>
+          {!order && (
+            <Field label="Payment terms">
+              <Select options={paymentTerms} value={terms} onValueChange={setTerms} />
+            </Field>
+          )}
           {order && <ApprovalPanel documentId={order.id} number={order.po_number} />}
         </>
       }
@@ -60,6 +80,10 @@ export function PurchaseOrderEditor({ stored, onClose }: PurchaseOrderEditorProp
         reference: reference.trim() || null,
         ...(number.trim() && { po_number: number.trim() }),
       }}
+      notesAbove={[
+        terms && `Payment terms: ${terms.replace('_', ' ').toUpperCase()}`,
+        shipTo.trim() && `Ship to: ${shipTo.trim()}`,
+      ]}
       showAccounts
       validate={validatePurchaseOrder}
       finish={finish}

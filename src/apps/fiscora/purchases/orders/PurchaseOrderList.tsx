@@ -38,12 +38,14 @@ export function PurchaseOrderList({ onOpen }: { onOpen: (id: string) => void }) 
       },
       {
         id: 'vendor',
+        minWidth: 160,
         header: 'Supplier',
         sort: (order) => order.contact_name,
         cell: (order) => order.contact_name,
       },
       {
         id: 'reference',
+        spare: 1,
         header: 'Reference',
         width: 140,
         hidden: true,
@@ -52,6 +54,7 @@ export function PurchaseOrderList({ onOpen }: { onOpen: (id: string) => void }) 
       },
       {
         id: 'date',
+        spare: 3,
         header: 'Ordered',
         width: 120,
         sort: (order) => order.order_date,
@@ -59,6 +62,7 @@ export function PurchaseOrderList({ onOpen }: { onOpen: (id: string) => void }) 
       },
       {
         id: 'expected',
+        spare: 2,
         header: 'Expected',
         width: 120,
         sort: (order) => order.expected_date,

@@ -83,7 +83,7 @@ export function PurchaseOrderView({ order, onClose }: PurchaseOrderViewProps) {
         document.reference !== null && ['Reference', document.reference],
         document.exchange_rate !== null && [
           'Exchange rate',
-          `${document.exchange_rate} ${document.currency} for one ${formats.currency}`,
+          `${formats.figure(document.exchange_rate)} ${document.currency} for one ${formats.currency}`,
         ],
       ]}
       document={document}
@@ -99,7 +99,7 @@ export function PurchaseOrderView({ order, onClose }: PurchaseOrderViewProps) {
               <li key={line.id} className="flex h-9 items-center gap-4 px-3">
                 <span className="min-w-0 flex-1 truncate">{line.description}</span>
                 <span className="tabular-nums">
-                  {line.quantity_received} of {line.quantity}
+                  {formats.figure(line.quantity_received)} of {formats.figure(line.quantity)}
                 </span>
               </li>
             ))}

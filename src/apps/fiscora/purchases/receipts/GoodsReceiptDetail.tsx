@@ -6,6 +6,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { usePaper } from '../../trade/papers/usePaper.tsx'
 import { type GoodsReceipt, takeBackReceipt } from './goodsReceipts.ts'
 import { ReceiptStatus } from './ReceiptStatus.tsx'
 
@@ -20,6 +21,7 @@ export function GoodsReceiptDetail({ receipt, onClose }: GoodsReceiptDetailProps
   const formats = useFinanceFormats()
   const confirm = useConfirm()
   const canPost = useMay('purchases.post')
+  const { paperCommand, paperDialog } = usePaper('goods_receipt')
   const { id, grn_number, status, po_currency, journal_entry_id } = receipt
   const money = (amount: number) => formats.money(amount, po_currency ?? undefined)
   const link = (address: string, text: string | null) => (
@@ -42,11 +44,16 @@ export function GoodsReceiptDetail({ receipt, onClose }: GoodsReceiptDetailProps
         <IconButton icon={ArrowLeft} label="Back to the list" onClick={onClose} />
         <h2 className="truncate font-semibold text-lg">{grn_number}</h2>
         <ReceiptStatus status={status} />
+        <CommandButton
+          size="sm"
+          variant="ghost"
+          className="ml-auto"
+          command={paperCommand(id, grn_number)}
+        />
         {canPost && status === 'posted' && (
           <CommandButton
             size="sm"
             variant="ghost"
-            className="ml-auto"
             command={{
               id: 'goods-receipt.cancel',
               label: 'Take back',
@@ -91,9 +98,11 @@ export function GoodsReceiptDetail({ receipt, onClose }: GoodsReceiptDetailProps
               <tr key={line.id}>
                 <td>{line.description || line.item_name}</td>
                 <td className="text-muted-foreground">{line.item_sku}</td>
-                <td className={figures}>{line.ordered_quantity}</td>
-                <td className={figures}>{line.received_quantity}</td>
-                <td className={figures}>{line.unit_cost !== null && money(line.unit_cost)}</td>
+                <td className={figures}>{formats.figure(line.ordered_quantity)}</td>
+                <td className={figures}>{formats.figure(line.received_quantity)}</td>
+                <td className={figures}>
+                  {line.unit_cost !== null && formats.price(line.unit_cost, po_currency)}
+                </td>
                 <td className={figures}>{money(line.received_quantity * (line.unit_cost ?? 0))}</td>
               </tr>
             ))}
@@ -101,13 +110,14 @@ export function GoodsReceiptDetail({ receipt, onClose }: GoodsReceiptDetailProps
           <tfoot>
             <tr className="border-t font-semibold">
               <td colSpan={3}>Total</td>
-              <td className={figures}>{receipt.total_received_qty}</td>
+              <td className={figures}>{formats.figure(receipt.total_received_qty)}</td>
               <td />
               <td className={figures}>{money(receipt.total_value)}</td>
             </tr>
           </tfoot>
         </table>
       </div>
+      {paperDialog}
     </div>
   )
 }

@@ -48,6 +48,7 @@ export function GoodsReceiptsList() {
       },
       {
         id: 'date',
+        spare: 4,
         header: 'Received',
         width: 120,
         sort: (receipt) => receipt.receipt_date,
@@ -55,6 +56,7 @@ export function GoodsReceiptsList() {
       },
       {
         id: 'order',
+        spare: 5,
         header: 'Order',
         width: 110,
         sort: (receipt) => receipt.po_number,
@@ -62,12 +64,14 @@ export function GoodsReceiptsList() {
       },
       {
         id: 'vendor',
+        minWidth: 160,
         header: 'Supplier',
         sort: (receipt) => receipt.vendor_name,
         cell: (receipt) => receipt.vendor_name ?? '—',
       },
       {
         id: 'warehouse',
+        spare: 3,
         header: 'Warehouse',
         width: 140,
         sort: (receipt) => receipt.warehouse_name,
@@ -83,6 +87,7 @@ export function GoodsReceiptsList() {
       },
       {
         id: 'lines',
+        spare: 1,
         header: 'Lines',
         width: 70,
         align: 'right',
@@ -92,11 +97,12 @@ export function GoodsReceiptsList() {
       },
       {
         id: 'quantity',
+        spare: 2,
         header: 'Quantity',
         width: 90,
         align: 'right',
         sort: (receipt) => receipt.total_received_qty,
-        cell: (receipt) => receipt.total_received_qty,
+        cell: (receipt) => formats.figure(receipt.total_received_qty),
       },
       {
         id: 'value',

@@ -111,7 +111,7 @@ export function ReceiveGoodsDialog({ order, onClose }: ReceiveGoodsDialogProps) 
           {lines.map(({ line, outstanding, quantity, cost }, at) => (
             <tr key={line.id}>
               <td className="max-w-0 truncate">{line.description}</td>
-              <td className="tabular-nums">{outstanding}</td>
+              <td className="tabular-nums">{formats.figure(outstanding)}</td>
               <td>
                 <NumericInput
                   aria-label={`Received of ${line.description}`}

@@ -50,6 +50,7 @@ export default function RecurringBillsPage() {
       },
       {
         id: 'frequency',
+        spare: 1,
         header: 'How often',
         width: 100,
         sort: ({ frequency }) => frequency,

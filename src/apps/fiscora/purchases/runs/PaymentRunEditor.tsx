@@ -12,6 +12,7 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { bookedDigits } from '#lib/currency.ts'
 import { dayOf } from '#lib/day.ts'
 import { roundTo, sum, toNumber, typedNumber } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
@@ -48,17 +49,18 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
     formats.currency
   const bills = selectPayableBills(all, { runCurrency: currency, dueBy })
   const isForeign = currency !== formats.currency
+  const digits = bookedDigits(currency)
   const account = bank ?? banks.find((each) => each.currency === currency)?.id ?? banks[0]?.id
   const lines = bills
     .filter(({ id }) => id in amounts)
     .map(({ id }) => ({ bill_id: id, amount: toNumber(amounts[id]) }))
-  const total = roundTo(sum(lines.map(({ amount }) => amount)), 2)
+  const total = roundTo(sum(lines.map(({ amount }) => amount)), digits)
   const toggle = (ids: readonly string[], on: boolean) =>
     setAmounts((now) => {
       const next = { ...now }
       for (const id of ids) {
         const due = all.find((bill) => bill.id === id)?.amount_due ?? 0
-        if (on) next[id] ??= due.toFixed(2)
+        if (on) next[id] ??= due.toFixed(digits)
         else delete next[id]
       }
       return next
@@ -209,7 +211,7 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
                           <NumericInput
                             aria-label={`Paid on ${bill_number}`}
                             value={amounts[id]!}
-                            step="0.01"
+                            step={String(10 ** -digits)}
                             onChange={(value) => setAmounts((now) => ({ ...now, [id]: value }))}
                           />
                         )}

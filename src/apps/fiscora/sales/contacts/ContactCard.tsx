@@ -5,6 +5,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
@@ -23,6 +24,7 @@ import { ContactEditorDialog } from './ContactEditorDialog.tsx'
 import type { ContactKind } from './ContactsPage.tsx'
 import { CreditStatusBadge } from './CreditStatusBadge.tsx'
 import { contactCommands } from './contactCommands.ts'
+import { MergeContactDialog } from './MergeContactDialog.tsx'
 
 /** Each kind of paper, and the section that shows it. */
 const papers: Record<string, { label: string; place: string }> = {
@@ -49,6 +51,23 @@ const papersOf = (contactId: string) =>
     ],
     read: () => callDatabase('ledgra_contact_papers', { p_contact_id: contactId }),
   })
+/** Counted over all of them, however many the list shows. */
+const figuresOf = (contactId: string) =>
+  tableQuery({
+    key: ['fiscora-contact-figures', contactId],
+    tables: [
+      'ledgra_invoices',
+      'ledgra_credit_notes',
+      'ledgra_retainers',
+      'ledgra_bills',
+      'ledgra_vendor_credits',
+    ],
+    read: async () =>
+      (await callDatabase('ledgra_contact_figures', { p_contact_id: contactId }))[0] ?? null,
+  })
+/** As many as the database answers with. */
+const listedPapers = 200
+
 type ContactPaper = Awaited<ReturnType<typeof callDatabase<'ledgra_contact_papers'>>>[number]
 
 interface ContactCardProps {
@@ -67,23 +86,19 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
   const { rows: others } = contacts.useList(companyId)
   const query = useQuery(papersOf(contact.id))
   const [isEditing, setIsEditing] = useState(false)
+  const [isMerging, setIsMerging] = useState(false)
+  const successor = others.find(({ id }) => id === contact.merged_into_id)
+  const place = kind === 'vendor' ? 'vendors' : 'customers'
   const today = new Date().toISOString().slice(0, 10)
   const commands = contactCommands(contact, {
     canEdit,
     others,
     confirm,
     onEdit: () => setIsEditing(true),
+    onMerge: () => setIsMerging(true),
   })
-  const isOpen = ({ status }: ContactPaper) => !['draft', 'void', 'cancelled'].includes(status)
-  const openInvoices = (query.data ?? []).filter(
-    (paper) => paper.kind === 'invoice' && isOpen(paper) && paper.open > 0,
-  )
-  const late = openInvoices.filter(({ due }) => due < today)
-  const credits = (query.data ?? []).filter(
-    (paper) => ['credit_note', 'retainer'].includes(paper.kind) && isOpen(paper) && paper.open < 0,
-  )
-
-  const count = (found: readonly ContactPaper[]) => (query.data ? found.length : '—')
+  const { data: figures } = useQuery(figuresOf(contact.id))
+  const isVendor = kind === 'vendor'
 
   const columns = useMemo<Column<ContactPaper>[]>(
     () => [
@@ -102,6 +117,7 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
       },
       {
         id: 'date',
+        spare: 2,
         header: 'Date',
         width: 120,
         sort: ({ date }) => date,
@@ -124,6 +140,7 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
       },
       {
         id: 'total',
+        spare: 1,
         header: 'Total',
         width: 130,
         align: 'right',
@@ -156,7 +173,12 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
       <div className="flex shrink-0 items-center gap-2">
         <IconButton icon={ArrowLeft} label="Back to the list" onClick={onClose} />
         <h2 className="truncate font-semibold text-lg">{contact.name}</h2>
-        {!contact.is_active && <Badge>Archived</Badge>}
+        {!contact.is_active && <Badge>{successor ? 'Merged' : 'Archived'}</Badge>}
+        {successor && (
+          <Button variant="link" size="sm" onClick={() => open(`${place}/${successor.id}`)}>
+            {successor.name}
+          </Button>
+        )}
         {kind === 'customer' && <CreditStatusBadge contactId={contact.id} />}
         <div className="ml-auto flex gap-2">
           {canEdit &&
@@ -167,9 +189,15 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
       </div>
       <FigureRow>
         <Figure label={kind === 'vendor' ? 'You owe them' : 'They owe you'} value={money(owedTo)} />
-        <Figure label="Open invoices" value={count(openInvoices)} />
-        <Figure label="Overdue" value={count(late)} />
-        <Figure label="Credits to use" value={count(credits)} />
+        <Figure
+          label={isVendor ? 'Open bills' : 'Open invoices'}
+          value={(isVendor ? figures?.open_bills : figures?.open_invoices) ?? '—'}
+        />
+        <Figure
+          label="Overdue"
+          value={(isVendor ? figures?.late_bills : figures?.late_invoices) ?? '—'}
+        />
+        <Figure label="Credits to use" value={figures?.credits ?? '—'} />
       </FigureRow>
       <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-3 [&_dt]:text-muted-foreground [&_dt]:text-xs">
         {facts.map(
@@ -198,6 +226,18 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
           />
         }
       />
+      {query.data?.length === listedPapers && (
+        <p className="shrink-0 text-muted-foreground text-xs">
+          These are the latest {listedPapers}. The others stand in their own lists.
+        </p>
+      )}
+      {isMerging && (
+        <MergeContactDialog
+          contact={contact}
+          onClose={() => setIsMerging(false)}
+          onMerged={(id) => open(`${place}/${id}`)}
+        />
+      )}
       {isEditing && (
         <ContactEditorDialog kind={kind} contact={contact} onClose={() => setIsEditing(false)} />
       )}

@@ -39,6 +39,15 @@ function readAddress(stored: unknown): Address {
   }
 }
 
+const taxTreatments = [
+  { value: '', label: 'As usual' },
+  { value: 'registered', label: 'Registered for tax' },
+  { value: 'unregistered', label: 'Not registered' },
+  { value: 'reverse_charge', label: 'Reverse charge' },
+  { value: 'overseas', label: 'Abroad' },
+  { value: 'exempt', label: 'Exempt' },
+]
+
 const filled = (text: string) => text.trim() || null
 
 interface ContactEditorDialogProps {
@@ -57,6 +66,8 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
     contact_type: contact?.contact_type ?? kind,
     name: contact?.name ?? '',
     company_name: contact?.company_name ?? '',
+    display_name_secondary: contact?.display_name_secondary ?? '',
+    salutation: contact?.salutation ?? '',
     first_name: contact?.first_name ?? '',
     last_name: contact?.last_name ?? '',
     email: contact?.email ?? '',
@@ -64,6 +75,9 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
     mobile_phone: contact?.mobile_phone ?? contact?.phone ?? '',
     customer_language: contact?.customer_language ?? '',
     tax_id: contact?.tax_id ?? '',
+    tax_treatment: contact?.tax_treatment ?? '',
+    place_of_supply: contact?.place_of_supply ?? '',
+    opening_balance: contact?.opening_balance ? numberText(contact.opening_balance) : '',
     currency: contact?.currency ?? formats.currency,
     payment_terms: numberText(contact?.payment_terms ?? (kind === 'customer' ? terms : 30)),
     credit_limit: numberText(contact?.credit_limit),
@@ -85,7 +99,20 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
     Object.values(readAddress(contact?.shipping_address)).some(Boolean),
   )
   const set = (changes: Partial<typeof values>) => setValues((now) => ({ ...now, ...changes }))
-  const text = (key: 'name' | 'company_name' | 'first_name' | 'last_name' | 'email' | 'tax_id') => (
+  const text = (
+    key:
+      | 'name'
+      | 'display_name_secondary'
+      | 'company_name'
+      | 'salutation'
+      | 'first_name'
+      | 'last_name'
+      | 'email'
+      | 'work_phone'
+      | 'mobile_phone'
+      | 'tax_id'
+      | 'place_of_supply',
+  ) => (
     <Input value={values[key]} autoComplete="off" onValueChange={(next) => set({ [key]: next })} />
   )
   const parents = rows.filter(
@@ -100,7 +127,9 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
       contact_type: values.contact_type,
       name: values.name.trim(),
       display_name: values.name.trim(),
+      display_name_secondary: filled(values.display_name_secondary),
       company_name: filled(values.company_name),
+      salutation: filled(values.salutation),
       first_name: filled(values.first_name),
       last_name: filled(values.last_name),
       email: filled(values.email),
@@ -109,6 +138,9 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
       mobile_phone: filled(values.mobile_phone),
       customer_language: filled(values.customer_language),
       tax_id: filled(values.tax_id),
+      tax_treatment: filled(values.tax_treatment),
+      place_of_supply: filled(values.place_of_supply),
+      opening_balance: toNumber(values.opening_balance),
       currency: values.currency,
       credit_limit_currency: formats.currency,
       payment_terms: Math.trunc(toNumber(values.payment_terms)),
@@ -129,7 +161,9 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
       billing_address: { ...billing },
       shipping_address: hasShipping ? { ...shipping } : null,
     }
-    const issues = validateContact(row, rows, contact?.id)
+    // A record that was merged has the name and the address of the one it went into.
+    const others = rows.filter(({ merged_into_id }) => !merged_into_id)
+    const issues = validateContact(row, others, contact?.id)
     if (issues.length > 0) {
       return Object.fromEntries(issues.toReversed().map(({ field, message }) => [field, message]))
     }
@@ -172,19 +206,26 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
       <Field label="E-mail" name="email" optional>
         {text('email')}
       </Field>
-      <Field label="Phone" name="phone" optional>
-        <Input
-          value={values.mobile_phone}
-          autoComplete="off"
-          onValueChange={(mobile_phone) => set({ mobile_phone })}
-        />
+      <Field label="Name in another script" optional>
+        {text('display_name_secondary')}
       </Field>
-      <Field label="First name" optional>
-        {text('first_name')}
+      <Field label="Mobile phone" name="phone" optional>
+        {text('mobile_phone')}
       </Field>
-      <Field label="Last name" optional>
-        {text('last_name')}
+      <Field label="Phone at work" optional>
+        {text('work_phone')}
       </Field>
+      <div className="col-span-2 grid grid-cols-[9rem_1fr_1fr] gap-4">
+        <Field label="Salutation" optional>
+          {text('salutation')}
+        </Field>
+        <Field label="First name" optional>
+          {text('first_name')}
+        </Field>
+        <Field label="Last name" optional>
+          {text('last_name')}
+        </Field>
+      </div>
       {address(billing, setBilling, 'Address')}
       <div className="col-span-2">
         <Checkbox
@@ -207,6 +248,16 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
       </Field>
       <Field label="Tax ID" optional>
         {text('tax_id')}
+      </Field>
+      <Field label="Tax treatment">
+        <Select
+          value={values.tax_treatment}
+          options={taxTreatments}
+          onValueChange={(tax_treatment) => set({ tax_treatment })}
+        />
+      </Field>
+      <Field label="Place of supply" optional>
+        {text('place_of_supply')}
       </Field>
       <Field label="Currency" name="currency">
         <CurrencyPicker value={values.currency} onChange={(currency) => set({ currency })} />
@@ -300,6 +351,14 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
           </Field>
         ))
       )}
+      <Field label="Opening balance" optional>
+        <NumericInput
+          value={values.opening_balance}
+          step="0.01"
+          prefix={values.currency}
+          onChange={(opening_balance) => set({ opening_balance })}
+        />
+      </Field>
       <Field label="Remarks" optional className="col-span-2">
         <Textarea
           value={values.remarks}

@@ -22,6 +22,7 @@ import { ContactEditorDialog } from './ContactEditorDialog.tsx'
 import type { ContactKind } from './ContactsPage.tsx'
 import { CreditStatusBadge } from './CreditStatusBadge.tsx'
 import { contactCommands } from './contactCommands.ts'
+import { MergeContactDialog } from './MergeContactDialog.tsx'
 
 const words = {
   customer: {
@@ -54,6 +55,7 @@ export function ContactList({ kind, onOpen }: ContactListProps) {
   const [search, setSearch] = useState('')
   const [state, setState] = useState<'active' | 'archived'>('active')
   const [edited, setEdited] = useState<FinanceContact | 'new'>()
+  const [merged, setMerged] = useState<FinanceContact>()
   const { label, icon, add: addLabel, owed, description } = words[kind]
   // A supplier's balance is what we owe, which stands below 0 in the books.
   const sign = kind === 'vendor' ? -1 : 1
@@ -102,8 +104,14 @@ export function ContactList({ kind, onOpen }: ContactListProps) {
         sort: ({ company_name }) => company_name,
         cell: ({ company_name }) => company_name,
       },
-      { id: 'email', header: 'E-mail', sort: ({ email }) => email, cell: ({ email }) => email },
-      { id: 'phone', header: 'Phone', width: 150, cell: ({ phone }) => phone },
+      {
+        id: 'email',
+        spare: 2,
+        header: 'E-mail',
+        sort: ({ email }) => email,
+        cell: ({ email }) => email,
+      },
+      { id: 'phone', spare: 1, header: 'Phone', width: 150, cell: ({ phone }) => phone },
       {
         id: 'balance',
         header: 'Balance',
@@ -165,6 +173,7 @@ export function ContactList({ kind, onOpen }: ContactListProps) {
             others: all,
             confirm,
             onEdit: () => setEdited(contact),
+            onMerge: () => setMerged(contact),
           })
         }
         empty={
@@ -180,6 +189,7 @@ export function ContactList({ kind, onOpen }: ContactListProps) {
           )
         }
       />
+      {merged && <MergeContactDialog contact={merged} onClose={() => setMerged(undefined)} />}
       {edited && (
         <ContactEditorDialog
           kind={kind}

@@ -45,18 +45,20 @@ export function CreditNoteList() {
       },
       {
         id: 'customer',
+        minWidth: 160,
         header: 'Customer',
         sort: (note) => note.contact_name,
         cell: (note) => note.contact_name ?? '—',
       },
       {
         id: 'date',
+        spare: 2,
         header: 'Issued',
         width: 120,
         sort: (note) => note.issue_date,
         cell: (note) => formats.day(note.issue_date),
       },
-      { id: 'reason', header: 'Reason', cell: (note) => note.reason ?? '—' },
+      { id: 'reason', spare: 1, header: 'Reason', cell: (note) => note.reason ?? '—' },
       {
         id: 'status',
         header: 'Status',
@@ -71,6 +73,7 @@ export function CreditNoteList() {
       },
       {
         id: 'total',
+        spare: 3,
         header: 'Total',
         width: 130,
         align: 'right',

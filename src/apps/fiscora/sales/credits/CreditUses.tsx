@@ -4,7 +4,8 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
-import { type Credit, takeBackCredit, usesOf } from './credits.ts'
+import { takeBackCredit } from '../../trade/documents.ts'
+import { type Credit, usesOf } from './credits.ts'
 
 /** On which invoices a credit was used, and what was paid back. Each can be taken back. */
 export function CreditUses({ credit }: { credit: Credit }) {

@@ -41,6 +41,8 @@ export function NewCreditNoteDialog({ onClose }: { onClose: () => void }) {
         ...(number.trim() && { credit_number: number.trim() }),
         total: amount,
         currency,
+        // What an invoice was booked at is what a credit takes off it.
+        ...(invoice?.exchange_rate && { exchange_rate: invoice.exchange_rate }),
         reason: reason.trim() || null,
       },
       undefined,

@@ -22,7 +22,9 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
   const [contactId, setContactId] = useState<string | null>(null)
   const [amount, setAmount] = useState('')
   const [currency, setCurrency] = useState(formats.currency)
+  const [rate, setRate] = useState('')
   const [number, setNumber] = useState('')
+  const isForeign = currency !== formats.currency
   const [description, setDescription] = useState('')
   const [account, setAccount] = useState<string>()
   const chosen = account ?? banks[0]?.id ?? clearing
@@ -36,6 +38,7 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
         amount: toNumber(amount),
         currency,
         description: description.trim(),
+        ...(isForeign && toNumber(rate) > 0 && { exchange_rate: toNumber(rate) }),
         ...(number.trim() && { retainer_number: number.trim() }),
       },
       chosen === clearing ? undefined : chosen,
@@ -53,7 +56,10 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
         <ContactPicker
           kind="customer"
           value={contactId}
-          onValueChange={(contact) => setContactId(contact?.id ?? null)}
+          onValueChange={(contact) => {
+            setContactId(contact?.id ?? null)
+            if (contact?.currency) setCurrency(contact.currency)
+          }}
         />
       </Field>
       <Field label="Amount" name="amount">
@@ -67,6 +73,16 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
       <Field label="Currency">
         <CurrencyPicker value={currency} onChange={setCurrency} />
       </Field>
+      {isForeign && (
+        <Field
+          label={`${currency} for one ${formats.currency}`}
+          optional
+          help="The day's rate, where one is known."
+          className="col-span-2"
+        >
+          <NumericInput value={rate} step="0.0001" noFormat onChange={setRate} />
+        </Field>
+      )}
       <Field label="Description" optional className="col-span-2">
         <Input
           value={description}

@@ -53,13 +53,15 @@ export default function RetainersPage() {
       },
       {
         id: 'customer',
+        minWidth: 160,
         header: 'Customer',
         sort: ({ contact_id }) => names.get(contact_id ?? ''),
         cell: ({ contact_id }) => names.get(contact_id ?? ''),
       },
-      { id: 'description', header: 'For', cell: ({ description }) => description },
+      { id: 'description', spare: 2, header: 'For', cell: ({ description }) => description },
       {
         id: 'date',
+        spare: 1,
         header: 'Received',
         width: 120,
         sort: ({ issue_date }) => issue_date,
@@ -76,6 +78,7 @@ export default function RetainersPage() {
       },
       {
         id: 'amount',
+        spare: 3,
         header: 'Amount',
         width: 130,
         align: 'right',

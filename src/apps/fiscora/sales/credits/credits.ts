@@ -42,12 +42,6 @@ export const refundCredit = (
   entry: { bank_account_id: string; amount: number; reference?: string },
 ) => use(credit, entry, 'Refund recorded')
 
-export const takeBackCredit = (useId: string) =>
-  changeDocuments(
-    () => callDatabase('ledgra_take_back_credit', { p_use_id: useId }),
-    'Credit taken back',
-  )
-
 export const moveCredit = (
   { kind, id }: Pick<Credit, 'kind' | 'id'>,
   status: string,
@@ -68,7 +62,7 @@ export const openInvoicesOf = (companyId: string | null, contactId: string | nul
       dataOf(
         await supabase
           .from('ledgra_invoices')
-          .select('id, invoice_number, amount_due, currency, due_date')
+          .select('id, invoice_number, amount_due, currency, exchange_rate, due_date')
           .eq('company_id', companyId!)
           .eq('contact_id', contactId!)
           .in('status', ['sent', 'viewed', 'partial'])

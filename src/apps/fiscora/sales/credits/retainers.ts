@@ -25,6 +25,7 @@ interface NewRetainer {
   amount: number
   currency: string
   description: string
+  exchange_rate?: number
   retainer_number?: string
 }
 

@@ -27,7 +27,7 @@ const filters = [
 
 export function DeliveryNoteList() {
   const { companyId } = useCompanyContext()
-  const { day } = useFinanceFormats()
+  const { day, money } = useFinanceFormats()
   const { open } = useFrame()
   const confirm = useConfirm()
   const canEdit = useMay('sales.edit')
@@ -52,6 +52,7 @@ export function DeliveryNoteList() {
       },
       {
         id: 'customer',
+        minWidth: 160,
         header: 'Customer',
         sort: (note) => note.contact?.name,
         cell: (note) => note.contact?.name,
@@ -65,6 +66,7 @@ export function DeliveryNoteList() {
       },
       {
         id: 'shipped',
+        spare: 2,
         header: 'Shipped',
         width: 120,
         sort: (note) => note.ship_date,
@@ -79,6 +81,7 @@ export function DeliveryNoteList() {
       },
       {
         id: 'invoice',
+        spare: 1,
         header: 'Invoice',
         width: 120,
         sort: (note) => note.invoice?.invoice_number,
@@ -108,7 +111,7 @@ export function DeliveryNoteList() {
         onOpen={({ id }) => open(`delivery-notes/${id}`)}
         rowCommands={(note) => [
           paperCommand(note.id, note.note_number),
-          ...deliveryNoteCommands(note, { canEdit, canPost, confirm, open }).toReversed(),
+          ...deliveryNoteCommands(note, { canEdit, canPost, money, confirm, open }).toReversed(),
         ]}
         empty={
           query.data?.length ? (

@@ -32,7 +32,7 @@ const textLink = 'text-primary hover:underline'
 /** What leaves the house. As long as it is a draft, each quantity can be less than what was ordered. */
 export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
   const { companyId } = useCompanyContext()
-  const { day } = useFinanceFormats()
+  const { day, figure, money } = useFinanceFormats()
   const { open } = useFrame()
   const confirm = useConfirm()
   const canEdit = useMay('sales.edit')
@@ -69,7 +69,7 @@ export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
     run: save,
   }
   useCommands([keep])
-  const steps = deliveryNoteCommands(note, { canEdit, canPost, confirm, open, before: save })
+  const steps = deliveryNoteCommands(note, { canEdit, canPost, money, confirm, open, before: save })
   const commands = [paperCommand(note.id, note.note_number), ...steps]
   const value = (key: 'carrier' | 'tracking_number') => (typed[key] ?? note[key] ?? '') as string
   const facts: [string, React.ReactNode][] = [
@@ -186,7 +186,7 @@ export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
                       onChange={(text) => setQuantities((now) => ({ ...now, [line.id]: text }))}
                     />
                   ) : (
-                    line.quantity
+                    figure(line.quantity)
                   )}
                 </td>
               </tr>

@@ -14,14 +14,15 @@ interface OrderDeliveriesProps {
 /** What of an order has left, and with which notes. */
 export function OrderDeliveries({ orderId, lines }: OrderDeliveriesProps) {
   const { companyId } = useCompanyContext()
-  const { day } = useFinanceFormats()
+  const { day, figure } = useFinanceFormats()
   const { data: notes = [] } = useQuery(deliveryNotesOf(companyId, orderId))
-  if (notes.length === 0) return null
+  // What is packed counts as sent, before it has a note.
+  if (notes.length === 0 && lines.every((line) => line.shipped_quantity === 0)) return null
   const waiting = lines.filter((line) => line.shipped_quantity < line.quantity)
   return (
     <section className="flex shrink-0 flex-col gap-2">
       <h3 className="font-semibold">Deliveries</h3>
-      <ul className="divide-y rounded-lg border bg-card">
+      <ul hidden={notes.length === 0} className="divide-y rounded-lg border bg-card">
         {notes.map((note) => (
           <li key={note.id} className="flex h-10 items-center gap-4 px-3">
             <Link
@@ -40,7 +41,7 @@ export function OrderDeliveries({ orderId, lines }: OrderDeliveriesProps) {
         <p className="text-muted-foreground">
           Still to deliver:{' '}
           {waiting
-            .map((line) => `${line.quantity - line.shipped_quantity} × ${line.description}`)
+            .map((line) => `${figure(line.quantity - line.shipped_quantity)} × ${line.description}`)
             .join(', ')}
         </p>
       )}

@@ -1,9 +1,10 @@
 import { Ban, CheckCheck, FileText, PackageCheck, Truck } from 'lucide-react'
 import type { Command } from '#core/ui/commands.ts'
 import type { Icon } from '#core/ui/icon.ts'
+import { financeToast } from '../../kit/financeToast.ts'
 import type { useConfirm } from '../../kit/useConfirm.ts'
 import { makeNextDocument } from '../../trade/documents.ts'
-import { type DeliveryNote, moveDeliveryNote } from './deliveryNotes.ts'
+import { type DeliveryNote, moveDeliveryNote, shipDeliveryNote } from './deliveryNotes.ts'
 
 /** What is asked before each step. */
 export function deliveryNoteConfirmText(kind: string, number: string) {
@@ -46,6 +47,7 @@ export function deliveryNoteConfirmText(kind: string, number: string) {
 interface Options {
   canEdit: boolean
   canPost: boolean
+  money: (amount: number) => string
   confirm: ReturnType<typeof useConfirm>
   /** Opens any place of the app. */
   open: (place: string) => void
@@ -55,9 +57,10 @@ interface Options {
 
 /** The steps that a note can take where it stands, the likeliest last. */
 export function deliveryNoteCommands(
-  { id, note_number: number, status, invoice_id }: DeliveryNote,
-  { canEdit, canPost, confirm, open, before }: Options,
+  note: DeliveryNote,
+  { canEdit, canPost, money, confirm, open, before }: Options,
 ): Command[] {
+  const { id, note_number: number, status, invoice_id } = note
   const step = (kind: string, label: string, icon: Icon, run: () => unknown): Command => ({
     id: `delivery.${kind}.${id}`,
     label,
@@ -81,7 +84,7 @@ export function deliveryNoteCommands(
       ),
     canPost &&
       status === 'packed' &&
-      step('ship', 'Ship', Truck, () => moveDeliveryNote(id, 'shipped', `Shipped ${number}`)),
+      step('ship', 'Ship', Truck, () => shipDeliveryNote(note, money)),
     canEdit &&
       status === 'shipped' &&
       step('delivered', 'Mark delivered', CheckCheck, () =>
@@ -92,6 +95,7 @@ export function deliveryNoteCommands(
       !invoice_id &&
       step('invoice', 'Create invoice', FileText, async () => {
         const invoice = await makeNextDocument('delivery_note', id, 'invoice')
+        financeToast.success(`Invoice ${invoice.invoice_number} created from delivery note`)
         open(`invoices/${invoice.id}`)
       }),
   ]

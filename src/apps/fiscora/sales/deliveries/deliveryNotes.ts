@@ -4,6 +4,8 @@ import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import type { Json } from '#lib/database.generated.ts'
+import { plural } from '#lib/text.ts'
+import { financeToast } from '../../kit/financeToast.ts'
 import { changeDocuments } from '../../trade/documents.ts'
 
 type NoteRow = Row<'ledgra_delivery_notes'>
@@ -86,7 +88,7 @@ export const makeDeliveryNote = (orderId: string) =>
     'Delivery note created',
   )
 
-export const moveDeliveryNote = (id: string, status: string, success: string) =>
+export const moveDeliveryNote = (id: string, status: string, success?: string) =>
   changeDocuments(
     async () =>
       noteRow(
@@ -98,6 +100,29 @@ export const moveDeliveryNote = (id: string, status: string, success: string) =>
       ),
     success,
   )
+
+/** Ships a note, and says what left the stock with it. */
+export async function shipDeliveryNote(
+  { id, note_number }: Pick<NoteRow, 'id' | 'note_number'>,
+  money: (amount: number) => string,
+): Promise<void> {
+  const { journal_entry_id } = await moveDeliveryNote(id, 'shipped')
+  const moved = journal_entry_id
+    ? dataOf(
+        await supabase
+          .from('ledgra_stock_movements')
+          .select('value_delta')
+          .eq('source_id', id)
+          .eq('source_type', 'sale'),
+      )
+    : null
+  const cost = -(moved ?? []).reduce((total, { value_delta }) => total + value_delta, 0)
+  financeToast.success(
+    moved?.length
+      ? `Shipped ${note_number} — COGS ${money(cost)} posted across ${plural(moved.length, 'movement')}`
+      : `Shipped ${note_number}`,
+  )
+}
 
 export const saveDeliveryNote = (
   companyId: string,

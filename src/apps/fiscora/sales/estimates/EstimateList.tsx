@@ -52,12 +52,14 @@ export function EstimateList({ onOpen }: { onOpen: (id: string) => void }) {
       },
       {
         id: 'customer',
+        minWidth: 160,
         header: 'Customer',
         sort: (estimate) => estimate.contact_name,
         cell: (estimate) => estimate.contact_name ?? '-',
       },
       {
         id: 'issued',
+        spare: 1,
         header: 'Issued',
         width: 120,
         sort: (estimate) => estimate.issue_date,
@@ -65,6 +67,7 @@ export function EstimateList({ onOpen }: { onOpen: (id: string) => void }) {
       },
       {
         id: 'expiry',
+        spare: 2,
         header: 'Valid until',
         width: 120,
         sort: (estimate) => estimate.expiry_date,

@@ -1,48 +1,33 @@
 import { useQuery } from '@tanstack/react-query'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { invoiceDesignTemplates } from '#lib/ledger/invoiceDesign.ts'
 import { readObject, readText } from '#lib/read.ts'
-import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { financeToast } from '../../kit/financeToast.ts'
 
 const usual = 'company'
 const designIn = (template: unknown) => readText(readObject(template).templateId, '')
 
-/** The company's row for a design, made when it is first chosen. */
-async function ensureInvoiceTemplate(companyId: string, designId: string): Promise<string> {
+const setInvoiceDesign = async (invoiceId: string, designId: string) => {
   const design = invoiceDesignTemplates.find(({ id }) => id === designId)
-  if (!design) throw new Error(`Unknown invoice template "${designId}"`)
-  const rows = dataOf(
-    await supabase
-      .from('ledgra_invoice_templates')
-      .select('id, template_data')
-      .eq('company_id', companyId)
-      .order('created_at')
-      .order('id'),
-  )
-  const known = rows?.find(({ template_data }) => designIn(template_data) === designId)
-  if (known) return known.id
-  const added = await supabase
-    .from('ledgra_invoice_templates')
-    .insert({ company_id: companyId, name: design.name, template_data: { templateId: designId } })
-    .select('id')
-    .single()
-  if (!added.data) throw new Error('Could not create invoice template')
-  return added.data.id
-}
-
-const setInvoiceDesign = (companyId: string, invoiceId: string, designId: string) =>
-  write({
-    run: async () => {
-      const template_id =
-        designId === usual ? null : await ensureInvoiceTemplate(companyId, designId)
-      dataOf(await supabase.from('ledgra_invoices').update({ template_id }).eq('id', invoiceId))
-    },
+  await write({
+    run: () =>
+      callDatabase('ledgra_choose_invoice_design', {
+        p_invoice_id: invoiceId,
+        ...(design && { p_design: design.id, p_name: design.name }),
+      }),
     changes: ['ledgra_invoices', 'ledgra_invoice_templates'],
+    failure: 'Could not set invoice design',
   })
+  financeToast.success(
+    design ? `Invoice design set to ${design.name}` : 'Invoice design reset to company default',
+    { description: 'Used by Print, Preview, and the emailed PDF.' },
+  )
+}
 
 const designOfInvoice = (id: string) =>
   tableQuery({
@@ -63,7 +48,6 @@ const designOfInvoice = (id: string) =>
 
 /** The look of one invoice, where it isn't to be the company's usual one. */
 export function InvoiceDesignPicker({ invoiceId }: { invoiceId: string }) {
-  const { companyId } = useCompanyContext()
   const { data = usual } = useQuery(designOfInvoice(invoiceId))
   return (
     <Select
@@ -74,7 +58,7 @@ export function InvoiceDesignPicker({ invoiceId }: { invoiceId: string }) {
         { value: usual, label: 'Company design' },
         ...invoiceDesignTemplates.map(({ id, name }) => ({ value: id as string, label: name })),
       ]}
-      onValueChange={(design) => void setInvoiceDesign(companyId!, invoiceId, design)}
+      onValueChange={(design) => void setInvoiceDesign(invoiceId, design).catch(() => {})}
     />
   )
 }

@@ -46,12 +46,14 @@ export function InvoiceList({ onOpen }: { onOpen: (id: string) => void }) {
       },
       {
         id: 'customer',
+        minWidth: 160,
         header: 'Customer',
         sort: (invoice) => invoice.contact_name,
         cell: (invoice) => invoice.contact_name ?? 'Walk-in Customer',
       },
       {
         id: 'issued',
+        spare: 1,
         header: 'Issued',
         width: 120,
         sort: (invoice) => invoice.issue_date,
@@ -59,6 +61,7 @@ export function InvoiceList({ onOpen }: { onOpen: (id: string) => void }) {
       },
       {
         id: 'due',
+        spare: 2,
         header: 'Due',
         width: 120,
         sort: (invoice) => invoice.due_date,
@@ -73,6 +76,7 @@ export function InvoiceList({ onOpen }: { onOpen: (id: string) => void }) {
       },
       {
         id: 'total',
+        spare: 3,
         header: 'Total',
         width: 130,
         align: 'right',

@@ -91,7 +91,7 @@ export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceVi
         ['Due', formats.day(document.due_date)],
         document.exchange_rate !== null && [
           'Exchange rate',
-          `${document.exchange_rate} ${currency} for one ${formats.currency}`,
+          `${formats.figure(document.exchange_rate)} ${currency} for one ${formats.currency}`,
         ],
         document.paid_before !== null && ['Ledger', 'In the opening balances'],
         document.journal_entry_id !== null && [
@@ -116,6 +116,7 @@ export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceVi
     >
       <DocumentPayments
         kind="invoice"
+        documentId={id}
         payments={payments}
         currency={currency}
         canDelete={canPost}

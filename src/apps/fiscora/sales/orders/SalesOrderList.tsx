@@ -47,12 +47,14 @@ export function SalesOrderList({ onOpen }: { onOpen: (id: string) => void }) {
       },
       {
         id: 'customer',
+        minWidth: 160,
         header: 'Customer',
         sort: (order) => order.contact_name,
         cell: (order) => order.contact_name ?? 'Unnamed customer',
       },
       {
         id: 'reference',
+        spare: 1,
         header: 'Reference',
         width: 140,
         hidden: true,
@@ -61,6 +63,7 @@ export function SalesOrderList({ onOpen }: { onOpen: (id: string) => void }) {
       },
       {
         id: 'date',
+        spare: 2,
         header: 'Ordered',
         width: 120,
         sort: (order) => order.issue_date,

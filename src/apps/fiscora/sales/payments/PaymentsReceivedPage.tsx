@@ -78,12 +78,14 @@ export default function PaymentsReceivedPage() {
       },
       {
         id: 'customer',
+        minWidth: 160,
         header: 'Customer',
         sort: ({ contact_name }) => contact_name,
         cell: ({ contact_name }) => contact_name ?? '-',
       },
       {
         id: 'method',
+        spare: 3,
         header: 'Method',
         width: 140,
         sort: ({ payment_method }) => payment_method,
@@ -92,11 +94,17 @@ export default function PaymentsReceivedPage() {
       },
       {
         id: 'reference',
+        spare: 2,
         header: 'Reference',
         width: 140,
         cell: ({ reference }) => reference ?? '-',
       },
-      { id: 'account', header: 'Account', cell: ({ account_name }) => account_name ?? '-' },
+      {
+        id: 'account',
+        spare: 1,
+        header: 'Account',
+        cell: ({ account_name }) => account_name ?? '-',
+      },
       {
         id: 'amount',
         header: 'Amount',

@@ -64,12 +64,14 @@ export default function RecurringInvoicesPage() {
       { id: 'name', header: 'Name', sort: ({ name }) => name, cell: ({ name }) => name },
       {
         id: 'customer',
+        minWidth: 160,
         header: 'Customer',
         sort: ({ contact_id }) => names.get(contact_id ?? ''),
         cell: ({ contact_id }) => names.get(contact_id ?? ''),
       },
       {
         id: 'interval',
+        spare: 2,
         header: 'How often',
         width: 140,
         cell: ({ frequency, interval_count }) =>
@@ -93,6 +95,7 @@ export default function RecurringInvoicesPage() {
       },
       {
         id: 'made',
+        spare: 1,
         header: 'Made',
         width: 90,
         align: 'right',

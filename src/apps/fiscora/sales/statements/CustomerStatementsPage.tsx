@@ -76,7 +76,7 @@ export default function CustomerStatementsPage() {
         cell: ({ statement_number, id, period_end }) =>
           statement_number ?? `${period_end.slice(0, 7)}-${id.slice(0, 4)}`,
       },
-      { id: 'customer', header: 'Customer', sort: customerOf, cell: customerOf },
+      { id: 'customer', minWidth: 160, header: 'Customer', sort: customerOf, cell: customerOf },
       {
         id: 'period',
         header: 'Period',
@@ -86,6 +86,7 @@ export default function CustomerStatementsPage() {
       },
       {
         id: 'invoiced',
+        spare: 2,
         header: 'Invoiced',
         width: 120,
         align: 'right',
@@ -94,6 +95,7 @@ export default function CustomerStatementsPage() {
       },
       {
         id: 'paid',
+        spare: 1,
         header: 'Paid',
         width: 120,
         align: 'right',

@@ -48,7 +48,13 @@ export default function AdjustmentsPage() {
           return <Badge tone={known?.tone}>{known?.label ?? reason}</Badge>
         },
       },
-      { id: 'description', header: 'Description', cell: (row) => row.description || '—' },
+      {
+        id: 'description',
+        minWidth: 160,
+        spare: 3,
+        header: 'Description',
+        cell: (row) => row.description || '—',
+      },
       {
         id: 'value',
         header: 'Net value Δ',
@@ -63,6 +69,7 @@ export default function AdjustmentsPage() {
       },
       {
         id: 'status',
+        spare: 2,
         header: 'Status',
         width: 100,
         cell: ({ status }) => (
@@ -73,6 +80,7 @@ export default function AdjustmentsPage() {
       },
       {
         id: 'entry',
+        spare: 1,
         header: 'Ledger',
         width: 110,
         cell: (row) => <EntryLink id={row.journal_entry_id} />,

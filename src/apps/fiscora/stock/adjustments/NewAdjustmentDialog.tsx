@@ -186,7 +186,7 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
   const columns: LineColumn<AdjustmentLine>[] = [
     {
       header: 'Item',
-      width: 'minmax(10rem,2fr)',
+      width: 'minmax(8rem,2fr)',
       cell: (line, change, n) => (
         <ItemPicker
           aria-label={label(n, 'item')}
@@ -197,7 +197,7 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
     },
     {
       header: 'Warehouse',
-      width: 'minmax(7rem,1fr)',
+      width: 'minmax(6rem,1fr)',
       cell: (line, change, n) => (
         <WarehousePicker
           aria-label={label(n, 'warehouse')}
@@ -209,7 +209,7 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
     },
     {
       header: 'Reason',
-      width: '8.5rem',
+      width: '7.5rem',
       cell: (line, change, n) => (
         <Select
           aria-label={label(n, 'reason')}
@@ -227,7 +227,7 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
     },
     {
       header: 'Quantity',
-      width: '6rem',
+      width: '5.5rem',
       align: 'right',
       cell: (line, change, n) => (
         <NumericInput
@@ -243,7 +243,7 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
     },
     {
       header: 'Unit cost',
-      width: '6rem',
+      width: '5.5rem',
       align: 'right',
       cell: (line, change, n) => (
         <NumericInput
@@ -258,7 +258,7 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
     },
     {
       header: 'Value',
-      width: '6rem',
+      width: '5.5rem',
       align: 'right',
       cell: (line, change, n) => (
         <NumericInput
@@ -274,7 +274,7 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
     },
     {
       header: 'Note',
-      width: 'minmax(7rem,1fr)',
+      width: 'minmax(5rem,1fr)',
       cell: (line, change, n) => (
         <Input
           aria-label={label(n, 'note')}
@@ -314,7 +314,7 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
         blank={() => blankLine(usual)}
         isBlank={isBlank}
         removeLabel={(n) => `Remove adjustment line ${n}`}
-        minWidth="56rem"
+        minWidth="49.5rem"
         footer={
           <div className="flex min-h-5 items-center justify-between gap-4">
             {plan.problem ? (

@@ -14,7 +14,6 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
-import { tidy } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -105,7 +104,7 @@ const move = (id: string, status: 'released' | 'cancelled', success: string) =>
 
 export default function Backorders() {
   const { companyId } = useCompanyContext()
-  const { day } = useFinanceFormats()
+  const { day, figure } = useFinanceFormats()
   const canEdit = useMay('sales.edit')
   const query = useQuery(backordersOf(companyId))
   const [promised, setPromised] = useState<Backorder>()
@@ -124,21 +123,27 @@ export default function Backorders() {
         sort: (row) => row.order.order_number,
         cell: (row) => row.order.order_number,
       },
-      { id: 'customer', header: 'Customer', cell: (row) => row.order.contact?.name ?? '—' },
+      {
+        id: 'customer',
+        spare: 3,
+        header: 'Customer',
+        cell: (row) => row.order.contact?.name ?? '—',
+      },
       {
         id: 'quantity',
         header: 'Back-ordered',
         width: 120,
         align: 'right',
         sort: (row) => row.backorder_quantity,
-        cell: (row) => tidy(row.backorder_quantity),
+        cell: (row) => figure(row.backorder_quantity),
       },
       {
         id: 'held',
+        spare: 1,
         header: 'On hand',
         width: 100,
         align: 'right',
-        cell: ({ item }) => (item?.track_inventory ? tidy(item.quantity_on_hand) : '—'),
+        cell: ({ item }) => (item?.track_inventory ? figure(item.quantity_on_hand) : '—'),
       },
       {
         id: 'promise',
@@ -149,13 +154,14 @@ export default function Backorders() {
       },
       {
         id: 'status',
+        spare: 2,
         header: 'Status',
         width: 110,
         sort: (row) => row.backorder_status,
         cell: (row) => <BackorderStatusBadge status={row.backorder_status} />,
       },
     ],
-    [day],
+    [day, figure],
   )
   const commandsOf = (line: Backorder): Command[] => [
     {

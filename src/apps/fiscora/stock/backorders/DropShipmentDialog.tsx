@@ -7,7 +7,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { tidy, toNumber } from '#lib/number.ts'
+import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { ContactPicker } from '../../trade/ContactPicker.tsx'
@@ -20,7 +20,7 @@ import {
 /** Orders what a customer waits for from a supplier, who sends it to them. */
 export function DropShipmentDialog({ onClose }: { onClose: () => void }) {
   const { companyId } = useCompanyContext()
-  const { currency } = useFinanceFormats()
+  const { currency, figure } = useFinanceFormats()
   const orders = useOpenSalesOrdersForPacking().data ?? []
   const [order, setOrder] = useState<string | null>(null)
   const [vendor, setVendor] = useState<string | null>(null)
@@ -97,7 +97,7 @@ export function DropShipmentDialog({ onClose }: { onClose: () => void }) {
                     return (
                       <tr key={id}>
                         <td>{name}</td>
-                        <td className="text-right tabular-nums">{tidy(remaining)}</td>
+                        <td className="text-right tabular-nums">{figure(remaining)}</td>
                         <td>
                           <NumericInput
                             aria-label={`Quantity of ${name}`}

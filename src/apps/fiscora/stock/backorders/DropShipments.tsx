@@ -76,6 +76,7 @@ export default function DropShipments() {
       },
       {
         id: 'date',
+        spare: 1,
         header: 'Requested',
         width: 120,
         sort: (row) => row.created_at,
@@ -95,6 +96,7 @@ export default function DropShipments() {
       },
       {
         id: 'cost',
+        spare: 2,
         header: 'Cost',
         width: 120,
         align: 'right',

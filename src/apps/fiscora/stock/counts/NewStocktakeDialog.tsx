@@ -7,10 +7,10 @@ import { Input } from '#core/ui/Input.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { dayOf } from '#lib/day.ts'
-import { tidy } from '#lib/number.ts'
 import { matchesSearch, plural } from '#lib/text.ts'
 import { stockBalanceKey } from '#lib/trade/applyStockMovement.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
 import { useItems } from '../items/useItems.ts'
 import { useWarehouses, WarehousePicker } from '../kit/pickers.tsx'
 import { balancesOf, useStockLocations } from '../kit/stock.ts'
@@ -41,6 +41,7 @@ export function NewStocktakeDialog({ onCreated, onClose }: NewStocktakeDialogPro
   const [isBlind, setIsBlind] = useState(false)
   const [notes, setNotes] = useState('')
   const [search, setSearch] = useState('')
+  const { figure } = useFinanceFormats()
   const balances = balancesOf(locations)
   const held = (id: string) => balances.get(stockBalanceKey(id, warehouse ?? ''))?.quantity ?? 0
   const active = inventoryItems.filter(({ id, is_active }) => is_active || held(id) !== 0)
@@ -93,7 +94,7 @@ export function NewStocktakeDialog({ onCreated, onClose }: NewStocktakeDialogPro
               .map(({ id, name }) => (
                 <Checkbox
                   key={id}
-                  label={`${name} (${tidy(held(id))})`}
+                  label={`${name} (${figure(held(id))})`}
                   checked={chosen.has(id)}
                   onCheckedChange={(isChosen) => {
                     const next = new Set(chosen)

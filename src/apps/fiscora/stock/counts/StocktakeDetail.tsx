@@ -18,7 +18,7 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { PageHeader } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { numberText, tidy, typedNumber } from '#lib/number.ts'
+import { numberText, typedNumber } from '#lib/number.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
@@ -74,19 +74,31 @@ function CountSheet({ count, lines, onClose }: StocktakeDetailProps & { lines: S
   const [typed, setTyped] = useState<Typed>({})
   const latest = useRef(typed)
   latest.current = typed
+  // What is stored is anyone's to correct. Sent again, it would take their correction back.
+  const stored = useRef(new WeakSet<Typed[string]>())
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the lines were read again, and hold what was stored.
+  useEffect(
+    () =>
+      setTyped((now) =>
+        Object.fromEntries(Object.entries(now).filter(([, entry]) => !stored.current.has(entry))),
+      ),
+    [lines],
+  )
 
   const entries = (): CountEntry[] =>
     lines.flatMap((line) => {
       const entry = latest.current[line.id]
-      if (!entry || !canCount) return []
+      if (!entry || !canCount || stored.current.has(entry)) return []
       const counted_quantity = typedNumber(entry.counted)
       const note = entry.note.trim() || null
       if (counted_quantity === line.counted_quantity && note === line.note) return []
       return [{ line_id: line.id, counted_quantity, note }]
     })
   const save = async () => {
+    const sent = Object.values(latest.current)
     const changed = entries()
     if (changed.length > 0) await saveCountEntries(id, changed)
+    for (const entry of sent) stored.current.add(entry)
   }
   const saveLatest = useRef(save)
   saveLatest.current = save
@@ -226,17 +238,17 @@ function CountSheet({ count, lines, onClose }: StocktakeDetailProps & { lines: S
         />
       </FigureRow>
       {status === 'approved' && problem && <Notice tone="warning">{problem.message}</Notice>}
-      <div className="min-h-40 shrink overflow-auto rounded-lg border bg-card">
-        <table className="w-full min-w-[44rem] [&_td]:h-11 [&_td]:px-3 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
+      <div className="@container min-h-40 shrink overflow-auto rounded-lg border bg-card">
+        <table className="w-full min-w-[38rem] table-fixed [&_td]:h-11 [&_td]:px-3 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
           <thead className="sticky top-0 z-10 bg-card shadow-[0_1px_0_var(--border)]">
             <tr className="text-left">
               <th>Item</th>
-              <th className="w-24 text-right">Expected</th>
-              <th className="w-24 text-right">Unit cost</th>
-              <th className="w-32 text-right">Counted</th>
+              <th className="w-20 text-right">Expected</th>
+              <th className="w-24 @max-3xl:hidden text-right">Unit cost</th>
+              <th className="w-24 text-right">Counted</th>
               <th className="w-24 text-right">Difference</th>
-              <th className="w-28 text-right">Value</th>
-              <th className="w-48">Note</th>
+              <th className="w-24 text-right">Value</th>
+              <th className="w-32 @3xl:w-48">Note</th>
             </tr>
           </thead>
           <tbody className="divide-y">
@@ -249,7 +261,7 @@ function CountSheet({ count, lines, onClose }: StocktakeDetailProps & { lines: S
                 value={typed[line.id] ?? typedOf(line)}
                 canCount={canCount}
                 hidesExpected={hidesExpected}
-                money={formats.money}
+                formats={formats}
                 onChange={(changes) =>
                   setTyped((before) => ({
                     ...before,
@@ -273,7 +285,7 @@ interface CountRowProps {
   value: Typed[string]
   canCount: boolean
   hidesExpected: boolean
-  money: (amount: number) => string
+  formats: ReturnType<typeof useFinanceFormats>
   onChange: (changes: Partial<Typed[string]>) => void
   onLeave: () => void
 }
@@ -285,21 +297,23 @@ function CountRow({
   value,
   canCount,
   hidesExpected,
-  money,
+  formats,
   onChange,
   onLeave,
 }: CountRowProps) {
   const name = item?.name ?? line.item_id
-  const figure = 'text-right tabular-nums'
+  const figure = 'whitespace-nowrap text-right tabular-nums'
   const shows = is_counted && !hidesExpected
   return (
     <tr>
       <td>
-        <span className="block truncate">{name}</span>
+        <span className="block truncate" title={name}>
+          {name}
+        </span>
         {item?.sku && <span className="block text-muted-foreground text-xs">{item.sku}</span>}
       </td>
-      <td className={figure}>{hidesExpected ? '•••' : tidy(line.expected_quantity)}</td>
-      <td className={figure}>{money(line.expected_unit_cost)}</td>
+      <td className={figure}>{hidesExpected ? '•••' : formats.figure(line.expected_quantity)}</td>
+      <td className={`${figure} @max-3xl:hidden`}>{formats.price(line.expected_unit_cost)}</td>
       <td>
         <NumericInput
           aria-label={`Counted quantity for ${name}`}
@@ -313,10 +327,10 @@ function CountRow({
         />
       </td>
       <td className={`${figure} ${shows ? signClass(variance_quantity) : ''}`}>
-        {!shows ? '—' : `${variance_quantity > 0 ? '+' : ''}${tidy(variance_quantity)}`}
+        {!shows ? '—' : `${variance_quantity > 0 ? '+' : ''}${formats.figure(variance_quantity)}`}
       </td>
       <td className={`${figure} ${shows ? signClass(variance_value) : ''}`}>
-        {shows ? signed(variance_value, money) : '—'}
+        {shows ? signed(variance_value, formats.money) : '—'}
       </td>
       <td>
         <Input

@@ -37,6 +37,7 @@ export default function StocktakesPage() {
       },
       {
         id: 'date',
+        spare: 3,
         header: 'Date',
         width: 120,
         sort: (row) => row.count_date,
@@ -57,6 +58,7 @@ export default function StocktakesPage() {
       },
       {
         id: 'lines',
+        spare: 1,
         header: 'Lines',
         width: 80,
         align: 'right',
@@ -72,7 +74,7 @@ export default function StocktakesPage() {
         cell: ({ total_variance_value: value }) =>
           value ? <span className={signClass(value)}>{signed(value, money)}</span> : '—',
       },
-      { id: 'notes', header: 'Notes', cell: (row) => row.notes || '' },
+      { id: 'notes', minWidth: 160, spare: 2, header: 'Notes', cell: (row) => row.notes || '' },
       {
         id: 'open',
         header: '',

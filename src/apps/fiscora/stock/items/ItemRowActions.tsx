@@ -1,10 +1,10 @@
 import { Archive, ArchiveRestore, Pencil } from 'lucide-react'
 import { confirm } from '#core/ui/confirm.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { tidy } from '#lib/number.ts'
+import { useFinanceFormats } from '../../frame/formats.ts'
 import { type FinanceItem, toggleActive } from './useItems.ts'
 
-async function archive(item: FinanceItem) {
+async function archive(item: FinanceItem, figure: (value: number) => string) {
   const { name, track_inventory, quantity_on_hand, usage_unit } = item
   const agreed = await confirm({
     title: `Archive “${name}”?`,
@@ -15,7 +15,7 @@ async function archive(item: FinanceItem) {
         tab.
         {track_inventory && quantity_on_hand > 0 && (
           <span className="mt-3 block rounded-md bg-warning-tint px-3 py-2 text-foreground">
-            Heads up — this item still has {tidy(quantity_on_hand)}
+            Heads up — this item still has {figure(quantity_on_hand)}
             {usage_unit && ` ${usage_unit}`} on hand.
           </span>
         )}
@@ -42,28 +42,31 @@ interface ItemRowActionsProps {
 }
 
 /** What can be done with an item where it is listed. */
-export const ItemRowActions = ({ item, onEdit }: ItemRowActionsProps) => (
-  <span className="flex justify-end">
-    <IconButton
-      icon={Pencil}
-      size="icon-sm"
-      label={`Edit item ${item.name}`}
-      onClick={() => onEdit(item)}
-    />
-    {item.is_active ? (
+export function ItemRowActions({ item, onEdit }: ItemRowActionsProps) {
+  const { figure } = useFinanceFormats()
+  return (
+    <span className="flex justify-end">
       <IconButton
-        icon={Archive}
+        icon={Pencil}
         size="icon-sm"
-        label={`Archive item ${item.name}`}
-        onClick={() => archive(item)}
+        label={`Edit item ${item.name}`}
+        onClick={() => onEdit(item)}
       />
-    ) : (
-      <IconButton
-        icon={ArchiveRestore}
-        size="icon-sm"
-        label={`Restore item ${item.name}`}
-        onClick={() => restore(item)}
-      />
-    )}
-  </span>
-)
+      {item.is_active ? (
+        <IconButton
+          icon={Archive}
+          size="icon-sm"
+          label={`Archive item ${item.name}`}
+          onClick={() => archive(item, figure)}
+        />
+      ) : (
+        <IconButton
+          icon={ArchiveRestore}
+          size="icon-sm"
+          label={`Restore item ${item.name}`}
+          onClick={() => restore(item)}
+        />
+      )}
+    </span>
+  )
+}

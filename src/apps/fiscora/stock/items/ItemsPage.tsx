@@ -8,7 +8,6 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import { tidy } from '#lib/number.ts'
 import { matchesSearch, plural } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -71,6 +70,7 @@ export default function ItemsPage() {
       },
       {
         id: 'type',
+        spare: 3,
         header: 'Type',
         width: 100,
         sort: (item) => itemTypeLabel(item.item_type),
@@ -78,19 +78,27 @@ export default function ItemsPage() {
       },
       {
         id: 'bought',
+        spare: 2,
         header: 'Purchase description',
         hidden: true,
         cell: (item) => item.purchase_description || '—',
       },
       {
         id: 'cost',
+        spare: 4,
         header: 'Cost',
         width: 100,
         align: 'right',
         sort: (item) => item.cost_price,
         cell: (item) => price(item.cost_price),
       },
-      { id: 'sold', header: 'Description', hidden: true, cell: (item) => item.description || '—' },
+      {
+        id: 'sold',
+        spare: 1,
+        header: 'Description',
+        hidden: true,
+        cell: (item) => item.description || '—',
+      },
       {
         id: 'price',
         header: 'Sales price',
@@ -108,7 +116,7 @@ export default function ItemsPage() {
         cell: (item) =>
           item.track_inventory ? (
             <span className={cn(isLow(item) && 'font-medium text-destructive')}>
-              {tidy(item.quantity_on_hand)} {item.usage_unit || 'on hand'}
+              {formats.figure(item.quantity_on_hand)} {item.usage_unit || 'on hand'}
             </span>
           ) : (
             item.usage_unit || '—'

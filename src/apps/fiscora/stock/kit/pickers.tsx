@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { tidy } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
 import { warehouses as warehouseRecords } from '../../trade/choices.ts'
 import { useItems } from '../items/useItems.ts'
 
@@ -17,6 +17,7 @@ interface PickerProps {
 /** One of the items that are kept in stock. */
 export function ItemPicker({ placeholder = 'Item…', ...props }: PickerProps) {
   const { inventoryItems } = useItems()
+  const { figure } = useFinanceFormats()
   const options = useMemo(
     () =>
       inventoryItems
@@ -24,9 +25,9 @@ export function ItemPicker({ placeholder = 'Item…', ...props }: PickerProps) {
         .map(({ id, name, sku, quantity_on_hand }) => ({
           value: id,
           text: sku ? `${sku} · ${name}` : name,
-          detail: tidy(quantity_on_hand),
+          detail: figure(quantity_on_hand),
         })),
-    [inventoryItems, props.value],
+    [inventoryItems, props.value, figure],
   )
   return (
     <Combobox

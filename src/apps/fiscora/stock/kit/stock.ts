@@ -6,6 +6,7 @@ import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { type StockBalance, stockBalanceKey } from '#lib/trade/applyStockMovement.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { sayClosed } from '../../kit/friendlyErrorMessage.ts'
 import { invalidateFinanceSummaries } from '../../kit/invalidateFinanceSummaries.ts'
 
 /** Whatever moves stock changes these: what shows one of them is read again. */
@@ -29,7 +30,7 @@ export async function changeStock<T>(
   run: () => Promise<T>,
   success?: string | ((result: T) => string),
 ): Promise<T> {
-  const result = await write({ run, changes: followers, success })
+  const result = await write({ run: () => run().catch(sayClosed), changes: followers, success })
   invalidateFinanceSummaries(queryClient)
   return result
 }

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Ship } from 'lucide-react'
+import { Ship, Undo2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { Row } from '#core/data/client.ts'
 import { supabase } from '#core/data/client.ts'
@@ -7,6 +7,7 @@ import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
+import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
@@ -21,6 +22,7 @@ import { toNumber } from '#lib/number.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { useConfirm } from '../../kit/useConfirm.ts'
 import { AccountPicker } from '../../ledger/accounts/AccountPicker.tsx'
 import { EntryLink } from '../kit/EntryLink.tsx'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
@@ -144,6 +146,24 @@ export default function LandedCosts() {
   const canPost = useMay('purchases.post')
   const { query } = landedCosts.useList(companyId)
   const receipts = useQuery(postedReceipts(companyId)).data
+  const confirm = useConfirm()
+  const takeBack = (row: LandedCost): Command => ({
+    id: `landed-cost.take-back.${row.id}`,
+    label: 'Take back',
+    icon: Undo2,
+    run: async () => {
+      const agreed = await confirm({
+        title: `Take ${money(row.amount)} back?`,
+        description: 'The goods are worth that much less again, and its account has the cost back.',
+        confirmLabel: 'Take back',
+      })
+      if (!agreed) return
+      await changeStock(
+        () => callDatabase('ledgra_take_back_landed_cost', { p_id: row.id }),
+        'Landed cost taken back',
+      )
+    },
+  })
   const [isAdding, setIsAdding] = useState(false)
   const columns = useMemo<Column<LandedCost>[]>(
     () => [
@@ -154,7 +174,12 @@ export default function LandedCosts() {
         sort: (row) => row.cost_date,
         cell: (row) => day(row.cost_date),
       },
-      { id: 'description', header: 'Description', cell: (row) => row.description || '—' },
+      {
+        id: 'description',
+        minWidth: 160,
+        header: 'Description',
+        cell: (row) => row.description || '—',
+      },
       {
         id: 'receipt',
         header: 'Goods receipt',
@@ -171,6 +196,7 @@ export default function LandedCosts() {
       },
       {
         id: 'entry',
+        spare: 1,
         header: 'Ledger',
         width: 110,
         cell: (row) => <EntryLink id={row.journal_entry_id} />,
@@ -195,6 +221,7 @@ export default function LandedCosts() {
           columns={columns}
           rows={query.data}
           rowId={({ id }) => id}
+          rowCommands={canPost ? (row) => [takeBack(row)] : undefined}
           empty={
             <EmptyState
               icon={Ship}

@@ -6,7 +6,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { dayOf } from '#lib/day.ts'
-import { tidy, toNumber } from '#lib/number.ts'
+import { toNumber } from '#lib/number.ts'
 import { stockBalanceKey } from '#lib/trade/applyStockMovement.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -43,7 +43,7 @@ const isBlank = ({ item_id, quantity, unit_cost }: TypedLine) => !item_id && !qu
 /** What was in stock before the company kept it here. */
 export function OpeningBalanceDialog({ onClose }: { onClose: () => void }) {
   const { companyId } = useCompanyContext()
-  const { money } = useFinanceFormats()
+  const { money, figure, cost } = useFinanceFormats()
   const { items } = useItems()
   const { usual } = useWarehouses()
   const { locations } = useStockLocations()
@@ -124,7 +124,7 @@ export function OpeningBalanceDialog({ onClose }: { onClose: () => void }) {
       align: 'right',
       cell: ({ item_id, warehouse_id }) => {
         const held = balances.get(stockBalanceKey(item_id ?? '', warehouse_id ?? ''))
-        return held ? tidy(held.quantity_on_hand) : '—'
+        return held ? figure(held.quantity_on_hand) : '—'
       },
     },
     {
@@ -166,11 +166,11 @@ export function OpeningBalanceDialog({ onClose }: { onClose: () => void }) {
       align: 'right',
       cell: (line) =>
         preview
-          .find(
+          .filter(
             ({ item_id, warehouse_id }) =>
               item_id === line.item_id && warehouse_id === line.warehouse_id,
           )
-          ?.new_avg_cost.toFixed(4) ?? '—',
+          .map(({ new_avg_cost }) => cost(new_avg_cost))[0] ?? '—',
     },
   ]
 
@@ -205,7 +205,7 @@ export function OpeningBalanceDialog({ onClose }: { onClose: () => void }) {
         blank={() => blankLine(usual)}
         isBlank={isBlank}
         removeLabel={() => 'Remove opening balance line'}
-        minWidth="54rem"
+        minWidth="49.5rem"
         footer={
           <div className="flex min-h-5 items-center justify-between gap-4">
             <EntryPreview lines={posting.lines} />

@@ -5,7 +5,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { exactSum, tidy } from '#lib/number.ts'
+import { exactSum } from '#lib/number.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -16,7 +16,7 @@ import { useStockCommands } from './useStockCommands.tsx'
 
 /** What is where and what it cost, down to the value that the inventory account holds. */
 export default function StockByWarehouse() {
-  const { money } = useFinanceFormats()
+  const { money, figure, cost } = useFinanceFormats()
   const canPost = useMay('purchases.post')
   const { warehouses } = useWarehouses()
   const { locations, query } = useStockLocations()
@@ -62,15 +62,16 @@ export default function StockByWarehouse() {
         width: 120,
         align: 'right',
         sort: (row) => row.quantity_on_hand,
-        cell: (row) => tidy(row.quantity_on_hand),
+        cell: (row) => figure(row.quantity_on_hand),
       },
       {
         id: 'cost',
+        spare: 1,
         header: 'Average cost',
         width: 130,
         align: 'right',
         sort: (row) => row.avg_cost,
-        cell: (row) => row.avg_cost.toFixed(4),
+        cell: (row) => cost(row.avg_cost),
       },
       {
         id: 'value',
@@ -82,7 +83,7 @@ export default function StockByWarehouse() {
         total: (shown) => money(exactSum(shown.map(({ value }) => value))),
       },
     ],
-    [money],
+    [money, figure, cost],
   )
   return (
     <>

@@ -5,8 +5,8 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { tidy } from '#lib/number.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
 import { FinanceTableSkeleton } from '../../kit/states.tsx'
 import { isLow } from '../items/itemRules.ts'
 import { type FinanceItem, useItems } from '../items/useItems.ts'
@@ -19,6 +19,7 @@ const title = 'Stock Levels'
 
 export default function StockLevelsPage() {
   const { open } = useFrame()
+  const { figure } = useFinanceFormats()
   const { inventoryItems, lowStockItems, isLoading, isError, refetch } = useItems()
   const canPost = useMay('purchases.post')
   const { commandsOf, dialog } = useStockCommands()
@@ -38,6 +39,7 @@ export default function StockLevelsPage() {
       },
       {
         id: 'sku',
+        spare: 1,
         header: 'SKU',
         width: 160,
         sort: ({ sku }) => sku,
@@ -49,10 +51,11 @@ export default function StockLevelsPage() {
         width: 130,
         align: 'right',
         sort: (item) => item.quantity_on_hand,
-        cell: (item) => tidy(item.quantity_on_hand),
+        cell: (item) => figure(item.quantity_on_hand),
       },
       {
         id: 'reorder',
+        spare: 2,
         header: 'Reorder Point',
         width: 150,
         align: 'right',
@@ -75,7 +78,7 @@ export default function StockLevelsPage() {
           ),
       },
     ],
-    [],
+    [figure],
   )
 
   if (isLoading) {

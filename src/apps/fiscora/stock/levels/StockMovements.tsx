@@ -6,7 +6,6 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { tidy } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useItems } from '../items/useItems.ts'
 import { EntryLink } from '../kit/EntryLink.tsx'
@@ -52,24 +51,33 @@ export default function StockMovements() {
       },
       {
         id: 'item',
+        minWidth: 160,
         header: 'Item',
         sort: (row) => names.get(row.item_id),
         cell: (row) => names.get(row.item_id) ?? '—',
       },
       {
         id: 'warehouse',
+        spare: 6,
         header: 'Warehouse',
         width: 130,
         cell: (row) => nameOf(row.warehouse_id),
       },
       {
         id: 'kind',
+        spare: 7,
         header: 'Movement',
         width: 130,
         sort: (row) => row.source_type,
         cell: (row) => movementKinds[row.source_type] ?? row.source_type,
       },
-      { id: 'reference', header: 'Reference', width: 110, cell: (row) => row.reference || '—' },
+      {
+        id: 'reference',
+        spare: 4,
+        header: 'Reference',
+        width: 110,
+        cell: (row) => row.reference || '—',
+      },
       {
         id: 'quantity',
         header: 'Quantity',
@@ -79,16 +87,17 @@ export default function StockMovements() {
         cell: ({ quantity_delta: delta }) => (
           <span className={signClass(delta)}>
             {delta > 0 && '+'}
-            {delta ? tidy(delta) : '—'}
+            {delta ? formats.figure(delta) : '—'}
           </span>
         ),
       },
       {
         id: 'cost',
+        spare: 3,
         header: 'Unit cost',
         width: 95,
         align: 'right',
-        cell: (row) => (row.quantity_delta ? row.unit_cost.toFixed(4) : '—'),
+        cell: (row) => (row.quantity_delta ? formats.cost(row.unit_cost) : '—'),
       },
       {
         id: 'value',
@@ -100,21 +109,24 @@ export default function StockMovements() {
       },
       {
         id: 'balance',
+        spare: 5,
         header: 'Balance',
         width: 85,
         align: 'right',
-        cell: (row) => tidy(row.running_quantity),
+        cell: (row) => formats.figure(row.running_quantity),
       },
       {
         id: 'average',
+        spare: 1,
         header: 'Average after',
         width: 120,
         hidden: true,
         align: 'right',
-        cell: (row) => row.running_avg_cost.toFixed(4),
+        cell: (row) => formats.cost(row.running_avg_cost),
       },
       {
         id: 'entry',
+        spare: 2,
         header: 'Ledger',
         width: 110,
         hidden: true,

@@ -5,17 +5,28 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { tidy, toNumber, typedNumber } from '#lib/number.ts'
+import { toNumber, typedNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
 import {
   buildPackage,
   useOpenSalesOrdersForPacking,
   useSalesOrderLinesForPacking,
 } from './packages.ts'
 
-/** Packs what is still to be sent of an order: all of it, unless someone says less. */
+interface Packed {
+  remaining: number
+  item: { quantity_on_hand: number; track_inventory: boolean } | null
+}
+
+/** All that is still to be sent, as far as it is there. */
+const packable = ({ remaining, item }: Packed) =>
+  item?.track_inventory ? Math.min(remaining, Math.max(item.quantity_on_hand, 0)) : remaining
+
+/** Packs what is still to be sent of an order: all that is in stock, unless someone says otherwise. */
 export function PackDialog({ onClose }: { onClose: () => void }) {
   const { companyId } = useCompanyContext()
+  const { figure } = useFinanceFormats()
   const orders = useOpenSalesOrdersForPacking().data ?? []
   const [order, setOrder] = useState<string | null>(null)
   const query = useSalesOrderLinesForPacking(order)
@@ -27,9 +38,9 @@ export function PackDialog({ onClose }: { onClose: () => void }) {
     await buildPackage(
       companyId!,
       { sales_order_id: order, weight: typedNumber(weight), notes: notes.trim() || null },
-      (query.data ?? []).map(({ id, remaining }) => ({
-        line_id: id,
-        quantity: typed[id] === undefined ? remaining : toNumber(typed[id]),
+      (query.data ?? []).map((line) => ({
+        line_id: line.id,
+        quantity: toNumber(typed[line.id] ?? packable(line)),
       })),
     )
     return {}
@@ -72,21 +83,22 @@ export function PackDialog({ onClose }: { onClose: () => void }) {
                   </tr>
                 </thead>
                 <tbody className="divide-y">
-                  {lines.map(({ id, description, item, remaining }) => {
+                  {lines.map((line) => {
+                    const { id, description, item, remaining } = line
                     const name = description || item?.name || 'Line'
                     return (
                       <tr key={id}>
                         <td>{name}</td>
                         <td className="text-right tabular-nums">
-                          {item?.track_inventory ? tidy(item.quantity_on_hand) : '—'}
+                          {item?.track_inventory ? figure(item.quantity_on_hand) : '—'}
                         </td>
-                        <td className="text-right tabular-nums">{tidy(remaining)}</td>
+                        <td className="text-right tabular-nums">{figure(remaining)}</td>
                         <td>
                           <NumericInput
                             aria-label={`Pack quantity for ${name}`}
                             step="any"
                             className="[&_input]:text-right"
-                            value={typed[id] ?? String(remaining)}
+                            value={typed[id] ?? String(packable(line))}
                             onChange={(text) => setTyped((before) => ({ ...before, [id]: text }))}
                           />
                         </td>

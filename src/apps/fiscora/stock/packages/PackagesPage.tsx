@@ -4,7 +4,6 @@ import { StatusBadge } from '#core/ui/Badge.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { tidy } from '#lib/number.ts'
 import { capitalize } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -21,7 +20,7 @@ const tones = {
 } as const
 
 export default function PackagesPage() {
-  const { day } = useFinanceFormats()
+  const { day, figure } = useFinanceFormats()
   const canEdit = useMay('sales.edit')
   const canPost = useMay('sales.post')
   const query = usePackages()
@@ -38,6 +37,7 @@ export default function PackagesPage() {
       },
       {
         id: 'date',
+        spare: 2,
         header: 'Packed',
         width: 120,
         sort: (row) => row.package_date,
@@ -52,20 +52,23 @@ export default function PackagesPage() {
       },
       {
         id: 'customer',
+        minWidth: 160,
         header: 'Customer',
         sort: (row) => row.contact?.name,
         cell: (row) => row.contact?.name ?? 'Walk-in Customer',
       },
       {
         id: 'pieces',
+        spare: 1,
         header: 'Pieces',
         width: 90,
         align: 'right',
         sort: (row) => row.items_count,
-        cell: (row) => tidy(row.items_count),
+        cell: (row) => figure(row.items_count),
       },
       {
         id: 'carrier',
+        spare: 3,
         header: 'Tracking',
         width: 200,
         cell: ({ shipments: [shipment] }) => {
@@ -95,7 +98,7 @@ export default function PackagesPage() {
         ),
       },
     ],
-    [day],
+    [day, figure],
   )
   const commandsOf = (parcel: Package): Command[] => [
     {

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { format, parseISO } from 'date-fns'
-import { Truck } from 'lucide-react'
+import { RefreshCw, Truck } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { Row } from '#core/data/client.ts'
 import { supabase } from '#core/data/client.ts'
@@ -8,6 +8,7 @@ import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -19,6 +20,7 @@ import { capitalize } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
 import { changeFulfilment, type Package, usePackages } from './packages.ts'
+import { refreshTracking } from './refreshTracking.ts'
 
 type Shipment = Row<'ledgra_shipments'> & { parcel: Package }
 
@@ -78,7 +80,37 @@ function ShipmentDialog({ shipment, onClose }: { shipment: Shipment; onClose: ()
       title={[shipment.carrier?.toUpperCase(), shipment.tracking_number]
         .filter(Boolean)
         .join(' · ')}
-      description={`Package ${shipment.parcel.package_number}`}
+      description={
+        <>
+          Package {shipment.parcel.package_number}
+          {shipment.tracking_url && (
+            <>
+              {' · '}
+              <a
+                href={shipment.tracking_url.trim()}
+                target="_blank"
+                rel="noreferrer"
+                className="text-primary hover:underline"
+              >
+                Follow it at the carrier
+              </a>
+            </>
+          )}
+        </>
+      }
+      aside={
+        canEdit &&
+        shipment.tracking_number && (
+          <CommandButton
+            command={{
+              id: `shipment.refresh.${shipment.id}`,
+              label: 'Refresh tracking',
+              icon: RefreshCw,
+              run: () => refreshTracking(shipment.id),
+            }}
+          />
+        )
+      }
       submitLabel="Add event"
       canSubmit={options.length > 0}
       onSubmit={add}
@@ -126,7 +158,7 @@ function ShipmentDialog({ shipment, onClose }: { shipment: Shipment; onClose: ()
 
 export default function ShipmentsPage() {
   const query = usePackages()
-  const [opened, setOpened] = useState<Shipment>()
+  const [openedId, setOpenedId] = useState<string>()
   const rows = useMemo(
     () =>
       query.data?.flatMap((parcel) =>
@@ -134,6 +166,7 @@ export default function ShipmentsPage() {
       ),
     [query.data],
   )
+  const opened = rows?.find(({ id }) => id === openedId)
   const columns = useMemo<Column<Shipment>[]>(
     () => [
       {
@@ -142,11 +175,23 @@ export default function ShipmentsPage() {
         sort: (row) => row.carrier,
         cell: (row) => row.carrier?.toUpperCase(),
       },
-      { id: 'service', header: 'Service', cell: (row) => row.service_level || '—' },
-      { id: 'tracking', header: 'Tracking', cell: (row) => row.tracking_number || '—' },
-      { id: 'package', header: 'Package', width: 120, cell: (row) => row.parcel.package_number },
+      { id: 'service', spare: 1, header: 'Service', cell: (row) => row.service_level || '—' },
+      {
+        id: 'tracking',
+        minWidth: 160,
+        header: 'Tracking',
+        cell: (row) => row.tracking_number || '—',
+      },
+      {
+        id: 'package',
+        spare: 3,
+        header: 'Package',
+        width: 120,
+        cell: (row) => row.parcel.package_number,
+      },
       {
         id: 'cost',
+        spare: 2,
         header: 'Cost',
         width: 120,
         align: 'right',
@@ -155,6 +200,7 @@ export default function ShipmentsPage() {
       },
       {
         id: 'updated',
+        spare: 4,
         header: 'Last update',
         width: 130,
         sort: (row) => row.last_status_at,
@@ -185,7 +231,7 @@ export default function ShipmentsPage() {
           columns={columns}
           rows={rows}
           rowId={({ id }) => id}
-          onOpen={setOpened}
+          onOpen={({ id }) => setOpenedId(id)}
           empty={
             <EmptyState
               icon={Truck}
@@ -195,7 +241,13 @@ export default function ShipmentsPage() {
           }
         />
       )}
-      {opened && <ShipmentDialog shipment={opened} onClose={() => setOpened(undefined)} />}
+      {opened && (
+        <ShipmentDialog
+          key={opened.status}
+          shipment={opened}
+          onClose={() => setOpenedId(undefined)}
+        />
+      )}
     </>
   )
 }

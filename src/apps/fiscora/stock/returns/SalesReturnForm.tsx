@@ -10,8 +10,14 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { tidy, toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
 import { documentOf } from '../../trade/documents.ts'
-import { createSalesReturn, toReturnLine, useReturnableInvoices } from './salesReturns.ts'
+import {
+  createSalesReturn,
+  returnedOf,
+  toReturnLine,
+  useReturnableInvoices,
+} from './salesReturns.ts'
 
 const conditions = [
   { value: 'new', label: 'As new' },
@@ -32,9 +38,13 @@ const nothing: Returned = { quantity: '', restock: true, condition: 'new' }
 
 export function SalesReturnForm({ onClose }: { onClose: () => void }) {
   const { companyId } = useCompanyContext()
+  const { figure } = useFinanceFormats()
   const invoices = useReturnableInvoices().data ?? []
   const [invoiceId, setInvoiceId] = useState<string | null>(null)
   const query = useQuery(documentOf('invoice', invoiceId))
+  const before = useQuery(returnedOf(invoiceId)).data
+  const left = ({ id, quantity }: { id: string; quantity: number }) =>
+    tidy(quantity - (before?.get(id) ?? 0))
   const [returned, setReturned] = useState<Record<string, Returned>>({})
   const [number, setNumber] = useState('')
   const [reason, setReason] = useState('')
@@ -52,8 +62,9 @@ export function SalesReturnForm({ onClose }: { onClose: () => void }) {
       })
       .filter(({ quantity }) => quantity > 0)
     if (lines.length === 0) throw new Error('Set return quantity on at least one line')
-    const over = lines.find(({ line, quantity }) => quantity > line.quantity)
-    if (over) throw new Error(`${over.line.description}: only ${over.line.quantity} were invoiced.`)
+    const over = lines.find(({ line, quantity }) => quantity > left(line))
+    if (over)
+      throw new Error(`${over.line.description}: only ${figure(left(over.line))} can come back.`)
     await createSalesReturn(
       companyId!,
       {
@@ -100,7 +111,7 @@ export function SalesReturnForm({ onClose }: { onClose: () => void }) {
                 <thead>
                   <tr className="border-b text-left">
                     <th>Item</th>
-                    <th className="w-20 text-right">Invoiced</th>
+                    <th className="w-24 text-right">Can come back</th>
                     <th className="w-28 text-right">Returned</th>
                     <th className="w-32">Condition</th>
                     <th className="w-32">Restock</th>
@@ -113,7 +124,9 @@ export function SalesReturnForm({ onClose }: { onClose: () => void }) {
                     return (
                       <tr key={id}>
                         <td>{name}</td>
-                        <td className="text-right tabular-nums">{tidy(quantity)}</td>
+                        <td className="text-right tabular-nums">
+                          {figure(left({ id, quantity }))}
+                        </td>
                         <td>
                           <NumericInput
                             aria-label={`Return quantity for ${name}`}

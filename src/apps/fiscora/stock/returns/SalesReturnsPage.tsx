@@ -8,8 +8,14 @@ import { capitalize } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
+import { RefundReturnDialog } from './RefundReturnDialog.tsx'
 import { refundMethods, SalesReturnForm } from './SalesReturnForm.tsx'
-import { advanceSalesReturn, type SalesReturn, useSalesReturns } from './salesReturns.ts'
+import {
+  advanceSalesReturn,
+  type SalesReturn,
+  takeBackRefund,
+  useSalesReturns,
+} from './salesReturns.ts'
 
 const tones = {
   draft: 'warning',
@@ -24,6 +30,7 @@ export default function SalesReturnsPage() {
   const canPost = useMay('sales.post')
   const query = useSalesReturns()
   const [isAdding, setIsAdding] = useState(false)
+  const [refunded, setRefunded] = useState<SalesReturn>()
   const columns = useMemo<Column<SalesReturn>[]>(
     () => [
       {
@@ -35,6 +42,7 @@ export default function SalesReturnsPage() {
       },
       {
         id: 'date',
+        spare: 3,
         header: 'Date',
         width: 120,
         sort: (row) => row.return_date,
@@ -42,19 +50,22 @@ export default function SalesReturnsPage() {
       },
       {
         id: 'customer',
+        minWidth: 160,
         header: 'Customer',
         sort: (row) => row.contact?.name,
         cell: (row) => row.contact?.name ?? 'Walk-in Customer',
       },
       {
         id: 'invoice',
+        spare: 4,
         header: 'Invoice',
         width: 120,
         cell: (row) => row.invoice?.invoice_number ?? '—',
       },
-      { id: 'reason', header: 'Reason', cell: (row) => row.reason || '—' },
+      { id: 'reason', spare: 1, header: 'Reason', cell: (row) => row.reason || '—' },
       {
         id: 'method',
+        spare: 2,
         header: 'Refund',
         width: 120,
         cell: ({ refund_method }) =>
@@ -93,7 +104,17 @@ export default function SalesReturnsPage() {
       label: 'Refund',
       icon: HandCoins,
       available: canPost && row.status === 'received',
-      run: () => advanceSalesReturn(row, 'refunded'),
+      run: async () => {
+        if (row.refund_method === 'credit_note') await advanceSalesReturn(row, 'refunded')
+        else setRefunded(row)
+      },
+    },
+    {
+      id: `return.take-back.${row.id}`,
+      label: 'Take refund back',
+      icon: Undo2,
+      available: canPost && row.status === 'refunded',
+      run: () => takeBackRefund(row),
     },
     {
       id: `return.cancel.${row.id}`,
@@ -130,6 +151,7 @@ export default function SalesReturnsPage() {
           }
         />
       )}
+      {refunded && <RefundReturnDialog goods={refunded} onClose={() => setRefunded(undefined)} />}
       {isAdding && <SalesReturnForm onClose={() => setIsAdding(false)} />}
     </>
   )

@@ -60,6 +60,18 @@ export function useReturnableInvoices() {
   )
 }
 
+/** How much of each line of an invoice came back already. */
+export const returnedOf = (invoiceId: string | null) =>
+  tableQuery({
+    key: ['fiscora', 'returned-quantities', invoiceId],
+    tables: ['ledgra_sales_returns'],
+    enabled: invoiceId !== null,
+    read: async () => {
+      const lines = await callDatabase('ledgra_returned_quantities', { p_invoice_id: invoiceId! })
+      return new Map(lines.map(({ line_id, quantity }) => [line_id, quantity]))
+    },
+  })
+
 export type ReturnableInvoice = NonNullable<
   ReturnType<typeof useReturnableInvoices>['data']
 >[number]
@@ -105,11 +117,24 @@ export const createSalesReturn = (
 export const advanceSalesReturn = (
   { id, refund_method }: SalesReturn,
   status: 'received' | 'refunded' | 'cancelled',
+  details: Record<string, Json> = {},
 ) =>
   changeFulfilment(
     () =>
-      callDatabase('ledgra_move_document', { p_kind: 'sales_return', p_id: id, p_status: status }),
+      callDatabase('ledgra_move_document', {
+        p_kind: 'sales_return',
+        p_id: id,
+        p_status: status,
+        p_details: details,
+      }),
     status === 'refunded' && refund_method === 'credit_note'
       ? 'Refund posted (credit note drafted)'
       : `Status → ${status}`,
+  )
+
+/** The refund's entry is reversed, or the credit note that it drafted is thrown away. */
+export const takeBackRefund = ({ id }: SalesReturn) =>
+  changeFulfilment(
+    () => callDatabase('ledgra_take_back_refund', { p_return_id: id }),
+    'Refund taken back',
   )

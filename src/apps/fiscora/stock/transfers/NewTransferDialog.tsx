@@ -5,9 +5,10 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { dayOf } from '#lib/day.ts'
-import { tidy, toNumber } from '#lib/number.ts'
+import { toNumber } from '#lib/number.ts'
 import { stockBalanceKey } from '#lib/trade/applyStockMovement.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
 import { useItems } from '../items/useItems.ts'
 import { EntryPreview } from '../kit/EntryPreview.tsx'
 import { type LineColumn, LineGrid } from '../kit/LineGrid.tsx'
@@ -40,6 +41,7 @@ interface NewTransferDialogProps {
 
 export function NewTransferDialog({ at, onClose }: NewTransferDialogProps) {
   const { companyId } = useCompanyContext()
+  const { figure } = useFinanceFormats()
   const { items } = useItems()
   const { usual, active } = useWarehouses()
   const { locations } = useStockLocations()
@@ -105,7 +107,9 @@ export function NewTransferDialog({ at, onClose }: NewTransferDialogProps) {
       align: 'right',
       cell: ({ item_id }) => (
         <span className="px-2 text-muted-foreground">
-          {item_id && from ? tidy(balances.get(stockBalanceKey(item_id, from))?.quantity ?? 0) : ''}
+          {item_id && from
+            ? figure(balances.get(stockBalanceKey(item_id, from))?.quantity ?? 0)
+            : ''}
         </span>
       ),
     },

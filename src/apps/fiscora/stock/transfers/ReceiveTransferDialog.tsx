@@ -3,7 +3,8 @@ import { cn } from '#core/ui/cn.ts'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { tidy, toNumber } from '#lib/number.ts'
+import { toNumber } from '#lib/number.ts'
+import { useFinanceFormats } from '../../frame/formats.ts'
 import { useItems } from '../items/useItems.ts'
 import { receiveTransfer, type StockTransfer, useTransferLines } from './transfers.ts'
 
@@ -15,6 +16,7 @@ interface ReceiveTransferDialogProps {
 export function ReceiveTransferDialog({ transfer, onClose }: ReceiveTransferDialogProps) {
   const query = useTransferLines(transfer.id)
   const { items } = useItems()
+  const { figure, cost } = useFinanceFormats()
   const [typed, setTyped] = useState<Record<string, string>>({})
   const receive = async () => {
     await receiveTransfer(
@@ -54,8 +56,8 @@ export function ReceiveTransferDialog({ transfer, onClose }: ReceiveTransferDial
                   return (
                     <tr key={id}>
                       <td className="truncate">{name}</td>
-                      <td className="text-right tabular-nums">{tidy(quantity)}</td>
-                      <td className="text-right tabular-nums">{unit_cost.toFixed(4)}</td>
+                      <td className="text-right tabular-nums">{figure(quantity)}</td>
+                      <td className="text-right tabular-nums">{cost(unit_cost)}</td>
                       <td>
                         <NumericInput
                           aria-label={`Receive quantity for ${name}`}

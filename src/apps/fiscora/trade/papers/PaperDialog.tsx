@@ -16,6 +16,8 @@ import type { WrittenPaper } from './tradePapers.ts'
 
 interface PaperDialogProps {
   title: string
+  /** Who gets the paper, where that isn't a customer. */
+  description?: string
   /** Writes the paper; `tradePaperOf` gives it for documents. */
   // biome-ignore lint/suspicious/noExplicitAny: each query has a key of its own shape.
   query: UseQueryOptions<WrittenPaper, Error, WrittenPaper, any>
@@ -25,7 +27,13 @@ interface PaperDialogProps {
 }
 
 /** A paper as its reader gets it, to be printed or taken along. */
-export function PaperDialog({ title, query, aside, onClose }: PaperDialogProps) {
+export function PaperDialog({
+  title,
+  description = 'This is exactly what prints and what customers receive as the PDF attachment.',
+  query,
+  aside,
+  onClose,
+}: PaperDialogProps) {
   const { data, error, refetch } = useQuery({ ...query, staleTime: 0 })
   const { pdf, error: damage, retry } = usePdf(data?.bytes)
   const name = data && paperFileName(data.paper)
@@ -37,7 +45,7 @@ export function PaperDialog({ title, query, aside, onClose }: PaperDialogProps) 
       onOpenChange={onClose}
       size="lg"
       title={`Preview — ${title}`}
-      description="This is exactly what prints and what customers receive as the PDF attachment."
+      description={description}
     >
       <DialogBody className="bg-muted py-4">
         {data && data.unwritten.length > 0 && (

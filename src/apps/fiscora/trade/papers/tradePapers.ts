@@ -23,6 +23,8 @@ const tables: TableName[] = [
   'ledgra_retainers',
   'ledgra_bills',
   'ledgra_purchase_orders',
+  'ledgra_goods_receipts',
+  'ledgra_vendor_credits',
   'ledgra_customer_statements',
 ]
 

@@ -1,0 +1,322 @@
+import { FileSpreadsheet } from 'lucide-react'
+import { useEffect, useMemo, useState } from 'react'
+import { ColumnMatching } from '#core/tables/ColumnMatching.tsx'
+import { ConventionChoice } from '#core/tables/ConventionChoice.tsx'
+import { SheetChoice } from '#core/tables/SheetChoice.tsx'
+import { TableFileDrop } from '#core/tables/TableFileDrop.tsx'
+import { useTableImport } from '#core/tables/useTableImport.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
+import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Form } from '#core/ui/Form.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { Progress } from '#core/ui/Progress.tsx'
+import {
+  parseBankStatementFile,
+  type StatementLine,
+  statementFields,
+} from '#lib/banking/parseBankStatement.ts'
+import { exactSum } from '#lib/number.ts'
+import { readBoolean, readNumber, readObject, readText } from '#lib/read.ts'
+import { findHeaderRow, type TableField } from '#lib/tables/fields.ts'
+import { plural } from '#lib/text.ts'
+import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { useActiveCompany } from '../../frame/useCompanies.ts'
+import { bankAccounts } from '../../trade/choices.ts'
+import { BankAccountSelect } from '../accounts/BankAccountSelect.tsx'
+import { ImportOutcomeView } from './ImportOutcomeView.tsx'
+import { type ImportOutcome, importStatement } from './importStatement.ts'
+
+const figures = (text: string | null | undefined) => text?.replace(/\D/g, '') ?? ''
+
+/** The company's own names for the columns, before those that banks commonly use. */
+function useStatementDefaults() {
+  const company = useActiveCompany()
+  const settings = readObject(company?.settings).banking
+  return useMemo(() => {
+    const own = readObject(settings)
+    const names: Record<string, string> = {
+      date: readText(own.csv_date_column, ''),
+      amount: readText(own.csv_amount_column, ''),
+      description: readText(own.csv_description_column, ''),
+    }
+    const fields: TableField[] = statementFields.map((field) => {
+      const name = names[field.key]
+      return name && name !== field.label
+        ? { ...field, headers: [name, ...field.headers] }
+        : { ...field }
+    })
+    return {
+      fields,
+      invert: readBoolean(own.csv_invert_amount, false),
+      matching: readBoolean(own.auto_match_enabled, true)
+        ? {
+            threshold: readNumber(own.match_confidence_threshold, 80) / 100,
+            mostDays: readNumber(own.reconciliation_tolerance_days, 2),
+          }
+        : undefined,
+    }
+  }, [settings])
+}
+
+interface ImportStatementDialogProps {
+  bankAccountId?: string
+  /** One that was dropped on the screen. */
+  file?: File
+  onClose: () => void
+  onShowOpen: (bankAccountId: string) => void
+}
+
+/** From a bank's file to lines that are recognised, matched and posted. */
+export function ImportStatementDialog({
+  bankAccountId,
+  file,
+  onClose,
+  onShowOpen,
+}: ImportStatementDialogProps) {
+  const { companyId } = useCompanyContext()
+  const formats = useFinanceFormats()
+  const { fields, invert, matching } = useStatementDefaults()
+  const banks = bankAccounts.useList(companyId).rows
+  const table = useTableImport(
+    fields,
+    useMemo(() => (formats.isMonthFirst ? {} : { dayOrder: 'day-first' as const }), [formats]),
+  )
+  const [chosen, setChosen] = useState(bankAccountId)
+  const [showsColumns, setShowsColumns] = useState(false)
+  const [leavesOut, setLeavesOut] = useState(false)
+  const [outcome, setOutcome] = useState<ImportOutcome>()
+  const [ruled, setRuled] = useState<{ done: number; total: number }>()
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the file it opened with, once.
+  useEffect(() => {
+    if (file) void table.open(file)
+  }, [file])
+
+  const cells = table.table?.sheets[table.sheet]?.rows
+  const { match, conventions } = table
+  const currency = banks.find(({ id }) => id === chosen)?.currency ?? formats.currency
+  const statement = useMemo(
+    () =>
+      cells &&
+      parseBankStatementFile(
+        cells,
+        { match, headerRow: findHeaderRow(cells, fields), invert, ...conventions },
+        currency,
+      ),
+    [cells, match, conventions, fields, invert, currency],
+  )
+
+  // The file may say which account it is of.
+  const number = figures(statement?.metadata.account_number).slice(-4)
+  const named =
+    number.length === 4
+      ? banks.filter((bank) =>
+          [bank.account_number, bank.iban, bank.account_number_masked].some((text) =>
+            figures(text).endsWith(number),
+          ),
+        )
+      : []
+  const account =
+    chosen ?? (named.length === 1 ? named[0]!.id : banks.length === 1 ? banks[0]!.id : '')
+  const bank = banks.find(({ id }) => id === account)
+  const stated = statement?.metadata.currency
+  const isOther = Boolean(bank && stated && stated !== bank.currency)
+
+  const lines = statement?.lines ?? []
+  const undated = statement?.undated ?? []
+  const problem = statement?.errors[0]
+  const hasDoubt = Boolean(
+    table.table &&
+      Object.values(table.table.conventions.evidence).some(({ open, proof }) => open && !proof),
+  )
+  const total = (type: string) =>
+    exactSum(lines.filter(({ txn_type }) => txn_type === type).map(({ amount }) => amount))
+
+  const columns = useMemo<Column<StatementLine & { id: string }>[]>(
+    () => [
+      { id: 'date', header: 'Date', width: 110, cell: ({ date }) => formats.day(date) },
+      { id: 'description', header: 'Description', cell: (line) => line.description || '—' },
+      {
+        id: 'in',
+        header: 'Money in',
+        width: 120,
+        align: 'right',
+        cell: (line) => (line.txn_type === 'credit' ? formats.money(line.amount, currency) : ''),
+      },
+      {
+        id: 'out',
+        header: 'Money out',
+        width: 120,
+        align: 'right',
+        cell: (line) => (line.txn_type === 'debit' ? formats.money(line.amount, currency) : ''),
+      },
+    ],
+    [formats, currency],
+  )
+  const rows = useMemo(
+    () => (statement?.lines ?? []).map((line, i) => ({ ...line, id: String(i) })),
+    [statement],
+  )
+
+  const submit = async () => {
+    if (!bank) return { bank_account_id: 'Choose the account that this statement is of.' }
+    if (!statement || !companyId) return
+    setOutcome(
+      await importStatement({
+        companyId,
+        bankAccountId: bank.id,
+        fileName: table.table!.name,
+        statement,
+        matching,
+        onProgress: (done, total) => setRuled({ done, total }),
+      }),
+    )
+  }
+
+  if (outcome) {
+    return (
+      <ImportOutcomeView
+        outcome={outcome}
+        onClose={onClose}
+        onShowOpen={() => {
+          onShowOpen(account)
+          onClose()
+        }}
+      />
+    )
+  }
+  return (
+    <Dialog
+      open
+      onOpenChange={onClose}
+      title="Import a statement"
+      description={table.table?.name}
+      size="lg"
+    >
+      <Form onSubmit={submit}>
+        <DialogBody data-dirty={table.table ? '' : undefined}>
+          {banks.length === 0 ? (
+            <EmptyHint
+              icon={FileSpreadsheet}
+              title="Create a bank account first"
+              hint="The lines of a statement belong to one of the company’s accounts."
+            />
+          ) : !table.table || !statement ? (
+            <TableFileDrop
+              reading={table.reading}
+              failure={table.failure}
+              onFile={table.open}
+              onCancel={table.close}
+              title="Drop your bank’s file here, or choose it"
+              hint="CSV, XLSX or XLS, as your online banking exports it"
+            />
+          ) : (
+            <>
+              <div className="grid grid-cols-2 items-end gap-4">
+                <Field label="Bank account" name="bank_account_id">
+                  <BankAccountSelect value={account} onValueChange={setChosen} />
+                </Field>
+                <p className="pb-1.5 text-muted-foreground tabular-nums">
+                  {lines.length > 0 && (
+                    <>
+                      {formats.day(lines[0]!.date)} to {formats.day(lines.at(-1)!.date)}
+                      <br />
+                      {formats.money(total('credit'), currency)} in,{' '}
+                      {formats.money(total('debit'), currency)} out
+                    </>
+                  )}
+                </p>
+              </div>
+              {isOther && (
+                <Notice tone="warning">
+                  The file says {stated}, and {bank?.account_name} is kept in {bank?.currency}.
+                  Check the account.
+                </Notice>
+              )}
+              <SheetChoice
+                sheets={table.table.sheets}
+                value={table.sheet}
+                onValueChange={table.chooseSheet}
+              />
+              {(hasDoubt || showsColumns) && (
+                <ConventionChoice
+                  settled={table.table.conventions}
+                  value={table.conventions}
+                  onValueChange={table.setConventions}
+                />
+              )}
+              {problem && <Notice tone="destructive">{problem}</Notice>}
+              {(showsColumns || problem || table.missing.length > 0) && (
+                <ColumnMatching {...table} onMatch={table.setMatch} />
+              )}
+              {undated.length > 0 && (
+                <Notice
+                  tone="warning"
+                  title={`${plural(undated.length, 'row')} without a date that can be read`}
+                >
+                  {undated
+                    .slice(0, 3)
+                    .map(({ row, description }) => `Row ${row}${description && `: ${description}`}`)
+                    .join(' · ')}
+                  {undated.length > 3 && ' …'}
+                  <Checkbox
+                    label="Leave them out"
+                    className="mt-1"
+                    checked={leavesOut}
+                    onCheckedChange={setLeavesOut}
+                  />
+                </Notice>
+              )}
+              {lines.length > 0 && (
+                <DataTable
+                  label="Lines of the file"
+                  columns={columns}
+                  rows={rows}
+                  rowId={({ id }) => id}
+                  empty={null}
+                  className="max-h-72 shrink-0"
+                />
+              )}
+            </>
+          )}
+          {ruled && (
+            <Progress
+              label="The lines are in. Rules look at those they know"
+              value={ruled.done}
+              max={ruled.total}
+              valueText={`${ruled.done} of ${ruled.total}`}
+            />
+          )}
+        </DialogBody>
+        <DialogFooter>
+          {table.table && (
+            <div className="-ml-2 mr-auto flex">
+              <Button variant="ghost" onClick={table.close}>
+                Another file
+              </Button>
+              <Button variant="ghost" onClick={() => setShowsColumns((shown) => !shown)}>
+                {showsColumns ? 'Hide columns' : 'Columns and dates'}
+              </Button>
+            </div>
+          )}
+          <DialogClose>Cancel</DialogClose>
+          {table.table && (
+            <Button
+              type="submit"
+              disabled={
+                lines.length === 0 || Boolean(problem) || (undated.length > 0 && !leavesOut)
+              }
+            >
+              Import {plural(lines.length, 'line')}
+            </Button>
+          )}
+        </DialogFooter>
+      </Form>
+    </Dialog>
+  )
+}

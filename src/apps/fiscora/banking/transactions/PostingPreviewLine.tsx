@@ -1,0 +1,40 @@
+const writers = new Map<string, Intl.NumberFormat>()
+
+function write(amount: number, currency: string): string {
+  if (!(amount > 0)) return '—'
+  let writer = writers.get(currency)
+  if (!writer) {
+    const options = { style: 'currency', currency, minimumFractionDigits: 2 } as const
+    writer = new Intl.NumberFormat('en-US', options)
+    writers.set(currency, writer)
+  }
+  return writer.format(amount)
+}
+
+interface PostingPreviewLineProps {
+  label: string
+  memo?: string | null
+  debit: number
+  credit: number
+  currency: string
+}
+
+/** One of the journal lines that a post would write. */
+export const PostingPreviewLine = ({
+  label,
+  memo,
+  debit,
+  credit,
+  currency,
+}: PostingPreviewLineProps) => (
+  <div className="grid grid-cols-[minmax(0,1fr)_7rem_7rem] items-baseline gap-3 border-b px-3 py-1.5 last:border-b-0">
+    <div className="min-w-0">
+      <p className="truncate" title={label}>
+        {label}
+      </p>
+      {memo && <p className="truncate text-muted-foreground text-xs">{memo}</p>}
+    </div>
+    <span className="text-right tabular-nums">{write(debit, currency)}</span>
+    <span className="text-right tabular-nums">{write(credit, currency)}</span>
+  </div>
+)

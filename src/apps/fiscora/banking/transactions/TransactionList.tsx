@@ -1,0 +1,226 @@
+import { keepPreviousData, useQueries, useQuery } from '@tanstack/react-query'
+import { useVirtualizer } from '@tanstack/react-virtual'
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { LoadFailure } from '#core/ui/QueryView.tsx'
+import { useWidth } from '#core/ui/useWidth.ts'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { type BankLine, bankLinePage, type LineFilter, linesPerPage } from './bankLines.ts'
+import { PendingRow, rowClass, rowHeight, TransactionRow } from './TransactionRow.tsx'
+
+interface TransactionListProps {
+  companyId: string | null
+  filter: LineFilter
+  accounts: ReadonlyMap<string, { account_name: string; currency: string }>
+  selected: ReadonlyMap<string, BankLine>
+  onSelect: (selected: ReadonlyMap<string, BankLine>) => void
+  onSelectAll: () => void
+  onOpen: (line: BankLine) => void
+  empty: ReactNode
+}
+
+/** Any number of lines, of which those in view are read and drawn. */
+export function TransactionList({
+  companyId,
+  filter,
+  accounts,
+  selected,
+  onSelect,
+  onSelectAll,
+  onOpen,
+  empty,
+}: TransactionListProps) {
+  const formats = useFinanceFormats()
+  const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
+  const width = useWidth(scroller)
+  const first = useQuery({
+    ...bankLinePage(companyId, filter, 0),
+    placeholderData: keepPreviousData,
+  })
+  const count = first.data?.count ?? 0
+  const virtualizer = useVirtualizer({
+    count,
+    getScrollElement: () => scroller,
+    estimateSize: () => rowHeight,
+    overscan: 8,
+  })
+  const items = virtualizer.getVirtualItems()
+  const pages = [...new Set(items.map(({ index }) => Math.floor(index / linesPerPage)))]
+  const read = useQueries({
+    queries: pages.map((page) => ({
+      ...bankLinePage(companyId, filter, page),
+      placeholderData: keepPreviousData,
+    })),
+  })
+  const lineAt = (index: number): BankLine | undefined => {
+    const page = Math.floor(index / linesPerPage)
+    const rows = page === 0 ? first.data?.rows : read[pages.indexOf(page)]?.data?.rows
+    return rows?.[index % linesPerPage]
+  }
+
+  // A new question begins at its first answer.
+  const question = JSON.stringify(filter)
+  const [current, setCurrent] = useState(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another filter scrolls back.
+  useEffect(() => {
+    scroller?.scrollTo({ top: 0 })
+    setCurrent(0)
+  }, [question])
+
+  const anchor = useRef(0)
+  const toggle = (index: number, range: boolean) => {
+    const line = lineAt(index)
+    if (!line) return
+    const next = new Map(selected)
+    const isChosen = !selected.has(line.id)
+    const [from, to] = range ? [anchor.current, index].toSorted((a, b) => a - b) : [index, index]
+    for (let i = from!; i <= to!; i += 1) {
+      const each = lineAt(i)
+      if (each && isChosen) next.set(each.id, each)
+      else if (each) next.delete(each.id)
+    }
+    anchor.current = index
+    setCurrent(index)
+    onSelect(next)
+  }
+
+  const openAt = (index: number) => {
+    const line = lineAt(index)
+    setCurrent(index)
+    if (line) onOpen(line)
+  }
+  // The same functions for as long as the list stands, or every row would be drawn anew.
+  const latest = useRef({ toggle, openAt })
+  useLayoutEffect(() => {
+    latest.current = { toggle, openAt }
+  })
+  const byRow = useMemo(
+    () => ({
+      toggle: (index: number, range: boolean) => latest.current.toggle(index, range),
+      open: (index: number) => latest.current.openAt(index),
+    }),
+    [],
+  )
+
+  const moveByKey = (event: KeyboardEvent) => {
+    const steps: Record<string, number> = {
+      ArrowDown: 1,
+      ArrowUp: -1,
+      PageDown: 10,
+      PageUp: -10,
+      Home: -count,
+      End: count,
+    }
+    const step = steps[event.key]
+    if (step === undefined || count === 0) return
+    event.preventDefault()
+    const next = Math.min(Math.max(current + step, 0), count - 1)
+    setCurrent(next)
+    virtualizer.scrollToIndex(next)
+    requestAnimationFrame(() =>
+      scroller?.querySelector<HTMLElement>(`[data-index="${next}"]`)?.focus(),
+    )
+  }
+
+  const moneyOf = useMemo(() => {
+    const known = new Map<string, (amount: number) => string>()
+    return (accountId: string) => {
+      const currency = accounts.get(accountId)?.currency
+      const key = currency ?? ''
+      if (!known.has(key)) known.set(key, (amount) => formats.money(amount, currency))
+      return known.get(key)!
+    }
+  }, [accounts, formats])
+
+  return (
+    <div
+      data-wide={width >= 768 ? '' : undefined}
+      className="group/lines flex min-h-0 flex-1 flex-col overflow-hidden rounded-lg border bg-card"
+    >
+      <div
+        className={cn(
+          rowClass,
+          'h-9 shrink-0 overflow-y-scroll border-b font-medium text-muted-foreground text-xs [scrollbar-color:transparent_transparent]',
+        )}
+      >
+        <span className="grid place-items-center">
+          <Checkbox
+            aria-label="Select all"
+            disabled={count === 0}
+            checked={selected.size > 0 && selected.size >= count}
+            indeterminate={selected.size > 0 && selected.size < count}
+            onCheckedChange={() => (selected.size > 0 ? onSelect(new Map()) : onSelectAll())}
+          />
+        </span>
+        <span />
+        <span>Date</span>
+        <span>Description</span>
+        <span className="group-data-wide/lines:block hidden">Type</span>
+        <span className="text-right">Amount</span>
+        <span className="group-data-wide/lines:block hidden text-right">Balance</span>
+        <span />
+      </div>
+      <div ref={setScroller} className="min-h-0 flex-1 overflow-y-scroll">
+        {first.error && !first.data ? (
+          <LoadFailure
+            title="The lines could not be loaded."
+            error={first.error}
+            onRetry={first.refetch}
+          />
+        ) : first.data && count === 0 ? (
+          empty
+        ) : (
+          <table
+            // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: rows are chosen and opened by keyboard, which makes the table a grid.
+            role="grid"
+            aria-label="Bank transactions"
+            aria-rowcount={first.data ? count : -1}
+            aria-multiselectable
+            aria-busy={!first.data}
+            onKeyDown={moveByKey}
+            className="block"
+          >
+            <tbody
+              className="relative block"
+              style={{ height: first.data ? virtualizer.getTotalSize() : 8 * rowHeight }}
+            >
+              {!first.data &&
+                // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike.
+                Array.from({ length: 8 }, (_, i) => <PendingRow key={i} index={i} />)}
+              {items.map(({ index }) => {
+                const line = lineAt(index)
+                if (!line) return <PendingRow key={index} index={index} />
+                return (
+                  <TransactionRow
+                    key={line.id}
+                    index={index}
+                    line={line}
+                    accountName={
+                      filter.bank_account_id || accounts.size < 2
+                        ? undefined
+                        : accounts.get(line.bank_account_id)?.account_name
+                    }
+                    money={moneyOf(line.bank_account_id)}
+                    selected={selected.has(line.id)}
+                    isCurrent={index === current}
+                    onToggle={byRow.toggle}
+                    onOpen={byRow.open}
+                  />
+                )
+              })}
+            </tbody>
+          </table>
+        )}
+      </div>
+    </div>
+  )
+}

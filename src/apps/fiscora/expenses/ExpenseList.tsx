@@ -1,0 +1,368 @@
+import {
+  Camera,
+  Check,
+  FilePlus2,
+  Landmark,
+  Paperclip,
+  Receipt,
+  TriangleAlert,
+  X,
+} from 'lucide-react'
+import { useDeferredValue, useMemo, useRef, useState } from 'react'
+import { useAuth } from '#core/session/AuthProvider.tsx'
+import { usePeople } from '#core/talk/usePeople.ts'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
+import {
+  type ByCurrency,
+  type FinanceExpense,
+  shownStatus,
+  sourceLabels,
+  statusLabels,
+} from '#lib/expenses/expenses.ts'
+import { plural } from '#lib/text.ts'
+import { useMay } from '../access/CapabilityGate.tsx'
+import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../frame/formats.ts'
+import { useActiveCompany } from '../frame/useCompanies.ts'
+import { ExcelExportButton } from '../reports/kit/exportButtons.tsx'
+import { contacts } from '../trade/choices.ts'
+import { ExpenseStatus } from './ExpenseStatus.tsx'
+import { listedExpenses, readEveryExpense } from './expenseRecords.ts'
+import { exportExpenseList } from './exportExpenseList.ts'
+import { PayoutAccountDialog } from './PayoutAccountDialog.tsx'
+import { ReceiptDrop } from './ReceiptDrop.tsx'
+import { RejectExpensesDialog } from './RejectExpensesDialog.tsx'
+import { receiptTypes } from './receiptFiles.ts'
+import { decideExpenses, useExpenses } from './useExpenses.ts'
+
+const everything = { status: 'all', search: '', whose: 'all' }
+const statusOptions = [
+  { value: 'all', label: 'Any status' },
+  ...['pending', 'approved', 'reimbursed', 'rejected'].map((value) => ({
+    value,
+    label: statusLabels[value]!,
+  })),
+]
+
+interface ExpenseListProps {
+  onOpen: (place: string) => void
+  /** Where the caller may hand in expenses. */
+  onReceipts?: (files: File[]) => void
+}
+
+export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
+  const { companyId } = useCompanyContext()
+  const company = useActiveCompany()
+  const { user } = useAuth()
+  const formats = useFinanceFormats()
+  const canApprove = useMay('expenses.approve')
+  const seesBooks = useMay('purchases.view')
+  const seesAll = seesBooks || canApprove
+  const isWide = useMediaQuery('(min-width: 1200px)')
+  const isPhone = useMediaQuery('(max-width: 640px)')
+  const [filter, setFilter] = useState(everything)
+  const [rejected, setRejected] = useState<readonly FinanceExpense[]>()
+  const [isAccountOpen, setIsAccountOpen] = useState(false)
+  const files = useRef<HTMLInputElement>(null)
+
+  const { rows: people } = contacts.useList(companyId)
+  const search = useDeferredValue(filter.search)
+  const named = useMemo(() => {
+    const text = search.trim().toLowerCase()
+    return text
+      ? people
+          .filter(({ name }) => name.toLowerCase().includes(text))
+          .slice(0, 100)
+          .map(({ id }) => id)
+      : []
+  }, [people, search])
+  const wanted = {
+    status: filter.status,
+    search,
+    ...(filter.whose === 'mine' && { submittedBy: user?.id }),
+  }
+  const { expenses, query, stats } = useExpenses(wanted, named)
+  const personOf = usePeople(seesAll ? expenses.map((expense) => expense.submitted_by) : [])
+
+  const scan: Command = {
+    id: 'expense.scan',
+    label: 'Add receipt',
+    icon: Camera,
+    shortcut: 'r',
+    available: onReceipts !== undefined,
+    run: () => files.current?.click(),
+  }
+  const add: Command = {
+    id: 'expense.add',
+    label: 'New expense',
+    icon: FilePlus2,
+    shortcut: 'n',
+    available: onReceipts !== undefined,
+    run: () => onOpen('new'),
+  }
+  const account: Command = {
+    id: 'expense.account',
+    label: 'Where I am repaid',
+    icon: Landmark,
+    available: onReceipts !== undefined,
+    run: () => setIsAccountOpen(true),
+  }
+  useCommands([scan, add, account])
+
+  const columns = useMemo<Column<FinanceExpense>[]>(
+    () => [
+      {
+        id: 'date',
+        header: 'Date',
+        width: 104,
+        hidden: isPhone,
+        sort: ({ date }) => date,
+        cell: ({ date }) => formats.day(date),
+      },
+      {
+        id: 'description',
+        header: 'Description',
+        sort: ({ description }) => description,
+        cell: ({ description, receipt_url, policy_violations, status }) => (
+          <span className="flex min-w-0 items-center gap-1.5">
+            <span className="truncate font-medium">{description}</span>
+            {receipt_url && (
+              <Paperclip
+                aria-label="With receipt"
+                className="size-3.5 shrink-0 text-muted-foreground"
+              />
+            )}
+            {policy_violations.length > 0 && status === 'pending' && (
+              <span
+                title={policy_violations.map(({ message }) => message).join('\n')}
+                className="shrink-0 text-warning"
+              >
+                <TriangleAlert aria-label="Outside the policy" className="size-3.5" />
+              </span>
+            )}
+          </span>
+        ),
+      },
+      {
+        id: 'vendor',
+        header: 'Vendor',
+        width: 150,
+        hidden: !seesBooks || !isWide,
+        sort: ({ contact_name }) => contact_name,
+        cell: ({ contact_name }) => contact_name ?? '—',
+      },
+      {
+        id: 'category',
+        header: 'Category',
+        width: 150,
+        hidden: isPhone || (seesAll && !isWide),
+        sort: ({ category_name }) => category_name,
+        cell: ({ category_name }) =>
+          category_name ?? <span className="text-muted-foreground">Uncategorized</span>,
+      },
+      ...(seesAll
+        ? [
+            {
+              id: 'person',
+              header: 'Handed in by',
+              width: 120,
+              sort: ({ submitted_by }: FinanceExpense) => personOf(submitted_by).name,
+              cell: ({ submitted_by }: FinanceExpense) => personOf(submitted_by).name,
+            },
+          ]
+        : []),
+      {
+        id: 'source',
+        header: 'Paid with',
+        width: 122,
+        hidden: true,
+        sort: ({ payment_source }) => payment_source,
+        cell: ({ payment_source }) => sourceLabels[payment_source],
+      },
+      {
+        id: 'status',
+        header: 'Status',
+        width: 108,
+        sort: shownStatus,
+        cell: (expense) => <ExpenseStatus expense={expense} />,
+      },
+      {
+        id: 'amount',
+        header: 'Amount',
+        width: 104,
+        align: 'right',
+        sort: ({ amount }) => amount,
+        cell: ({ amount, currency }) => formats.money(amount, currency),
+      },
+    ],
+    [formats, personOf, seesAll, seesBooks, isWide, isPhone],
+  )
+
+  const inOwn = (sums: ByCurrency = {}) => formats.money(sums[formats.currency] ?? 0)
+  const inOthers = (sums: ByCurrency = {}) =>
+    Object.entries(sums)
+      .filter(([currency]) => currency !== formats.currency)
+      .map(([currency, amount]) => formats.money(amount, currency))
+      .join(' · ')
+  const isFiltered =
+    filter.status !== 'all' || filter.search.trim() !== '' || filter.whose !== 'all'
+  const canDecide = (expense: FinanceExpense) =>
+    canApprove && shownStatus(expense) === 'pending' && expense.submitted_by !== user?.id
+
+  return (
+    <ReceiptDrop onFiles={onReceipts}>
+      {stats && stats.total > 0 && !isPhone && (
+        <FigureRow>
+          <Figure
+            label="Waiting for approval"
+            value={inOwn(stats.pendingByCurrency)}
+            detail={[plural(stats.pending, 'expense'), inOthers(stats.pendingByCurrency)]
+              .filter(Boolean)
+              .join(' · ')}
+          />
+          <Figure
+            label="This month"
+            value={inOwn(stats.thisMonthByCurrency)}
+            detail={inOthers(stats.thisMonthByCurrency)}
+          />
+          <Figure label="Approved" value={stats.approved} />
+          <Figure label="Outside the policy" value={stats.flagged} />
+        </FigureRow>
+      )}
+      <Toolbar>
+        <SearchField
+          label="Search expenses"
+          value={filter.search}
+          onValueChange={(text) => setFilter((now) => ({ ...now, search: text }))}
+        />
+        <Select
+          aria-label="Status"
+          className="w-32"
+          value={filter.status}
+          options={statusOptions}
+          onValueChange={(status) => setFilter((now) => ({ ...now, status }))}
+        />
+        {seesAll && (
+          <Select
+            aria-label="Whose"
+            className="w-32"
+            value={filter.whose}
+            options={[
+              { value: 'all', label: 'Everyone' },
+              { value: 'mine', label: 'Only mine' },
+            ]}
+            onValueChange={(whose) => setFilter((now) => ({ ...now, whose }))}
+          />
+        )}
+        <div className="ml-auto flex flex-wrap justify-end gap-2">
+          {company && (
+            <ExcelExportButton
+              disabled={expenses.length === 0}
+              onExport={async () =>
+                exportExpenseList(await readEveryExpense(company.id, wanted, named), {
+                  status: filter.status,
+                  company: company.legal_name || company.name,
+                  currency: company.base_currency,
+                })
+              }
+            />
+          )}
+          {onReceipts && (
+            <>
+              <IconButton
+                icon={Landmark}
+                label={account.label}
+                size="icon-sm"
+                onClick={account.run}
+              />
+              <CommandButton command={add} size="sm" />
+              <CommandButton command={scan} size="sm" variant="default" />
+            </>
+          )}
+        </div>
+        <input
+          ref={files}
+          type="file"
+          hidden
+          multiple
+          accept={receiptTypes}
+          onChange={({ target }) => {
+            onReceipts?.([...(target.files ?? [])])
+            // The same file may be chosen again.
+            target.value = ''
+          }}
+        />
+      </Toolbar>
+      <DataTable
+        label="Expenses"
+        columns={columns}
+        rows={query.data}
+        query={query}
+        rowId={({ id }) => id}
+        onOpen={({ id }) => onOpen(id)}
+        selectionCommands={
+          canApprove
+            ? (rows) => {
+                const waiting = rows.filter(canDecide)
+                return [
+                  {
+                    id: 'expenses.approve',
+                    label: waiting.length > 0 ? `Approve ${waiting.length}` : 'Approve',
+                    icon: Check,
+                    available: waiting.length > 0,
+                    run: () => decideExpenses(waiting),
+                  },
+                  {
+                    id: 'expenses.reject',
+                    label: 'Reject',
+                    icon: X,
+                    destructive: true,
+                    available: waiting.length > 0,
+                    run: () => setRejected(waiting),
+                  },
+                ]
+              }
+            : undefined
+        }
+        fill
+        empty={
+          isFiltered ? (
+            <EmptyState
+              icon={Receipt}
+              title="No expenses like these"
+              actionLabel="Show all"
+              onAction={() => setFilter(everything)}
+            />
+          ) : (
+            <EmptyState
+              icon={Receipt}
+              title="No expenses yet"
+              description="Photograph a receipt or drop it here. Once approved, what you paid yourself is repaid."
+              {...(onReceipts && { actionLabel: scan.label, onAction: scan.run })}
+            />
+          )
+        }
+      />
+      {query.data?.length === listedExpenses && (
+        <p className="shrink-0 text-muted-foreground text-xs">
+          These are the latest {listedExpenses}. Search or choose a status to see others.
+        </p>
+      )}
+      {rejected && (
+        <RejectExpensesDialog expenses={rejected} onClose={() => setRejected(undefined)} />
+      )}
+      {isAccountOpen && (
+        <PayoutAccountDialog userId={user!.id} onClose={() => setIsAccountOpen(false)} />
+      )}
+    </ReceiptDrop>
+  )
+}

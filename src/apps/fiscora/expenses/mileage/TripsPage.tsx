@@ -1,0 +1,203 @@
+import { ArrowRight, Pencil, Route, Send, Trash2 } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
+import { usePeople } from '#core/talk/usePeople.ts'
+import { Badge } from '#core/ui/Badge.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
+import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
+import { distanceUnit } from '#lib/expenses/mileage.ts'
+import { matchesSearch } from '#lib/text.ts'
+import { useMay } from '../../access/CapabilityGate.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { TripDialog } from './TripDialog.tsx'
+import { type Trip, useMileage } from './useMileage.ts'
+
+export default function TripsPage() {
+  const { open } = useFrame()
+  const { user } = useAuth()
+  const formats = useFinanceFormats()
+  const canLog = useMay('expenses.edit')
+  const seesAll = useMay('purchases.view')
+  const isWide = useMediaQuery('(min-width: 1200px)')
+  const mileage = useMileage()
+  const { rates, trips } = mileage
+  const [search, setSearch] = useState('')
+  /** A trip to change, or true for a new one. */
+  const [edited, setEdited] = useState<Trip | true>()
+  const personOf = usePeople(seesAll ? trips.rows.map(({ user_id }) => user_id) : [])
+  const shown = trips.query.data?.filter(({ origin, destination, purpose }) =>
+    matchesSearch(search, [origin, destination, purpose]),
+  )
+  const hasRates = rates.rows.some(({ is_active }) => is_active)
+  const add: Command = {
+    id: 'trip.add',
+    label: 'Log a trip',
+    icon: Route,
+    shortcut: 'n',
+    available: canLog,
+    run: () => setEdited(true),
+  }
+  useCommands([add])
+
+  const columns = useMemo<Column<Trip>[]>(() => {
+    const currencyOf = ({ rate_id }: Trip) =>
+      rates.rows.find(({ id }) => id === rate_id)?.currency ?? formats.currency
+    return [
+      {
+        id: 'date',
+        header: 'Date',
+        width: 104,
+        sort: ({ trip_date }) => trip_date,
+        cell: ({ trip_date }) => formats.day(trip_date),
+      },
+      {
+        id: 'route',
+        header: 'Route',
+        sort: ({ origin }) => origin,
+        cell: ({ origin, destination }) => (
+          <span className="flex items-center gap-1.5 font-medium">
+            <span className="truncate">{origin ?? '—'}</span>
+            <ArrowRight aria-label="to" className="size-3.5 shrink-0 text-muted-foreground" />
+            <span className="truncate">{destination ?? '—'}</span>
+          </span>
+        ),
+      },
+      {
+        id: 'purpose',
+        header: 'Purpose',
+        width: 150,
+        hidden: !isWide,
+        cell: ({ purpose }) => purpose ?? '—',
+      },
+      ...(seesAll
+        ? [
+            {
+              id: 'person',
+              header: 'Driven by',
+              width: 120,
+              sort: ({ user_id }: Trip) => personOf(user_id).name,
+              cell: ({ user_id }: Trip) => personOf(user_id).name,
+            },
+          ]
+        : []),
+      {
+        id: 'distance',
+        header: 'Distance',
+        width: 104,
+        align: 'right',
+        sort: ({ distance }) => distance,
+        cell: ({ distance, unit }) => `${distance.toFixed(2)} ${distanceUnit(unit)}`,
+      },
+      {
+        id: 'rate',
+        header: 'Rate',
+        width: 104,
+        hidden: !isWide,
+        align: 'right',
+        cell: ({ rate_per_unit, unit }) => `${rate_per_unit.toFixed(4)}/${distanceUnit(unit)}`,
+      },
+      {
+        id: 'amount',
+        header: 'Amount',
+        width: 96,
+        align: 'right',
+        sort: ({ amount }) => amount,
+        cell: (trip) => formats.money(trip.amount, currencyOf(trip)),
+      },
+      {
+        id: 'status',
+        header: 'Status',
+        width: 96,
+        sort: ({ status }) => status,
+        cell: ({ status }) => (
+          <Badge tone={status === 'expensed' ? 'success' : 'neutral'}>
+            {status === 'expensed' ? 'Expensed' : 'Logged'}
+          </Badge>
+        ),
+      },
+    ]
+  }, [formats, personOf, rates.rows, seesAll, isWide])
+
+  const rowCommands = (trip: Trip): Command[] => {
+    const isOwn = trip.user_id === user?.id
+    const isLogged = trip.status === 'logged'
+    return [
+      {
+        id: `trip.expense.${trip.id}`,
+        label: isLogged ? 'To expense' : 'Open expense',
+        icon: Send,
+        available: isLogged ? isOwn && canLog : trip.expense_id !== null,
+        run: () => (isLogged ? mileage.convertTrip(trip) : open(`expenses/${trip.expense_id}`)),
+      },
+      {
+        id: `trip.edit.${trip.id}`,
+        label: 'Edit',
+        icon: Pencil,
+        available: isLogged && isOwn,
+        run: () => setEdited(trip),
+      },
+      {
+        id: `trip.delete.${trip.id}`,
+        label: trip.expense_id ? 'Delete (linked expense exists)' : 'Delete',
+        icon: Trash2,
+        destructive: true,
+        available: isOwn && !trip.expense_id,
+        run: () => mileage.deleteTrip(trip),
+      },
+    ]
+  }
+
+  return (
+    <>
+      <Toolbar>
+        <SearchField label="Search trips" value={search} onValueChange={setSearch} />
+        {canLog && <CommandButton command={add} size="sm" variant="default" className="ml-auto" />}
+      </Toolbar>
+      <DataTable
+        label="Trips"
+        columns={columns}
+        rows={shown}
+        query={trips.query}
+        rowId={({ id }) => id}
+        rowCommands={rowCommands}
+        onOpen={(trip) =>
+          trip.expense_id
+            ? open(`expenses/${trip.expense_id}`)
+            : trip.user_id === user?.id && setEdited(trip)
+        }
+        fill
+        empty={
+          search ? (
+            <EmptyState icon={Route} title="No trips like these" />
+          ) : (
+            <EmptyState
+              icon={Route}
+              title="No trips yet"
+              description={
+                hasRates
+                  ? 'Log what you drive for the company in your own car, and hand it in as an expense.'
+                  : 'Trips are paid by distance. The company needs a mileage rate first.'
+              }
+              {...(hasRates
+                ? canLog && { actionLabel: add.label, onAction: add.run }
+                : { actionLabel: 'Mileage rates', onAction: () => open('mileage/rates') })}
+            />
+          )
+        }
+      />
+      {edited && (
+        <TripDialog
+          {...(edited !== true && { trip: edited })}
+          mileage={mileage}
+          onClose={() => setEdited(undefined)}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,45 @@
+import { useQuery } from '@tanstack/react-query'
+import { useMemo } from 'react'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { tableQuery } from '#core/data/queries.ts'
+
+interface ReviewerProfile {
+  user_id: string
+  display_name: string | null
+  email: string | null
+  avatar_url: string | null
+}
+
+/** The names of users for the finance screens. */
+export function useReviewerProfiles(ids: readonly (string | null | undefined)[]) {
+  const wanted = [...new Set(ids.filter((id): id is string => Boolean(id)))].sort()
+  const { data, isLoading } = useQuery(
+    tableQuery<ReviewerProfile[]>({
+      key: ['fiscora-reviewer-profiles', wanted.join(',')],
+      tables: ['profiles'],
+      enabled: wanted.length > 0,
+      staleTime: 300_000,
+      read: async (signal) =>
+        dataOf(
+          await supabase
+            .from('profiles')
+            .select('user_id, display_name, email, avatar_url')
+            .in('user_id', wanted)
+            .abortSignal(signal),
+        ) ?? [],
+    }),
+  )
+  return useMemo(() => {
+    const map = new Map(data?.map((profile) => [profile.user_id, profile]))
+    return {
+      map,
+      isLoading,
+      nameOf: (id: string | null | undefined): string => {
+        if (!id) return 'Unassigned'
+        const profile = map.get(id)
+        return profile?.display_name?.trim() || profile?.email || `User ${id.slice(0, 8)}`
+      },
+    }
+  }, [data, isLoading])
+}

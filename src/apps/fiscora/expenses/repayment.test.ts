@@ -1,0 +1,251 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import type { TestUser } from '../../../../tests/ground/backend.ts'
+import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
+
+let c: TestCompany
+let bank: string
+/** Hands in expenses and has no other place in the books. */
+let driver: TestUser
+let colleague: TestUser
+let bookkeeper: TestUser
+let before: Record<string, number>
+
+type Expense = { id: string; status: string; amount: number; journal_entry_id: string | null }
+
+/** Calls a database function as someone, or gives the reason why not. */
+async function as<Answer = Expense>(who: TestUser, name: string, args: object): Promise<Answer> {
+  const { data, error } = await who.client.rpc(name as 'ledgra_save_expense', args as never)
+  if (error) throw new Error(error.message)
+  return data as Answer
+}
+const today = '2027-01-01'
+const handIn = (who: TestUser, expense: object, more: object = {}) =>
+  as(who, 'ledgra_save_expense', {
+    p_company_id: c.companyId,
+    p_expense: {
+      date: today,
+      description: 'Taxi',
+      amount: 50,
+      category_account_id: c.accounts['6400'],
+      ...expense,
+    },
+    ...more,
+  })
+const approve = (who: TestUser, id: string) => as(who, 'ledgra_approve_expense', { p_id: id })
+const approved = async (expense: object, who = driver) =>
+  approve(c.owner, (await handIn(who, expense)).id)
+const plan = (ids: string[], run: object = {}) =>
+  as<{ id: string; run_number: string }>(bookkeeper, 'ledgra_save_reimbursement_run', {
+    p_company_id: c.companyId,
+    p_run: { payment_date: today, currency: 'USD', bank_account_id: bank, ...run },
+    p_expense_ids: ids,
+  })
+const move = (id: string, status: string, who = c.owner) =>
+  as(who, 'ledgra_move_reimbursement_run', { p_id: id, p_status: status })
+const pay = (id: string) => as<object>(bookkeeper, 'ledgra_process_reimbursement_run', { p_id: id })
+const posted = () => c.trialBalance(before)
+
+async function employee(name: string, role: string): Promise<TestUser> {
+  const person = await c.backend.user(name)
+  const [company] = await c.sql<{ workspace_id: string }>(
+    'select workspace_id from ledgra_companies where id = $1',
+    [c.companyId],
+  )
+  await c.backend.service
+    .from('workspace_members')
+    .insert({ workspace_id: company!.workspace_id, user_id: person.id, role: 'guest' })
+  const added = await c.owner.client
+    .from('ledgra_members')
+    .insert({ company_id: c.companyId, email: person.email, role_id: role })
+  if (added.error) throw added.error
+  return person
+}
+
+beforeAll(async () => {
+  c = await openTestCompany()
+  bank = await c.add('ledgra_bank_accounts', {
+    account_name: 'Operating',
+    account_id: c.accounts['1010'],
+  })
+  const role = await c.add('ledgra_roles', {
+    name: 'Employee',
+    permissions: { expenses: ['view', 'edit'] },
+  })
+  driver = await employee('driver', role)
+  colleague = await employee('colleague', role)
+  const books = await c.add('ledgra_roles', {
+    name: 'Books',
+    permissions: { purchases: ['view', 'edit', 'post'], banking: ['view'] },
+  })
+  bookkeeper = await employee('bookkeeper', books)
+})
+beforeEach(async () => {
+  before = await c.trialBalance()
+})
+afterAll(() => c.backend.close())
+
+it('takes an expense from handing in to repayment, and pays it once', async () => {
+  const taxi = await handIn(driver, { amount: 57.5, tax_amount: 7.5 })
+  const lunch = await handIn(colleague, {
+    description: 'Lunch',
+    amount: 20.25,
+    category_account_id: c.accounts['6410'],
+  })
+  expect(await posted()).toEqual({})
+  await expect(approve(driver, taxi.id)).rejects.toThrow("doesn't allow this")
+  for (const { id } of [taxi, lunch]) await approve(c.owner, id)
+  expect(await posted()).toEqual({ 6400: 50, 1410: 7.5, 6410: 20.25, 2300: -77.75 })
+  await expect(approve(c.owner, taxi.id)).rejects.toThrow('Already approved')
+
+  // Two windows gather the same expense at once: one of them gets it.
+  const runs = await Promise.allSettled([plan([taxi.id, lunch.id]), plan([taxi.id])])
+  const made = runs.filter((run) => run.status === 'fulfilled')
+  const refused = runs.find((run) => run.status === 'rejected')
+  expect([made.length, String(refused?.reason)]).toEqual([
+    1,
+    expect.stringMatching(/Taxi: already in run REIMB-1001/),
+  ])
+  const { id } = made[0]!.value
+  await expect(pay(id)).rejects.toThrow('Approve the run before processing')
+  await expect(move(id, 'approved', bookkeeper)).rejects.toThrow("doesn't allow this")
+  await move(id, 'approved')
+  const payouts = await Promise.allSettled([pay(id), pay(id)])
+  expect(payouts.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  const paid = runs[0]!.status === 'fulfilled' ? 77.75 : 57.5
+  expect(await posted()).toMatchObject({ 1010: -paid })
+  await expect(plan([taxi.id])).rejects.toThrow(/already in run|Already reimbursed/)
+  await expect(as(c.owner, 'ledgra_reject_expense', { p_id: taxi.id, p_reason: 'No' }))
+    .rejects // .
+    .toThrow('Already reimbursed')
+
+  // The bank sends the money back: everything is owed again.
+  await move(id, 'cancelled')
+  expect(await posted()).toEqual({ 6400: 50, 1410: 7.5, 6410: 20.25, 2300: -77.75 })
+  await plan([taxi.id])
+})
+
+it('pays foreign amounts back at the rate of the day, and books what that gains or loses', async () => {
+  // 100 euros at 0.8 for a dollar cost 125; at 0.9 they are paid with 111.11.
+  const hotel = await approved({
+    description: 'Hotel',
+    amount: 100,
+    currency: 'EUR',
+    exchange_rate: 0.8,
+  })
+  expect(await posted()).toEqual({ 6400: 125, 2300: -125 })
+  const { id } = await plan([hotel.id], { currency: 'EUR', exchange_rate: 0.9 })
+  await move(id, 'approved')
+  await pay(id)
+  expect(await posted()).toEqual({ 6400: 125, 1010: -111.11, 7300: -13.89 })
+
+  const unknown = await handIn(driver, { description: 'Kiosk', amount: 900, currency: 'HUF' })
+  await expect(approve(c.owner, unknown.id)).rejects.toThrow('Enter the exchange rate of HUF')
+})
+
+it('pays the rest of a run when one of its expenses has changed, and that one later', async () => {
+  const [first, second] = [
+    await approved({ amount: 30 }),
+    await approved({ amount: 12 }, colleague),
+  ]
+  const { id } = await plan([first.id, second.id])
+  await as(c.owner, 'ledgra_reject_expense', { p_id: second.id, p_reason: 'Which client?' })
+  expect(await posted()).toEqual({ 6400: 30, 2300: -30 })
+  await move(id, 'approved')
+  expect(await pay(id)).toEqual({ succeeded: 1, failed: 1 })
+  expect(await posted()).toEqual({ 6400: 30, 1010: -30 })
+
+  await handIn(colleague, { id: second.id, amount: 12, notes: 'Aster Studio' })
+  await approve(c.owner, second.id)
+  expect(await pay(id)).toEqual({ succeeded: 1, failed: 0 })
+  expect(await posted()).toEqual({ 6400: 42, 1010: -42 })
+  await expect(pay(id)).rejects.toThrow('Approve the run before processing')
+})
+
+it('posts once the last approver of a rule has agreed, and never on the word of who spent it', async () => {
+  const rule = await c.add('ledgra_approval_rules', {
+    name: 'Above 1,000',
+    document_type: 'expense',
+    min_amount: 1000,
+    approver_ids: [driver.id, colleague.id, c.owner.id],
+  })
+  const laptop = await handIn(driver, { description: 'Laptop', amount: 1200 })
+  await expect(approve(bookkeeper, laptop.id)).rejects.toThrow("doesn't allow this")
+  await expect(approve(driver, laptop.id)).rejects.toThrow("doesn't allow this")
+  expect((await approve(colleague, laptop.id)).status).toBe('pending')
+  expect(await posted()).toEqual({})
+  expect((await approve(c.owner, laptop.id)).status).toBe('approved')
+  expect(await posted()).toEqual({ 6400: 1200, 2300: -1200 })
+
+  // Nobody but the owner may approve here, so their own is paid back too; with a second one it isn't.
+  const own = await handIn(c.owner, { description: 'Train', amount: 80 })
+  expect((await approve(c.owner, own.id)).status).toBe('approved')
+  const role = await c.add('ledgra_roles', {
+    name: 'Manager',
+    permissions: { expenses: ['view', 'approve'] },
+  })
+  await employee('manager', role)
+  const next = await handIn(c.owner, { description: 'Bus', amount: 8 })
+  await expect(approve(c.owner, next.id)).rejects.toThrow('Nobody approves their own expenses')
+  await c.owner.client.from('ledgra_approval_rules').delete().eq('id', rule)
+})
+
+it('shows people their own expenses and receipts, and finance all of them', async () => {
+  const receipt = `receipts/${c.companyId}/${driver.id}/taxi.jpg`
+  const taxi = await handIn(driver, { description: 'Night taxi', receipt_url: receipt })
+  const seenBy = async ({ client }: TestUser) =>
+    (await client.from('ledgra_expenses').select('id').eq('id', taxi.id)).data?.length
+  const [company] = await c.sql<{ workspace_id: string }>(
+    'select workspace_id from ledgra_companies',
+  )
+  const files = { p_paths: [`${company!.workspace_id}/fiscora/${receipt}`] }
+  const opens = async ({ client }: TestUser, p_write = false) =>
+    (await client.rpc('may_use_files', { ...files, p_write })).data
+  const people = [driver, colleague, bookkeeper]
+  expect(await Promise.all(people.map(seenBy))).toEqual([1, 0, 1])
+  expect(await Promise.all(people.map((each) => opens(each)))).toEqual([true, false, true])
+  expect(await opens(driver, true)).toBe(true)
+  await approve(c.owner, taxi.id)
+  expect(await opens(driver, true)).toBe(false)
+  await expect(handIn(colleague, { receipt_url: receipt })).rejects.toThrow("isn't a receipt")
+
+  const draft = await handIn(driver, { description: 'Not yet' }, { p_submit: false })
+  const read = await bookkeeper.client.from('ledgra_expenses').select('id').eq('id', draft.id)
+  expect(read.data).toEqual([])
+})
+
+it('prices a trip to the cent, and makes one expense of it', async () => {
+  const rate = await c.add('ledgra_mileage_rates', {
+    name: 'Own car',
+    rate_per_unit: 0.35,
+    unit: 'km',
+  })
+  const { data: trip, error } = await driver.client
+    .from('ledgra_mileage_trips')
+    .insert({
+      company_id: c.companyId,
+      trip_date: today,
+      distance: 12.3,
+      unit: 'km',
+      rate_id: rate,
+    })
+    .select()
+    .single()
+  // 12.3 × 0.35 is 4.305, which binary fractions take for a little less.
+  expect([error, trip?.amount]).toEqual([null, 4.31])
+  const convert = () =>
+    as(driver, 'ledgra_expense_trip', {
+      p_trip_id: trip!.id,
+      p_expense: { description: 'Mileage', amount: 9999 },
+    })
+  expect((await convert()).amount).toBe(4.31)
+  await expect(convert()).rejects.toThrow('Already converted')
+})
+
+it('goes with its company', async () => {
+  const end = { p_company_id: c.companyId, p_name: 'Northwind' }
+  expect((await c.owner.client.rpc('ledgra_delete_company', end)).error).toBeNull()
+  const tables = ['expenses', 'mileage_trips', 'payout_accounts', 'reimbursement_run_lines']
+  const left = tables.map((table) => `select count(*)::int from ledgra_${table}`)
+  const [row] = await c.sql(`select ${left.map((query) => `(${query})`).join(' + ')} as count`)
+  expect(row).toEqual({ count: 0 })
+})

@@ -1,0 +1,195 @@
+import { useQuery } from '@tanstack/react-query'
+import { useMemo } from 'react'
+import { callDatabase } from '#core/data/functions.ts'
+import { useLiveRows } from '#core/data/liveRows.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
+import type { Json } from '#lib/database.generated.ts'
+import { checkExpensePolicy } from '#lib/expenses/expensePolicy.ts'
+import {
+  type ExpenseInput,
+  expenseFingerprint,
+  type FinanceExpense,
+  inferPaymentSource,
+  summarizeExpenses,
+} from '#lib/expenses/expenses.ts'
+import { roundTo, toNumber } from '#lib/number.ts'
+import { plural } from '#lib/text.ts'
+import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { financeToast } from '../kit/financeToast.ts'
+import { friendlyErrorMessage } from '../kit/friendlyErrorMessage.ts'
+import { accounts } from '../ledger/accounts/accounts.ts'
+import {
+  changeExpenses,
+  type ExpenseFilter,
+  expenseGroups,
+  expenseList,
+  similarExpenses,
+} from './expenseRecords.ts'
+
+const live = ['ledgra_expenses'] as const
+const everything: ExpenseFilter = { status: 'all', search: '' }
+
+/** Says why something wasn't begun, as the refusals of the database are said. */
+function refuse(message: string): never {
+  const error = new Error(message)
+  financeToast.error(error)
+  throw error
+}
+
+export const approveExpense = (id: string) =>
+  changeExpenses(
+    () => callDatabase('ledgra_approve_expense', { p_id: id }),
+    ({ status }) =>
+      status === 'approved'
+        ? 'Expense approved and posted to ledger'
+        : 'Approved by you. It goes on to the next approver',
+  )
+
+export async function rejectExpense({ id, reason }: { id: string; reason: string }) {
+  if (!reason.trim()) refuse('Provide a rejection reason')
+  const rejected = await changeExpenses(() =>
+    callDatabase('ledgra_reject_expense', { p_id: id, p_reason: reason }),
+  )
+  financeToast.rejected('Expense')
+  return rejected
+}
+
+export async function deleteExpense(id: string) {
+  await changeExpenses(() => callDatabase('ledgra_delete_expense', { p_id: id }))
+  financeToast.deleted('Expense')
+}
+
+/** What whoever approves puts right most often. */
+export const setExpenseCategory = (companyId: string, id: string, category: string) =>
+  changeExpenses(() =>
+    callDatabase('ledgra_save_expense', {
+      p_company_id: companyId,
+      p_expense: { id, category_account_id: category },
+      p_submit: false,
+    }),
+  )
+
+/**
+ * Approves many expenses, or rejects them with a reason. Each stands for itself: what can't be done holds up
+ * none of the others, and is told at the end.
+ */
+export async function decideExpenses(
+  expenses: readonly FinanceExpense[],
+  reason?: string,
+): Promise<void> {
+  const [first] = expenses
+  if (expenses.length === 1 && first) {
+    await (reason === undefined
+      ? approveExpense(first.id)
+      : rejectExpense({ id: first.id, reason }))
+    return
+  }
+  const failures: string[] = []
+  await changeExpenses(async () => {
+    for (const { id, description } of expenses) {
+      try {
+        await (reason === undefined
+          ? callDatabase('ledgra_approve_expense', { p_id: id })
+          : callDatabase('ledgra_reject_expense', { p_id: id, p_reason: reason }))
+      } catch (error) {
+        failures.push(`${description}: ${friendlyErrorMessage(error)}`)
+      }
+    }
+  })
+  const done = expenses.length - failures.length
+  if (done > 0) {
+    financeToast.success(
+      `${plural(done, 'expense')} ${reason === undefined ? 'approved' : 'rejected'}`,
+    )
+  }
+  if (failures.length > 0) {
+    financeToast.error(`${plural(failures.length, 'expense')} left as they were`, {
+      description: failures.slice(0, 3).join('\n'),
+    })
+  }
+}
+
+/** How an expense is handed in, from a form, a receipt or a trip. */
+export function useCreateExpense() {
+  const { companyId } = useCompanyContext()
+  const { user } = useAuth()
+  const { rows: chart } = accounts.useList(companyId)
+
+  /** What is stored of an input, with what there is to say about it. */
+  const describe = (input: ExpenseInput) => {
+    const { merchant, submit, ...expense } = input
+    const paidFrom = chart.find(({ id }) => id === input.payment_account_id)
+    const currency = input.currency?.toUpperCase() || 'USD'
+    const amount = roundTo(toNumber(input.amount), 3)
+    const facts = { amount, currency, date: input.date }
+    return {
+      ...expense,
+      ...facts,
+      tax_amount: toNumber(input.tax_amount),
+      description: input.description.trim(),
+      payment_source:
+        input.payment_source ?? (paidFrom && inferPaymentSource(paidFrom)) ?? 'personal_card',
+      receipt_hash: expenseFingerprint(merchant ?? input.contact_id, facts, user?.id ?? ''),
+      policy_violations: checkExpensePolicy({
+        ...facts,
+        category_name: chart.find(({ id }) => id === input.category_account_id)?.name,
+        has_receipt: Boolean(input.receipt_url),
+      }),
+    }
+  }
+
+  /** Saves an expense, or changes a stored one, and hands it in unless told otherwise. */
+  const saveExpense = async (input: ExpenseInput & { id?: string }, tripId?: string) => {
+    if (!companyId || !user) refuse('Missing context')
+    const expense = describe(input)
+    if (!(expense.amount > 0)) refuse('Amount must be greater than zero')
+    if (!expense.description) refuse('Description is required')
+    const { submit = true } = input
+    const saved = await changeExpenses(
+      async () => {
+        const alike = await similarExpenses(companyId, expense)
+        if (alike.length > 0 && !input.id) {
+          financeToast.warn(`Possible duplicate of ${plural(alike.length, 'earlier expense')}`)
+        }
+        const p_expense = expense as unknown as Json
+        return tripId
+          ? callDatabase('ledgra_expense_trip', { p_trip_id: tripId, p_expense })
+          : callDatabase('ledgra_save_expense', {
+              p_company_id: companyId,
+              p_expense,
+              p_submit: submit,
+            })
+      },
+      submit ? 'Expense submitted for approval' : 'Expense saved',
+    )
+    return saved
+  }
+  return { describe, createExpense: saveExpense }
+}
+
+/** The company's expenses, as far as the caller sees them, and everything that is done with them. */
+export function useExpenses(
+  filter: ExpenseFilter = everything,
+  contactIds: readonly string[] = [],
+) {
+  const { companyId } = useCompanyContext()
+  const query = useQuery({
+    ...expenseList(companyId, filter, contactIds),
+    // The list stays in view while a narrower one is read.
+    placeholderData: (before) => before,
+  })
+  const groups = useQuery(expenseGroups(companyId)).data
+  const { createExpense } = useCreateExpense()
+  useLiveRows('fiscora-expenses-', live, 'company_id', companyId ?? undefined)
+  return {
+    expenses: query.data ?? none,
+    query,
+    isLoading: query.isLoading,
+    stats: useMemo(() => groups && summarizeExpenses(groups), [groups]),
+    createExpense,
+    approveExpense,
+    rejectExpense,
+    deleteExpense,
+  }
+}
+const none: FinanceExpense[] = []

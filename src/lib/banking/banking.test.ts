@@ -1,0 +1,224 @@
+import { expect, it } from 'vitest'
+import { validateBankAccount } from './bankAccounts.ts'
+import { type BankRule, matchesRuleCondition, type RuledTxn } from './bankRules.ts'
+import { suggestClassificationTemplate } from './classificationTemplates.ts'
+import { buildBankTxnJournalDraft } from './journalDraft.ts'
+import { pairWithBooks } from './pairWithBooks.ts'
+import { parseBankStatementFile } from './parseBankStatement.ts'
+import { planRuleRun } from './planRuleRun.ts'
+import { pickRuleForTxn } from './rulePlanner.ts'
+import { formatRelativeDue, nextScheduleRun } from './ruleSchedules.ts'
+import { parseImportAmount } from './statementCells.ts'
+import { suggestRuleFromClassification } from './suggestRule.ts'
+import { validateBankTransfer } from './transfers.ts'
+
+it.each([
+  ['(1.234,56)', -1234.56],
+  ['+1,000.00', 1000],
+  ['12,5', 12.5],
+  ['1,234', 1234],
+  ['12.50-', -12.5],
+  ['-', undefined],
+  ['', undefined],
+])('reads the amount %s', (text, amount) => expect(parseImportAmount(text)).toBe(amount))
+
+const lines = (cells: string[][], how = {}) =>
+  parseBankStatementFile(cells, how).lines.map(({ date, amount, txn_type }) => [
+    date,
+    txn_type === 'credit' ? amount : -amount,
+  ])
+
+it('takes a statement as its bank writes it', () => {
+  const header = ['Account Holder: Example Ltd: Branch', '']
+  const cells = [
+    header,
+    ['Currency: eur'],
+    ['Date', 'Details', 'Credit', 'Debit', 'Balance'],
+    ['03/02/2024', 'Rent', '', '50', '150'],
+    ['', 'Carried over', '', '', '200'],
+    ['01/02/2024', 'Order', '100', '', '200'],
+  ]
+  const statement = parseBankStatementFile(cells)
+  expect(statement.metadata).toMatchObject({
+    account_holder: 'Example Ltd:Branch',
+    currency: 'EUR',
+  })
+  // The newest line stood on top.
+  expect(statement.closingBalance).toBe(150)
+  expect(lines(cells)).toEqual([
+    ['2024-02-01', 100],
+    ['2024-02-03', -50],
+  ])
+  expect(lines(cells, { dayOrder: 'month-first' })[1]).toEqual(['2024-03-02', -50])
+})
+
+it.each([
+  ['Standing order', '-20', -20],
+  ['Standing order', '20', -20],
+  ['Online payment', '-5', -5],
+  ['DR', '7', -7],
+  ['Deposit', '8', 8],
+  ['Transfer out', '9', -9],
+  ['Interest', '3', 3],
+])('knows which way "%s" of %s goes', (type, amount, signed) => {
+  const cells = [
+    ['Date', 'Type', 'Amount'],
+    ['2024-01-05', type, amount],
+  ]
+  expect(lines(cells)).toEqual([['2024-01-05', signed]])
+})
+
+const txn: RuledTxn = {
+  id: 't',
+  bank_account_id: 'b',
+  date: '2024-03-05',
+  description: 'ACME Ltd hosting',
+  amount: 75,
+  txn_type: 'debit',
+  status: 'uncategorized',
+}
+
+it.each([
+  [{ field: 'amount', op: 'between', value: 100, value2: 50 }, true],
+  [{ field: 'amount', op: 'gt', value: '75' }, false],
+  [{ field: 'description', op: 'contains', value: '' }, false],
+  [{ field: 'description', op: 'not_contains', value: '' }, true],
+  [{ field: 'description', op: 'regex', value: '^acme' }, true],
+  [{ field: 'description', op: 'regex', value: '^acme', case_sensitive: true }, false],
+  [{ field: 'description', op: 'regex', value: '(' }, false],
+  [{ field: 'txn_date', op: 'on_or_after', value: 'soon' }, false],
+  [{ field: 'txn_date', op: 'between', value: '2024-04-01', value2: '2024-03-05' }, true],
+  [{ field: 'txn_date', op: 'gt', value: '2024-01-01' }, false],
+  [{ field: 'balance', op: 'equals', value: '' }, false],
+])('tests %o', (condition, holds) => expect(matchesRuleCondition(condition, txn)).toBe(holds))
+
+it('is held up by no pattern', () => {
+  const description = `${'a'.repeat(5000)}!`
+  const started = performance.now()
+  const condition = { field: 'description', op: 'regex', value: '^(a+)+$' }
+  expect(matchesRuleCondition(condition, { ...txn, description })).toBe(false)
+  expect(performance.now() - started).toBeLessThan(1000)
+})
+
+const rule = (name: string, priority: number, more: Partial<BankRule> = {}): BankRule => ({
+  ...{ id: name, company_id: 'c', name, priority, is_active: true, bank_account_id: null },
+  conditions: [{ field: 'description', op: 'contains', value: 'acme' }],
+  actions: { contra_account_id: 'hosting' },
+  ...{ auto_create_journal: false, description: null },
+  ...more,
+})
+
+it('lets the lowest priority decide, then the name', () => {
+  const rules = [rule('Rent', 5), rule('Any', 10), rule('Office', 5)]
+  expect(pickRuleForTxn(rules, txn)?.name).toBe('Office')
+  const off = rule('Off', 1, { is_active: false })
+  const elsewhere = rule('Elsewhere', 1, { bank_account_id: 'other' })
+  expect(pickRuleForTxn([off, elsewhere, rules[1]!], txn)?.name).toBe('Any')
+})
+
+it('splits the tax out of what was paid, to the cent', () => {
+  const taxRate = {
+    ...{ id: 'vat', name: 'VAT', rate: 15, tax_class: 'standard' },
+    ...{ output_account_id: 'out', input_account_id: null },
+  }
+  const draft = (txn_type: string, tax_class: string) =>
+    buildBankTxnJournalDraft({
+      txn: { id: 't', date: '2024-01-05', amount: 100, txn_type, contra_account_id: 'sales' },
+      bank_ledger_account_id: 'bank',
+      tax_rate: { ...taxRate, tax_class },
+    }).lines.map(({ account_id, debit, credit }) => [account_id, debit - credit])
+  expect(draft('credit', 'standard')).toEqual([
+    ['bank', 100],
+    ['sales', -86.96],
+    ['out', -13.04],
+  ])
+  expect(draft('debit', 'exempt')).toEqual([
+    ['sales', 100],
+    ['bank', -100],
+  ])
+  expect(() => draft('debit', 'standard')).toThrow(
+    'Tax rate "VAT" has no input account configured.',
+  )
+  // A rule whose line can't be posted is told as such, not passed over.
+  const banks = new Map([['b', { account_id: 'bank', currency: 'USD' }]])
+  const taxed = { contra_account_id: 'hosting', tax_rate_id: 'vat' }
+  const posting = rule('Hosting', 1, { auto_create_journal: true, actions: taxed })
+  const [item] = planRuleRun([posting], [txn], { banks, taxRates: new Map([['vat', taxRate]]) })
+  expect(item).toEqual({ txn_id: 't', rule_id: 'Hosting', reason: 'description contains “acme”' })
+})
+
+it('pairs a statement with the books where only one line can be meant', () => {
+  const line = (id: string, date: string, amount: number, reference?: string) => ({
+    ...{ id, date, amount, reference, txn_type: 'debit' },
+  })
+  const told = [
+    line('rent', '2024-03-02', 900),
+    line('fare 1', '2024-03-05', 3),
+    line('fare 2', '2024-03-05', 3),
+    line('bill', '2024-03-09', 50, 'B-7'),
+    line('late', '2024-03-20', 70),
+  ]
+  const booked = [
+    line('r', '2024-03-01', 900),
+    line('f', '2024-03-05', 3),
+    line('b', '2024-03-09', 50, 'b-7'),
+    line('other', '2024-03-10', 50),
+    line('l', '2024-03-10', 70),
+  ]
+  expect(pairWithBooks(told, booked, { threshold: 0.9, mostDays: 2 })).toEqual([
+    { line_id: 'bill', candidate_id: 'b' },
+    { line_id: 'rent', candidate_id: 'r' },
+  ])
+})
+
+it('proposes what was decided once for all lines like it', () => {
+  const paid = { ...txn, description: 'CARD PAYMENT 4411 ACME Ltd' }
+  expect(suggestRuleFromClassification(paid, { contra_account_id: 'hosting' })).toMatchObject({
+    name: 'Auto: ACME',
+    conditions: [{ value: 'ACME' }, { field: 'txn_type', value: 'debit' }],
+  })
+  const accounts = [{ id: 'o', name: 'Office supplies', is_active: true }]
+  const hosting = { description: 'Monthly hosting invoice', txn_type: 'debit' }
+  expect(suggestClassificationTemplate(hosting, accounts)?.accountId).toBe('o')
+})
+
+it.each([
+  ['2024-03-01T10:15:00Z', { preset: 'every_15_min' }, '2024-03-01T10:30'],
+  ['2024-03-01T10:07:40Z', { preset: 'every_15_min' }, '2024-03-01T10:15'],
+  ['2024-03-01T10:00:00Z', { preset: 'hourly' }, '2024-03-01T11:00'],
+  ['2024-03-01T09:00:00Z', { preset: 'daily', time_of_day: '09:00' }, '2024-03-02T09:00'],
+  ['2024-03-01T19:00:00Z', { preset: 'weekdays', time_of_day: '09:00' }, '2024-03-04T09:00'],
+  ['2024-03-04T19:00:00Z', { preset: 'weekly', time_of_day: '09:00' }, '2024-03-11T09:00'],
+])('runs after %s with %o', (now, schedule, next) =>
+  expect(nextScheduleRun(schedule, new Date(now)).toISOString()).toContain(next),
+)
+
+it('tells how far a time is', () => {
+  const now = new Date('2024-03-01T10:00:00Z')
+  const at = (minutes: number) => formatRelativeDue(new Date(now.getTime() + minutes * 60_000), now)
+  expect([59.6, 0.4, -0.4, -1, 5].map(at)).toEqual([
+    ...['in 1 hour', 'in <1 min', 'just now', '1 min ago', 'in 5 mins'],
+  ])
+})
+
+it('says all that is wrong with an account or a transfer', () => {
+  const others = [{ id: '1', account_name: 'savings' }]
+  const input = { account_name: ' Savings ', account_id: 'a', currency: 'usd', balance: '' }
+  const codes = (more: object, edited?: string) =>
+    validateBankAccount({ ...input, ...more }, others, edited).map(({ code }) => code)
+  expect(codes({})).toEqual(['duplicate_name'])
+  expect(codes({}, '1')).toEqual([])
+  expect(
+    codes({ account_name: ' ', currency: 'US', account_number_masked: '••1', balance: 'abc' }),
+  ).toEqual(['missing_name', 'invalid_currency', 'invalid_mask', 'invalid_balance'])
+  const accounts = [
+    { id: 'a', currency: 'usd' },
+    { id: 'b', currency: 'EUR' },
+  ]
+  const transfer = { from_bank_account_id: 'a', to_bank_account_id: 'b', transfer_date: '2024-2-1' }
+  expect(validateBankTransfer({ ...transfer, amount: 0 }, accounts)).toMatchObject([
+    { code: 'invalid_date' },
+    { code: 'non_positive_amount' },
+    { message: 'Cannot transfer between usd and EUR accounts without FX' },
+  ])
+})

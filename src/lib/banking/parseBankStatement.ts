@@ -1,0 +1,237 @@
+import { bookedDigits } from '../currency.ts'
+import type { Day } from '../day.ts'
+import { roundTo } from '../number.ts'
+import { type Cell, isBlankRow, textOf } from '../tables/cells.ts'
+import type { DayOrder } from '../tables/dayText.ts'
+import { type ColumnMatch, findHeaderRow, matchColumns, type TableField } from '../tables/fields.ts'
+import type { DecimalMark } from '../tables/numberText.ts'
+import { directionOf, normalizeImportDate, parseImportAmount } from './statementCells.ts'
+
+/** What banks put into their files, under the names that they give it. */
+export const statementFields = [
+  {
+    key: 'date',
+    label: 'Date',
+    required: true,
+    headers: ['Transaction Date', 'Trans Date', 'Posting Date', 'Booking Date', 'Posted', 'Datum'],
+  },
+  {
+    key: 'description',
+    label: 'Description',
+    headers: ['Details', 'Narrative', 'Particulars', 'Memo', 'Payee', 'Text', 'Counterparty'],
+  },
+  {
+    key: 'amount',
+    label: 'Amount',
+    headers: ['Debit/Credit', 'Transaction Amount', 'Value', 'Betrag'],
+  },
+  {
+    key: 'credit',
+    label: 'Money in',
+    headers: ['Credit', 'Credits', 'Credit Amount', 'Deposit', 'Deposits', 'Paid In'],
+  },
+  {
+    key: 'debit',
+    label: 'Money out',
+    headers: ['Debit', 'Debits', 'Debit Amount', 'Withdrawal', 'Withdrawals', 'Paid Out'],
+  },
+  {
+    key: 'txn_type',
+    label: 'Type',
+    headers: ['Transaction Type', 'Txn Type', 'Dr/Cr', 'CR/DR', 'Direction'],
+  },
+  {
+    key: 'reference',
+    label: 'Reference',
+    headers: ['Ref', 'Ref No', 'Reference Number', 'Cheque No', 'Check Number', 'Transaction ID'],
+  },
+  { key: 'category', label: 'Category', headers: ['Kategorie'] },
+  {
+    key: 'balance',
+    label: 'Balance',
+    headers: ['Running Balance', 'Closing Balance', 'Balance After'],
+  },
+  {
+    key: 'value_date',
+    label: 'Value date',
+    headers: ['Val Date', 'Effective Date'],
+  },
+] as const satisfies readonly TableField[]
+export type StatementField = (typeof statementFields)[number]['key']
+
+export interface StatementReading {
+  /** The column of each field; found by the headers where none is given. */
+  match?: Partial<ColumnMatch>
+  headerRow?: number
+  dayOrder?: DayOrder
+  decimal?: DecimalMark
+  /** For a bank that writes what came below 0. */
+  invert?: boolean
+}
+
+/** One line of the file; everything is text, as a form would hold it. */
+export interface StatementRow {
+  /** As the file counts: its first row is 1. */
+  row: number
+  date: Day | ''
+  description: string
+  /** With its sign: money that went out is below 0. */
+  amount: string
+  txn_type: 'debit' | 'credit'
+  category: string
+  reference: string
+  value_date: Day | ''
+  balance: number | undefined
+}
+
+interface Parsed {
+  rows: StatementRow[]
+  errors: string[]
+  warnings: string[]
+}
+
+const failed = (error: string): Parsed => ({ rows: [], errors: [error], warnings: [] })
+
+/** The lines of a bank's file, from the cells of its sheet. */
+export function parseBankStatementCsv(
+  cells: readonly Cell[][],
+  {
+    headerRow = findHeaderRow(cells, statementFields),
+    match,
+    dayOrder,
+    decimal,
+    invert,
+  }: StatementReading = {},
+): Parsed {
+  if (!cells.some((row) => !isBlankRow(row))) return failed('File contains no data rows')
+  const columns = match ?? matchColumns((cells[headerRow] ?? []).map(textOf), statementFields)
+  const has = (field: StatementField) => typeof columns[field] === 'number'
+  if (!statementFields.some(({ key }) => has(key))) {
+    return failed(
+      'Could not detect a header row. Expected columns like Date, Description, Amount (or Credit/Debit).',
+    )
+  }
+  if (!has('amount') && !has('credit') && !has('debit')) {
+    return failed("No 'Amount' or 'Credit'/'Debit' column detected — cannot import.")
+  }
+  const warnings = has('date') ? [] : ["No 'Date' column detected — dates may be empty."]
+
+  const read = cells.flatMap((row, i) => {
+    if (i <= headerRow || isBlankRow(row)) return []
+    const cell = (field: StatementField) => row[columns[field] ?? -1]
+    const money = (field: StatementField) => parseImportAmount(cell(field), decimal)
+    const [credit, debit] = [Math.abs(money('credit') ?? 0), Math.abs(money('debit') ?? 0)]
+    const amount = money('amount')
+    const value =
+      amount === undefined ? credit || (debit ? -debit : undefined) : invert ? -amount : amount
+    if (value === undefined) return []
+    const type =
+      textOf(cell('txn_type')) || (amount === undefined ? (credit ? 'credit' : 'debit') : '')
+    return [{ i, cell, value, type, balance: money('balance') }]
+  })
+  const hasSigns = read.some(({ value }) => value < 0)
+  const rows = read.map(({ i, cell, value, type, balance }): StatementRow => {
+    const txn_type = directionOf(type, value, hasSigns)
+    return {
+      row: i + 1,
+      date: normalizeImportDate(cell('date'), dayOrder),
+      description: textOf(cell('description')),
+      amount: String(value),
+      txn_type,
+      category: textOf(cell('category')),
+      reference: textOf(cell('reference')),
+      value_date: normalizeImportDate(cell('value_date'), dayOrder),
+      balance,
+    }
+  })
+  if (rows.length === 0)
+    return { ...failed('No transaction rows found below the header.'), warnings }
+  return { rows, errors: [], warnings }
+}
+
+export interface StatementMetadata {
+  account_holder: string
+  account_number: string
+  currency: string
+}
+
+const afterColon = (text: string) => {
+  const pieces = text.split(/:\s*/)
+  return pieces.length > 1 ? pieces.slice(1).join(':').trim() : ''
+}
+
+/** What the lines above the table say about the account. */
+export function readStatementMetadata(heading: readonly Cell[][]): StatementMetadata {
+  const metadata = { account_holder: '', account_number: '', currency: '' }
+  for (const row of heading) {
+    const text = row.map(textOf).join(' ').trim()
+    const lower = text.toLowerCase()
+    if (/account holder|account name/.test(lower)) metadata.account_holder = afterColon(text)
+    if (/account number|account no|iban/.test(lower)) metadata.account_number = afterColon(text)
+    const currency = /(?:currency|cur)[:\s]+([a-z]{3})(?![a-z])/.exec(lower)?.[1]
+    if (currency) metadata.currency = currency.toUpperCase()
+  }
+  return metadata
+}
+
+/** A line as the database takes it. */
+export interface StatementLine {
+  date: Day
+  description: string
+  amount: number
+  txn_type: 'debit' | 'credit'
+  reference: string
+  category: string
+  value_date: Day | null
+  balance: number | null
+}
+
+export interface BankStatement extends Parsed {
+  metadata: StatementMetadata
+  /** Those of the rows that have a day, in the order in which they happened. */
+  lines: StatementLine[]
+  /** Rows that move money on no day that could be read. */
+  undated: StatementRow[]
+  /** What the account held in the end, where every balance follows from the one before. */
+  closingBalance?: number
+}
+
+/** A whole statement: its lines in order, whose it is, and what the account held in the end. */
+export function parseBankStatementFile(
+  cells: readonly Cell[][],
+  reading: StatementReading = {},
+  currency = 'USD',
+): BankStatement {
+  const headerRow = reading.headerRow ?? findHeaderRow(cells, statementFields)
+  const parsed = parseBankStatementCsv(cells, { ...reading, headerRow })
+  const dated = parsed.rows.filter(({ date }) => date)
+  // Many banks put the newest line on top.
+  if ((dated[0]?.date ?? '') > (dated.at(-1)?.date ?? '')) dated.reverse()
+  const digits = bookedDigits(currency)
+  const lines = dated.map(
+    ({ date, description, amount, txn_type, reference, category, value_date, balance }) => ({
+      date,
+      description,
+      amount: roundTo(Math.abs(Number(amount)), digits),
+      txn_type,
+      reference,
+      category,
+      value_date: value_date || null,
+      balance: balance ?? null,
+    }),
+  )
+  const agrees = lines.every(({ balance, amount, txn_type }, i) => {
+    const before = i === 0 ? undefined : lines[i - 1]?.balance
+    if (balance === null || before === null) return false
+    const signed = txn_type === 'credit' ? amount : -amount
+    return before === undefined || Math.abs(before + signed - balance) < 0.005
+  })
+  const closingBalance = lines.length > 1 && agrees ? lines.at(-1)?.balance : undefined
+  return {
+    ...parsed,
+    metadata: readStatementMetadata(cells.slice(0, headerRow)),
+    lines,
+    undated: parsed.rows.filter(({ date, amount }) => !date && Number(amount) !== 0),
+    ...(typeof closingBalance === 'number' && { closingBalance }),
+  }
+}

@@ -1,0 +1,55 @@
+import type { Json } from '#lib/database.generated.ts'
+import { asService } from '../clients.ts'
+import type { FunctionHost } from '../host.ts'
+import { Refusal } from '../reply.ts'
+import { readFeed } from './bankFeed.ts'
+
+/** Fetches what is new on a connection, and has it fetched again tomorrow. */
+export async function syncBankFeed(
+  host: FunctionHost,
+  connectionId: string,
+): Promise<{ added: number; errors: string[] }> {
+  const db = asService(host)
+  const { data: connection, error } = await db
+    .from('ledgra_bank_feed_connections')
+    .select('*, bank:ledgra_bank_accounts (currency, iban, account_number)')
+    .eq('id', connectionId)
+    .maybeSingle()
+  if (error) throw error
+  if (!connection?.consent_id || !connection.bank) return { added: 0, errors: [] }
+
+  const store = async (lines: object[], status: string, failure?: string) => {
+    const stored = await db.rpc('ledgra_store_feed_lines', {
+      p_connection_id: connectionId,
+      p_lines: lines as unknown as Json,
+      p_status: status,
+      ...(failure && { p_error: failure }),
+    })
+    if (stored.error) throw stored.error
+    return stored.data
+  }
+  try {
+    const { state, lines } = await readFeed(host, connection.consent_id, connection.bank)
+    const added = await store(lines, state)
+    if (state !== 'connected') {
+      const reason =
+        state === 'pending'
+          ? 'The bank is still waiting for your permission.'
+          : 'The bank’s permission has ended. Connect it again.'
+      return { added, errors: [reason] }
+    }
+    const due = new Date(Date.now() + 86_400_000)
+    const planned = await db.rpc('schedule_work', {
+      p_kind: 'fiscora-bank-feed',
+      p_payload: { connection_id: connectionId, lane: connection.company_id },
+      p_due_at: due.toISOString(),
+      p_occasion: `${connectionId} ${due.toISOString().slice(0, 10)}`,
+    })
+    if (planned.error) throw planned.error
+    return { added, errors: [] }
+  } catch (cause) {
+    if (!(cause instanceof Refusal)) throw cause
+    await store([], 'error', cause.message)
+    return { added: 0, errors: [cause.message] }
+  }
+}

@@ -1,0 +1,62 @@
+import { z } from 'zod'
+import { asService } from '../_shared/clients.ts'
+import {
+  feedInstitutions,
+  feedProvider,
+  hasFeedAccount,
+  requestConsent,
+} from '../_shared/finance/bankFeed.ts'
+import type { FunctionHandler } from '../_shared/host.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { Refusal } from '../_shared/reply.ts'
+import { caller } from '../_shared/rights/caller.ts'
+
+const Body = z.union([
+  z.object({ country: z.string().regex(/^[A-Za-z]{2}$/) }),
+  z.object({
+    bank_account_id: z.guid(),
+    institution_id: z.string().min(1).max(200),
+    institution_name: z.string().max(200),
+    /** Where the bank sends its customer back to. */
+    redirect: z.url({ protocol: /^https?$/ }),
+  }),
+])
+
+/** Lists the banks of a country, or asks one of them for permission to read an account. */
+const connectFeed: FunctionHandler = async (request, host) => {
+  const { db } = await caller(request, host)
+  const body = await readBody(request, Body)
+  if ('country' in body) {
+    const isReady = hasFeedAccount(host)
+    const institutions = isReady ? await feedInstitutions(host, body.country.toLowerCase()) : []
+    return Response.json({ isReady, institutions })
+  }
+  const { data: bank, error } = await db
+    .from('ledgra_bank_accounts')
+    .select('id, company_id')
+    .eq('id', body.bank_account_id)
+    .maybeSingle()
+  if (error) throw error
+  const rights = bank && (await db.rpc('ledgra_my_capabilities', { p_company_id: bank.company_id }))
+  if (!bank || !rights?.data?.includes('banking.edit')) {
+    throw new Refusal(403, 'forbidden', "Your role in this company doesn't allow this.")
+  }
+  const id = crypto.randomUUID()
+  const { institution_id, institution_name, redirect } = body
+  const consent = await requestConsent(host, { institution_id, redirect, reference: id })
+  const added = await asService(host)
+    .from('ledgra_bank_feed_connections')
+    .insert({
+      id,
+      company_id: bank.company_id,
+      bank_account_id: bank.id,
+      provider: feedProvider,
+      institution_id,
+      institution_name,
+      consent_id: consent.id,
+      link: consent.link ?? null,
+    })
+  if (added.error) throw added.error
+  return Response.json({ id, link: consent.link })
+}
+export default connectFeed

@@ -1,0 +1,27 @@
+import { z } from 'zod'
+import { syncBankFeed } from '../_shared/finance/syncBankFeed.ts'
+import type { FunctionHandler } from '../_shared/host.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { Refusal } from '../_shared/reply.ts'
+import { caller } from '../_shared/rights/caller.ts'
+
+const Body = z.object({ connection_id: z.guid() })
+
+/** Fetches a connection's new lines for someone who keeps the company's bank accounts. */
+const syncFeed: FunctionHandler = async (request, host) => {
+  const { db } = await caller(request, host)
+  const { connection_id } = await readBody(request, Body)
+  const { data, error } = await db
+    .from('ledgra_bank_feed_connections')
+    .select('company_id')
+    .eq('id', connection_id)
+    .maybeSingle()
+  if (error) throw error
+  if (!data) throw new Refusal(404, 'not_found', 'Bank feed not found')
+  const rights = await db.rpc('ledgra_my_capabilities', { p_company_id: data.company_id })
+  if (!rights.data?.includes('banking.edit')) {
+    throw new Refusal(403, 'forbidden', "Your role in this company doesn't allow this.")
+  }
+  return Response.json(await syncBankFeed(host, connection_id))
+}
+export default syncFeed
