@@ -91,7 +91,7 @@ function MoreTools({ tools }: { tools: readonly SheetTool[] }) {
 
 /** Everything above the rows: views, name, tools, sort, undo, filters and the formula bar. */
 export function SheetToolbar({ onTabNameChange }: { onTabNameChange: (name: string) => void }) {
-  const { tab, data, view, history, presence, findReplace, canEdit } = useSheet()
+  const { tab, data, view, history, presence, findReplace, canEdit, grid } = useSheet()
   const { open } = useFrame()
   const { sort, filters } = view
   /** A new filter takes the keys from the menu in which it was chosen. */
@@ -216,7 +216,11 @@ export function SheetToolbar({ onTabNameChange }: { onTabNameChange: (name: stri
       <SheetFilterBar
         filters={filters}
         properties={data.properties}
-        onFiltersChange={view.setFilters}
+        onFiltersChange={(next) => {
+          view.setFilters(next)
+          // The bar goes with its last filter.
+          if (next.length === 0) grid.current?.focus()
+        }}
       />
       {view.activeViewType === 'table' && <FormulaBar />}
     </div>
