@@ -250,6 +250,29 @@ export function SheetGrid({ selection }: SheetGridProps) {
     )
     if (!busy) field.current?.focus({ preventScroll: true })
   }, [])
+  // The blank line under the last row moves down with each one that is written into it.
+  const followEnd = useRef(() => {})
+  followEnd.current = () => {
+    if (active?.row !== rows.length || document.activeElement !== field.current) return
+    select(places!.active)
+    grid.current?.reveal(active)
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only more or fewer rows move it.
+  useEffect(() => followEnd.current(), [rows.length])
+
+  // After a button of the toolbar, what is typed is meant for the cells again.
+  useEffect(() => {
+    const takeKeys = (event: globalThis.KeyboardEvent) => {
+      const { key, ctrlKey, metaKey, altKey, defaultPrevented } = event
+      if (defaultPrevented || ctrlKey || metaKey || altKey || !/^[^ ]$/u.test(key)) return
+      const at = document.activeElement
+      const isFree = at === document.body || at?.matches('[data-tour=toolbar] button')
+      if (!isFree || document.querySelector('[role=dialog], [role=menu], [role=listbox]')) return
+      field.current?.focus({ preventScroll: true })
+    }
+    window.addEventListener('keydown', takeKeys)
+    return () => window.removeEventListener('keydown', takeKeys)
+  }, [])
 
   sheet.grid.current = {
     focus,
