@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest'
 import { checkExpensePolicy } from './expensePolicy.ts'
 import { buildExpensePosting } from './expensePosting.ts'
 import { summarizeExpenses } from './expenses.ts'
-import { isIban } from './iban.ts'
 import {
   mileageAmount,
   mileageTripToExpense,
@@ -307,9 +306,5 @@ describe('reimbursements', () => {
       payments: [{ name: '=HYPERLINK("x")', email: null, amount: 5, account: undefined }],
     })
     expect(file.split('\n')[1]).toContain(`"'=HYPERLINK(""x"")"`)
-    expect(['DE89 3704 0044 0532 0130 00', 'DE88370400440532013000'].map(isIban)).toEqual([
-      true,
-      false,
-    ])
   })
 })

@@ -18,6 +18,7 @@ import {
   shownStatus,
   sourceLabels,
 } from '#lib/expenses/expenses.ts'
+import { numberText } from '#lib/number.ts'
 import { mayDecide } from '#lib/trade/approvals.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
@@ -77,7 +78,8 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
   const isOwn = expense.submitted_by === user?.id
   const isAsked = request?.status === 'pending'
   const isMyTurn = isAsked && mayDecide(request, user?.id, request.mode)
-  const canDecide = isMyTurn || (canApprove && (!isAsked || isAdmin))
+  // Nobody approves their own, unless an administrator is alone in the company.
+  const canDecide = isMyTurn || (canApprove && (!isAsked || isAdmin) && (!isOwn || isAdmin))
   const isOpen = status === 'pending' || status === 'rejected'
   const money = (amount: number) => formats.money(amount, expense.currency)
 
@@ -144,6 +146,11 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
     ],
     ['Paid with', sourceLabels[expense.payment_source]],
     ['Paid from', byId(expense.payment_account_id)?.name],
+    [
+      'Exchange rate',
+      expense.exchange_rate &&
+        `${numberText(expense.exchange_rate)} ${expense.currency} for one ${formats.currency}`,
+    ],
     ['Tax in it', expense.tax_amount > 0 && money(expense.tax_amount)],
     ['Handed in by', expense.submitted_by && personOf(expense.submitted_by).name],
     ['Approved by', expense.approved_by && personOf(expense.approved_by).name],

@@ -10,7 +10,6 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
-import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { distanceUnit } from '#lib/expenses/mileage.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -24,7 +23,6 @@ export default function TripsPage() {
   const formats = useFinanceFormats()
   const canLog = useMay('expenses.edit')
   const seesAll = useMay('purchases.view')
-  const isWide = useMediaQuery('(min-width: 1200px)')
   const mileage = useMileage()
   const { rates, trips } = mileage
   const [search, setSearch] = useState('')
@@ -50,15 +48,9 @@ export default function TripsPage() {
       rates.rows.find(({ id }) => id === rate_id)?.currency ?? formats.currency
     return [
       {
-        id: 'date',
-        header: 'Date',
-        width: 104,
-        sort: ({ trip_date }) => trip_date,
-        cell: ({ trip_date }) => formats.day(trip_date),
-      },
-      {
         id: 'route',
         header: 'Route',
+        minWidth: 120,
         sort: ({ origin }) => origin,
         cell: ({ origin, destination }) => (
           <span className="flex items-center gap-1.5 font-medium">
@@ -69,10 +61,18 @@ export default function TripsPage() {
         ),
       },
       {
+        id: 'date',
+        header: 'Date',
+        width: 104,
+        spare: 4,
+        sort: ({ trip_date }) => trip_date,
+        cell: ({ trip_date }) => formats.day(trip_date),
+      },
+      {
         id: 'purpose',
         header: 'Purpose',
         width: 150,
-        hidden: !isWide,
+        spare: 1,
         cell: ({ purpose }) => purpose ?? '—',
       },
       ...(seesAll
@@ -81,6 +81,7 @@ export default function TripsPage() {
               id: 'person',
               header: 'Driven by',
               width: 120,
+              spare: 3,
               sort: ({ user_id }: Trip) => personOf(user_id).name,
               cell: ({ user_id }: Trip) => personOf(user_id).name,
             },
@@ -90,6 +91,7 @@ export default function TripsPage() {
         id: 'distance',
         header: 'Distance',
         width: 104,
+        spare: 5,
         align: 'right',
         sort: ({ distance }) => distance,
         cell: ({ distance, unit }) => `${distance.toFixed(2)} ${distanceUnit(unit)}`,
@@ -98,7 +100,7 @@ export default function TripsPage() {
         id: 'rate',
         header: 'Rate',
         width: 104,
-        hidden: !isWide,
+        spare: 2,
         align: 'right',
         cell: ({ rate_per_unit, unit }) => `${rate_per_unit.toFixed(4)}/${distanceUnit(unit)}`,
       },
@@ -113,7 +115,7 @@ export default function TripsPage() {
       {
         id: 'status',
         header: 'Status',
-        width: 96,
+        width: 94,
         sort: ({ status }) => status,
         cell: ({ status }) => (
           <Badge tone={status === 'expensed' ? 'success' : 'neutral'}>
@@ -122,7 +124,7 @@ export default function TripsPage() {
         ),
       },
     ]
-  }, [formats, personOf, rates.rows, seesAll, isWide])
+  }, [formats, personOf, rates.rows, seesAll])
 
   const rowCommands = (trip: Trip): Command[] => {
     const isOwn = trip.user_id === user?.id
