@@ -33,6 +33,18 @@ create trigger check_expense before insert or update of description, notes, poli
   for each row execute function app.check_expense();
 update public.ledgra_expenses set policy_violations = '[]' where status in ('pending', 'rejected');
 
+-- Whoever decides about expenses, or repays them, sees whose they are, also as a guest who sees nobody else of
+-- the workspace.
+create function app.my_spenders() returns uuid[] language sql stable security definer set search_path = '' as $$
+  with companies as materialized (select app.my_finance_companies('purchases.view') || app.my_finance_companies('expenses.approve') as ids)
+  select coalesce(array_agg(distinct id), '{}') from (
+    select submitted_by as id from public.ledgra_expenses
+    where company_id = any ((select ids from companies)::uuid[]) or id = any ((select app.my_documents_to_approve())::uuid[])
+    union all select user_id from public.ledgra_mileage_trips where company_id = any ((select ids from companies)::uuid[])) people
+$$;
+create policy read_spenders on public.profiles for select to authenticated
+  using (user_id = any ((select app.my_spenders())::uuid[]));
+
 -- ---------------------------------------------------------------- trips
 
 -- As before, and at a rate that applies on the day of the trip: whoever drove doesn't choose a better one.

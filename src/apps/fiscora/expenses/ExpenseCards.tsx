@@ -31,7 +31,9 @@ export function ExpenseCards({ expenses, nameOf, onOpen }: ExpenseCardsProps) {
                 .filter(Boolean)
                 .join(' · ')}
             </span>
-            <ExpenseStatus expense={expense} />
+            <span className="justify-self-end">
+              <ExpenseStatus expense={expense} />
+            </span>
           </button>
         </li>
       ))}

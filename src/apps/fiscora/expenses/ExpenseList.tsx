@@ -150,7 +150,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
             {
               id: 'person',
               header: 'Employee',
-              width: 116,
+              width: 110,
               sort: ({ submitted_by }: FinanceExpense) => personOf(submitted_by).name,
               cell: ({ submitted_by }: FinanceExpense) => personOf(submitted_by).name,
             },
@@ -167,14 +167,14 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
       {
         id: 'status',
         header: 'Status',
-        width: 104,
+        width: 116,
         sort: shownStatus,
         cell: (expense) => <ExpenseStatus expense={expense} />,
       },
       {
         id: 'amount',
         header: 'Amount',
-        width: 144,
+        width: 136,
         align: 'right',
         sort: ({ amount }) => amount,
         cell: ({ amount, currency }) => formats.money(amount, currency),
@@ -234,7 +234,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         <SearchField
           label="Search expenses"
           value={filter.search}
-          className="max-sm:w-auto max-sm:flex-1"
+          className="max-sm:w-0 max-sm:min-w-40 max-sm:flex-1"
           onValueChange={(text) => setFilter((now) => ({ ...now, search: text }))}
         />
         <Select

@@ -178,7 +178,12 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
     <div className="flex min-h-0 flex-1 flex-col gap-4">
       <div className="flex shrink-0 flex-wrap items-center gap-2">
         <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onOpen()} />
-        <h2 className="min-w-0 truncate font-semibold text-lg">{expense.description}</h2>
+        <h2
+          title={expense.description}
+          className="min-w-0 truncate font-semibold text-lg max-sm:line-clamp-4 max-sm:whitespace-normal"
+        >
+          {expense.description}
+        </h2>
         <ExpenseStatus expense={expense} />
         <div className="ml-auto flex flex-wrap justify-end gap-2">
           {shown.map((command) => (
@@ -238,7 +243,7 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
                 value && (
                   <div key={label} className="min-w-0">
                     <dt>{label}</dt>
-                    <dd className="truncate">{value}</dd>
+                    <dd className="line-clamp-3 break-words">{value}</dd>
                   </div>
                 ),
             )}

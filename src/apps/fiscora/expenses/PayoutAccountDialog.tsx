@@ -75,8 +75,8 @@ function AccountForm({ userId, name, companyId, accounts, onClose }: AccountForm
   const shownHolder = holder ?? stored?.account_holder ?? name ?? ownName
 
   const { data: paid } = useQuery(payrollAccount(companyId, userId))
-  const paidAt = paid?.iban || paid?.account_number || ''
-  const isSuggested = paidAt !== '' && ![iban, number].map(tidy).includes(tidy(paidAt))
+  const paidAt = tidy(paid?.iban || paid?.account_number || '')
+  const isSuggested = paidAt !== '' && ![iban, number].map(tidy).includes(paidAt)
   const take = () => {
     if (!paid) return
     setHolder(paid.account_holder)

@@ -12,6 +12,7 @@ import {
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
@@ -57,7 +58,10 @@ interface RunViewProps {
 export function RunView({ run, onOpen }: RunViewProps) {
   const formats = useFinanceFormats()
   const canEdit = useMay('purchases.edit')
-  const canApprove = useMay('purchases.approve')
+  // Nobody approves a run of their own, unless an administrator is alone in the company.
+  const isAdmin = useMay('admin')
+  const { user } = useAuth()
+  const canApprove = useMay('purchases.approve') && (isAdmin || run.created_by !== user?.id)
   const canPost = useMay('purchases.post')
   const seesLedger = useMay('accounting.view')
   const banks = bankAccounts.useList(run.company_id).rows.filter(({ is_active }) => is_active)
