@@ -45,7 +45,49 @@ $$;
 create policy read_spenders on public.profiles for select to authenticated
   using (user_id = any ((select app.my_spenders())::uuid[]));
 
+-- ---------------------------------------------------------------- what is agreed to
+
+-- Where it counts and what paid for it are accounts of their kind. With any other, what the company owes its
+-- people would no longer be the sum of their expenses.
+create function app.check_expense_accounts() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (
+    select from public.ledgra_accounts where id = new.category_account_id
+      and (account_type not in ('expense', 'asset') or sub_type in ('cash', 'bank', 'accounts_receivable')))
+  then
+    raise exception 'The category has to be an account for expenses.' using errcode = '23514';
+  elsif new.payment_source <> 'personal_card' and exists (
+    select from public.ledgra_accounts where id = new.payment_account_id
+      and account_type <> 'asset' and sub_type is distinct from 'credit_card')
+  then
+    raise exception 'Choose the bank account, cash box or company card that paid for this.' using errcode = '23514';
+  end if;
+  return new;
+end $$;
+create trigger check_accounts before update of status on public.ledgra_expenses for each row
+  when (new.status = 'approved' and old.status in ('pending', 'rejected')) execute function app.check_expense_accounts();
+
+-- Whoever agreed to a client's dinner didn't agree to a holiday: their word is asked for again.
+create function app.ask_approvers_anew() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.ledgra_approval_requests set decisions = '[]', current_level = 0
+  where document_id = new.id and status = 'pending' and decisions <> '[]';
+  return null;
+end $$;
+create trigger ask_approvers_anew after update of description on public.ledgra_expenses for each row
+  when (new.status = 'pending' and new.submitted_by = auth.uid()
+    and (new.description, new.date, new.category_account_id, new.project_id, new.receipt_url)
+      is distinct from (old.description, old.date, old.category_account_id, old.project_id, old.receipt_url))
+  execute function app.ask_approvers_anew();
+
+-- As for pay runs: "infinity" is no day on which anyone is paid.
+alter table public.ledgra_reimbursement_runs
+  add constraint day_of_our_time check (payment_date between '1900-01-01' and '2999-12-31') not valid;
+
 -- ---------------------------------------------------------------- trips
+
+alter table public.ledgra_mileage_trips
+  add constraint day_of_our_time check (trip_date between '1900-01-01' and '2999-12-31') not valid;
 
 -- As before, and at a rate that applies on the day of the trip: whoever drove doesn't choose a better one.
 create or replace function app.price_trip() returns trigger language plpgsql security definer set search_path = '' as $$

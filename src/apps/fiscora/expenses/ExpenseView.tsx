@@ -18,7 +18,6 @@ import {
   shownStatus,
   sourceLabels,
 } from '#lib/expenses/expenses.ts'
-import { numberText } from '#lib/number.ts'
 import { mayDecide } from '#lib/trade/approvals.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
@@ -149,7 +148,7 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
     [
       'Exchange rate',
       expense.exchange_rate &&
-        `${numberText(expense.exchange_rate)} ${expense.currency} for one ${formats.currency}`,
+        `${formats.figure(expense.exchange_rate)} ${expense.currency} for one ${formats.currency}, so ${formats.money(expense.amount / expense.exchange_rate)}`,
     ],
     ['Tax in it', expense.tax_amount > 0 && money(expense.tax_amount)],
     ['Handed in by', expense.submitted_by && personOf(expense.submitted_by).name],

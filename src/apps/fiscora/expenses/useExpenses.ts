@@ -149,7 +149,7 @@ export function useCreateExpense() {
       async () => {
         const alike = await similarExpenses(companyId, expense)
         if (alike.length > 0 && !input.id) {
-          financeToast.warn(`Possible duplicate of ${plural(alike.length, 'earlier expense')}`)
+          financeToast.warn(`Possible duplicate of ${alike.length} earlier expense(s)`)
         }
         const p_expense = expense as unknown as Json
         return tripId
