@@ -139,6 +139,10 @@ it('pays foreign amounts back at the rate of the day, and books what that gains 
   await pay(id)
   expect(await posted()).toEqual({ 6400: 125, 1010: -111.11, 7300: -13.89 })
 
+  // Booked against itself, it would be owed to nobody and repaid all the same.
+  await expect(approved({ category_account_id: c.accounts['2300'] }))
+    .rejects // .
+    .toThrow('an account for expenses')
   const unknown = await handIn(driver, { description: 'Kiosk', amount: 900, currency: 'HUF' })
   await expect(approve(c.owner, unknown.id)).rejects.toThrow('Enter the exchange rate of HUF')
 })
@@ -174,6 +178,9 @@ it('posts once the last approver of a rule has agreed, and never on the word of 
   await expect(approve(driver, laptop.id)).rejects.toThrow("doesn't allow this")
   expect((await approve(colleague, laptop.id)).status).toBe('pending')
   expect(await posted()).toEqual({})
+  // The colleague agreed to something else, so it is their turn again.
+  await handIn(driver, { id: laptop.id, description: 'Holiday', amount: 1200 })
+  expect((await approve(colleague, laptop.id)).status).toBe('pending')
   expect((await approve(c.owner, laptop.id)).status).toBe('approved')
   expect(await posted()).toEqual({ 6400: 1200, 2300: -1200 })
 
@@ -201,21 +208,30 @@ it('shows people their own expenses and receipts, and finance all of them', asyn
   const files = { p_paths: [`${company!.workspace_id}/fiscora/${receipt}`] }
   const opens = async ({ client }: TestUser, p_write = false) =>
     (await client.rpc('may_use_files', { ...files, p_write })).data
+  const upload = async ({ client }: TestUser, contentType: string) => {
+    const place = { workspaceId: company!.workspace_id, app: 'fiscora', key: receipt }
+    const { error } = await client.functions.invoke('s3-presign', {
+      body: { action: 'upload', ...place, contentType },
+    })
+    return error ? error.context.status : 200
+  }
   const people = [driver, colleague, bookkeeper]
   expect(await Promise.all(people.map(seenBy))).toEqual([1, 0, 1])
   expect(await Promise.all(people.map((each) => opens(each)))).toEqual([true, false, true])
   expect(await opens(driver, true)).toBe(true)
+  expect([await upload(driver, 'image/heic'), await upload(driver, 'image/svg+xml')]).toEqual([
+    200, 415,
+  ])
   await approve(c.owner, taxi.id)
   expect(await opens(driver, true)).toBe(false)
   await expect(handIn(colleague, { receipt_url: receipt })).rejects.toThrow("isn't a receipt")
+  const draft = await handIn(driver, { description: 'Not yet' }, { p_submit: false })
+  const read = await bookkeeper.client.from('ledgra_expenses').select('id').eq('id', draft.id)
+  expect(read.data).toEqual([])
   // Guests of the workspace know each other only where one repays the other.
   const knows = async ({ client }: TestUser, { id }: TestUser) =>
     (await client.from('profiles').select('user_id').eq('user_id', id)).data?.length
   expect([await knows(bookkeeper, driver), await knows(driver, bookkeeper)]).toEqual([1, 0])
-
-  const draft = await handIn(driver, { description: 'Not yet' }, { p_submit: false })
-  const read = await bookkeeper.client.from('ledgra_expenses').select('id').eq('id', draft.id)
-  expect(read.data).toEqual([])
 })
 
 it('tells approvers what is outside the policy, whatever the expense says of itself', async () => {
