@@ -72,6 +72,8 @@ const toldEvents: Record<string, string> = {
   low_stock: 'at the reorder point',
   'approval.requested': 'when somebody asks',
   'journal.posted': 'when an entry is posted',
+  'reconciliation.completed': 'when a month is signed off',
+  'reconciliation.drift': 'when a sealed month or its archive was changed',
   'period.closing': 'when the books are closed',
   'payroll.run': 'when a pay run is paid',
   'report.ready': 'when one was mailed',

@@ -21,7 +21,7 @@ export interface PdfFile {
 
 type SheetOptions = Pick<
   Paper,
-  'title' | 'author' | 'language' | 'size' | 'isLandscape' | 'face' | 'linkColour'
+  'title' | 'author' | 'edition' | 'language' | 'size' | 'isLandscape' | 'face' | 'linkColour'
 >
 
 interface TextStyle extends Partial<Look> {
@@ -112,6 +112,11 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
   // Screen readers speak it; the library leaves out a language that it doesn't know.
   doc.setLanguage((options.language ?? 'en') as 'en')
   doc.setProperties({ title: options.title, author: options.author ?? '' })
+  if (options.edition) {
+    // As text, since a date would be written by the clock of this machine.
+    const moment = options.edition.at.replace(/\D/g, '').slice(0, 14)
+    doc.setCreationDate(`D:${moment}+00'00'`).setFileId(options.edition.id.toUpperCase())
+  }
   const wanted = new Set<FontName>()
   const unwritten = new Set<string>()
   const signing: SigningPlace[] = []

@@ -7,6 +7,8 @@ export interface Paper {
   title: string
   /** Who made it, for the file's properties. */
   author?: string
+  /** Written twice with the same edition, its PDF is the same file: a moment, and 32 hexadecimal digits. */
+  edition?: { at: string; id: string }
   /** Its language as "en" or "ar-EG". Tables and lists of Arabic or Hebrew papers begin on the right. */
   language?: string
   /** A4 unless told otherwise; width and height for any other, such as that of a file to draw over. */

@@ -4,7 +4,7 @@ import { readDay } from '../day.ts'
 import { columnLetters } from '../formula/reference.ts'
 import { roundTo } from '../number.ts'
 import { sheetNames } from '../tables/writeWorkbook.ts'
-import { escapeHtml, fileNamePart } from '../text.ts'
+import { fileNamePart } from '../text.ts'
 import { freezeHeaderPanes } from './freezeHeaderPanes.ts'
 import {
   alignOf,
@@ -16,6 +16,7 @@ import {
   type SheetSpec,
   type WorkbookSpec,
 } from './workbook.ts'
+import { workbookProperties } from './workbookProperties.ts'
 
 const mediaType = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
@@ -131,18 +132,6 @@ function buildSheet(sheet: SheetSpec, spec: WorkbookSpec): BuiltSheet {
   }
 }
 
-/** What the file says of itself. Two exports of the same figures are the same file. */
-function propertyParts({ title, company }: WorkbookSpec): Record<string, string> {
-  const head = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>'
-  const office = 'http://schemas.openxmlformats.org'
-  const moment = (name: string) =>
-    `<dcterms:${name} xsi:type="dcterms:W3CDTF">2000-01-01T00:00:00Z</dcterms:${name}>`
-  return {
-    'docProps/core.xml': `${head}<cp:coreProperties xmlns:cp="${office}/package/2006/metadata/core-properties" xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:dcterms="http://purl.org/dc/terms/" xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance"><dc:title>${escapeHtml(title)}</dc:title><dc:creator>Fiscora</dc:creator>${moment('created')}${moment('modified')}</cp:coreProperties>`,
-    'docProps/app.xml': `${head}<Properties xmlns="${office}/officeDocument/2006/extended-properties"><Company>${escapeHtml(company ?? '')}</Company></Properties>`,
-  }
-}
-
 /** Writes a report as a styled workbook whose header rows stay in view. */
 export async function buildWorkbook(
   spec: WorkbookSpec,
@@ -150,7 +139,6 @@ export async function buildWorkbook(
   const { default: write } = await import('write-excel-file/universal')
   const names = sheetNames(spec.sheets.map(({ name }) => name))
   const sheets = spec.sheets.map((sheet) => buildSheet(sheet, spec))
-  const properties = propertyParts(spec)
   const file = write(
     sheets.map(({ data, widths }, i) => ({
       sheet: names[i],
@@ -161,18 +149,10 @@ export async function buildWorkbook(
     })),
     {
       features: [
+        workbookProperties(spec),
         {
           files: {
-            write: { files: () => properties },
             transform: {
-              '[Content_Types].xml': {
-                insert: () =>
-                  '<Override PartName="/docProps/core.xml" ContentType="application/vnd.openxmlformats-package.core-properties+xml"/><Override PartName="/docProps/app.xml" ContentType="application/vnd.openxmlformats-officedocument.extended-properties+xml"/>',
-              },
-              '_rels/.rels': {
-                insert: () =>
-                  '<Relationship Id="rId-core" Type="http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties" Target="docProps/core.xml"/><Relationship Id="rId-app" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/extended-properties" Target="docProps/app.xml"/>',
-              },
               'xl/worksheets/sheet{id}.xml': {
                 transform: (xml, _, { sheetIndex }) => {
                   const filter = sheets[sheetIndex]?.filter

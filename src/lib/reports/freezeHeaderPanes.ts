@@ -12,7 +12,8 @@ export function freezeHeaderPanes(
     const part = parts[path]
     if (row && part) parts[path] = strToU8(withPane(strFromU8(part), row))
   })
-  return zipSync(parts)
+  // By its own clock, a file would differ from one made of the same figures a moment later.
+  return zipSync(parts, { mtime: new Date(2000, 0, 1) })
 }
 
 function withPane(sheet: string, row: number): string {

@@ -1,4 +1,6 @@
 import { describe, expect, it } from 'vitest'
+import { sumUpDesk } from './deskSums.ts'
+import { reconciliationWorkbookName } from './reconciliationReport.ts'
 import { type ComparedLine, type MatchSuggestion, scoreBankMatch } from './scoreBankMatch.ts'
 import {
   checkReconciliationSignOff,
@@ -160,4 +162,27 @@ describe('signing off', () => {
       expect(checkReopenAllowed({ ...report, ...more })).toMatchObject({ ok: false })
     }
   })
+})
+
+it('names the files of a report so that every system takes them', () => {
+  expect(reconciliationWorkbookName('REC/2024/03', '2024-03-31')).toBe('REC-2024-03.xlsx')
+  expect(reconciliationWorkbookName('', '2024-03-31')).toBe('recon-2024-03-31.xlsx')
+})
+
+it('compares balances with what the bank told and what was seen beside it', () => {
+  const line = (amount: number, more: object = {}) => ({
+    ...{ id: String(amount), date: '2024-01-10', amount, txn_type: 'debit' },
+    ...{ status: 'posted', is_reconciled: false, ...more },
+  })
+  const sums = sumUpDesk(
+    [line(0.1), line(0.2), line(9, { status: 'excluded' }), line(5, { status: 'uncategorized' })],
+    [
+      line(40, { is_reconciled: true }),
+      line(50),
+      line(60, { date: '2024-02-01', is_reconciled: true }),
+    ],
+    { opening: 100, closing: 54.7, until: '2024-01-31' },
+  )
+  expect(sums).toMatchObject({ moneyOut: 45.3, difference: 0, open: 1 })
+  expect(sums.outstanding.map(({ id }) => id)).toEqual(['50'])
 })

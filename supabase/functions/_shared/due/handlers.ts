@@ -5,6 +5,7 @@ import { gridmereHandlers } from './gridmere.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { lendingHandlers } from './lending.ts'
+import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { suiteHandlers } from './suite.ts'
@@ -23,6 +24,7 @@ export const dueHandlers: DueHandlers = {
   ...fiscoraHandlers,
   ...sellingHandlers,
   ...bankingHandlers,
+  ...reconciliationHandlers,
   ...lendingHandlers,
   ...gridmereHandlers,
 }

@@ -184,9 +184,9 @@ export default function BankingDefaultsPanel() {
           <Rules rules={values.rules} onChange={(rules) => edit({ rules })} />
         </TabPanel>
       </Tabs>
-      {tab !== 'accounts' && (
+      {tab === 'rules' && (
         <Notice className="mt-4">
-          These wait for bank accounts: no statement is read or matched by them yet.
+          Nothing applies these yet. Bank lines follow the rules under Bank Rules.
         </Notice>
       )}
       <SettingsSave

@@ -1,0 +1,89 @@
+import type { Row } from '#core/data/client.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { isOpenLine } from '#lib/banking/reconcile/deskSums.ts'
+import type { Day } from '#lib/day.ts'
+import { readBoolean, readNumber, readObject } from '#lib/read.ts'
+
+type Transaction = Row<'ledgra_bank_transactions'>
+
+/** A posting that no statement has told of. */
+export type Posting = Pick<
+  Transaction,
+  | 'id'
+  | 'bank_account_id'
+  | 'date'
+  | 'amount'
+  | 'txn_type'
+  | 'description'
+  | 'reference'
+  | 'category'
+  | 'status'
+  | 'journal_entry_id'
+  | 'is_reconciled'
+  | 'transfer_id'
+>
+
+/** A line as the bank tells it. */
+export interface StatementLine
+  extends Posting,
+    Pick<Transaction, 'contra_account_id' | 'contact_id' | 'tax_rate_id' | 'classification_notes'> {
+  /** The posting that it stands for. */
+  pair: Pick<Posting, 'date' | 'description' | 'reference'> | null
+}
+
+export interface Desk {
+  sealed_until: Day | null
+  /** The period begins here, or with an earlier line where nothing is sealed yet. */
+  start: Day
+  is_first: boolean
+  until: Day
+  /** The last day that can be chosen, where a later month is sealed already. */
+  latest: Day | null
+  opening: number | null
+  closing: number | null
+  /** The number of the report that was opened again. */
+  reopened: string | null
+  lines: StatementLine[]
+  postings: Posting[]
+}
+
+/** Everything that the next month of a bank account is reconciled with. */
+export const reconciliationDesk = (accountId: string | undefined, until: Day | null) =>
+  tableQuery({
+    key: ['fiscora-bank-txns', 'desk', accountId, until],
+    tables: ['ledgra_bank_transactions', 'ledgra_bank_statements', 'ledgra_reconciliation_reports'],
+    enabled: accountId !== undefined,
+    read: async () =>
+      (await callDatabase('ledgra_reconciliation_desk', {
+        p_bank_account_id: accountId!,
+        ...(until && { p_until: until }),
+      })) as unknown as Desk,
+  })
+
+/** Shows at once what was done with a line, while the desk is read anew. */
+export function showSettled(lineId: string, status = 'posted', postingId?: string): void {
+  queryClient.setQueriesData<Desk>({ queryKey: ['fiscora-bank-txns', 'desk'] }, (desk) =>
+    desk
+      ? {
+          ...desk,
+          lines: desk.lines.map((line) =>
+            line.id === lineId && isOpenLine(line) ? { ...line, status } : line,
+          ),
+          postings: desk.postings.filter(({ id }) => id !== postingId),
+        }
+      : desk,
+  )
+}
+
+/** How sure matches have to be, by the company's banking defaults. */
+export function matchDefaults(settings: unknown) {
+  const own = readObject(readObject(settings).banking)
+  return {
+    isAutomatic: readBoolean(own.auto_match_enabled, true),
+    threshold: readNumber(own.match_confidence_threshold, 80) / 100,
+    mostDays: readNumber(own.reconciliation_tolerance_days, 2),
+    amountTolerance: Math.max(0.005, readNumber(own.reconciliation_tolerance_amount, 0.05)),
+  }
+}
+export type MatchDefaults = ReturnType<typeof matchDefaults>

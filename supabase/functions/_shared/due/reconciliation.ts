@@ -1,0 +1,75 @@
+import { readObject, readText } from '#lib/read.ts'
+import { asService } from '../clients.ts'
+import { verifyReconciliation } from '../finance/verifyReconciliation.ts'
+import { type FunctionHost, requiredEnv } from '../host.ts'
+import { letter } from '../mail/letter.ts'
+import type { DueHandlers } from './handlers.ts'
+
+export const reconciliationHandlers: DueHandlers = {
+  'fiscora-reconciliation-archive': async (payload, host) => {
+    const id = readText(readObject(payload).report_id, '')
+    const check = await verifyReconciliation(host, id, { source: 'sweep', autoHeal: true })
+    // A store that is down for a while is asked again later.
+    if (check?.healError) throw new Error(check.healError)
+  },
+  'fiscora-reconciliation-sweep': async (payload, host) => {
+    const { error } = await asService(host).rpc('ledgra_begin_archive_sweep', {
+      p_company_id: readText(readObject(payload).company_id, ''),
+    })
+    if (error) throw error
+  },
+  'fiscora-archive-alert': (payload, host) =>
+    escalate(readText(readObject(payload).alert_id, ''), host),
+}
+
+/** Writes to a company's admins about tampering, and about anything else that nobody has seen to. */
+async function escalate(id: string, host: FunctionHost): Promise<void> {
+  const db = asService(host)
+  const { data: alert, error } = await db
+    .from('ledgra_archive_alerts')
+    .select('*, company:ledgra_companies!inner(name)')
+    .eq('id', id)
+    .maybeSingle()
+  if (error) throw error
+  if (!alert || (alert.severity !== 'critical' && alert.status !== 'open')) return
+  const admins = await db.rpc('ledgra_admin_addresses', { p_company_id: alert.company_id })
+  if (admins.error) throw admins.error
+  const told = alert.escalated_to ?? []
+  for (const to of admins.data.filter((address) => !told.includes(address))) {
+    const counted = await db.rpc('count_letter', { p_to: to, p_sender: null as never })
+    if (counted.error) throw counted.error
+    const heading =
+      alert.severity === 'critical'
+        ? 'A sealed reconciliation was changed'
+        : 'A sealed reconciliation needs a look'
+    const isSent = await host.sendMail(
+      letter({
+        to,
+        subject: `${alert.company.name}: ${heading}`.replace(/\s+/g, ' '),
+        heading,
+        paragraphs: [
+          alert.message,
+          alert.auto_heal_succeeded_at
+            ? 'Its archive was made anew from the sealed lines.'
+            : 'Nothing was repaired by itself. Look at it, and say how it was settled.',
+        ],
+        button: {
+          label: 'Look at it',
+          link: `${requiredEnv(host, 'PAGE_URL')}/fiscora/reconciliation/reports`,
+        },
+        note: `You get this because you are an admin of ${alert.company.name}.`,
+      }),
+    )
+    if (!isSent) return
+    told.push(to)
+    // Kept after each letter: whoever has one gets no second when another address fails.
+    const kept = await db
+      .from('ledgra_archive_alerts')
+      .update({
+        escalated_at: alert.escalated_at ?? new Date().toISOString(),
+        escalated_to: told,
+      })
+      .eq('id', id)
+    if (kept.error) throw kept.error
+  }
+}

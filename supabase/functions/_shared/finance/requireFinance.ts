@@ -1,0 +1,15 @@
+import type { Client } from '../clients.ts'
+import { Refusal } from '../reply.ts'
+
+/** Refuses someone whose role in a finance company doesn't allow this. */
+export async function requireFinance(
+  db: Client,
+  companyId: string,
+  capability: string,
+): Promise<void> {
+  const { data, error } = await db.rpc('ledgra_my_capabilities', { p_company_id: companyId })
+  if (error) throw error
+  if (!data.includes(capability)) {
+    throw new Refusal(403, 'forbidden', "Your role in this company doesn't allow this.")
+  }
+}

@@ -1,0 +1,44 @@
+import { z } from 'zod'
+import type { ArchiveCheck } from '#lib/banking/reconcile/archiveCheck.ts'
+import { requireFinance } from '../_shared/finance/requireFinance.ts'
+import { verifyReconciliation } from '../_shared/finance/verifyReconciliation.ts'
+import type { FunctionHandler } from '../_shared/host.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { caller } from '../_shared/rights/caller.ts'
+
+const Body = z.object({
+  companyId: z.guid().optional(),
+  reportIds: z.array(z.guid()).max(200),
+  autoHeal: z.boolean().default(false),
+  force: z.boolean().default(false),
+  source: z.enum(['manual', 'sweep']).default('manual'),
+  limit: z.number().int().min(1).max(16).default(4),
+})
+
+/** Checks sealed reports of someone's companies, a few at a time, and makes their archives anew where asked. */
+const verifyArchives: FunctionHandler = async (request, host) => {
+  const { db, user } = await caller(request, host)
+  const { companyId, reportIds, autoHeal, force, source, limit } = await readBody(request, Body)
+  let asked = db
+    .from('ledgra_reconciliation_reports')
+    .select('id, company_id')
+    .in('id', reportIds)
+    .eq('status', 'signed_off')
+  if (companyId) asked = asked.eq('company_id', companyId)
+  const { data, error } = await asked
+  if (error) throw error
+  if (autoHeal) {
+    for (const id of new Set(data.map(({ company_id }) => company_id))) {
+      await requireFinance(db, id, 'banking.edit')
+    }
+  }
+  const results: ArchiveCheck[] = []
+  for (let from = 0; from < data.length; from += limit) {
+    const checks = data
+      .slice(from, from + limit)
+      .map(({ id }) => verifyReconciliation(host, id, { source, ranBy: user.id, autoHeal, force }))
+    results.push(...(await Promise.all(checks)).filter((check) => check !== undefined))
+  }
+  return Response.json({ results })
+}
+export default verifyArchives
