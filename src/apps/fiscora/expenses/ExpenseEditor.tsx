@@ -127,6 +127,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
     ({ id, status }) => status === 'active' || id === stored?.project_id,
   )
   const [draft, setDraft] = useState(() => draftOf(stored, formats.currency))
+  const [opened] = useState(stored)
   const [file, setFile] = useState(receipt)
   const [path, setPath] = useState(stored?.receipt_url ?? null)
   const [parsed, setParsed] = useState<ParsedReceipt>()
@@ -253,7 +254,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
           userId: user.id,
         })
       }
-      await createExpense({ ...input, receipt_url: stored_at, submit })
+      await createExpense({ ...input, receipt_url: stored_at, submit }, { opened })
     } catch (cause) {
       // What was uploaded for an expense that isn't there would only lie around.
       if (file && stored_at) void removeReceipt(stored_at, company.workspace_id)
