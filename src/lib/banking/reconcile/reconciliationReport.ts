@@ -127,6 +127,7 @@ export function readReconciliationReport(answer: unknown): ReconciliationReportM
     language:
       textOf(company, 'print_language') ??
       textOf(company, 'default_language') ??
+      textOf(company, 'locale') ??
       readFilled(locale.language) ??
       'en',
   }

@@ -213,6 +213,30 @@ it('tells of changed lines until someone settles it, and makes no archive of the
   expect(await open()).toEqual([])
 })
 
+it('tells the admins again when an incomplete archive turns out to be tampered with', async () => {
+  const letters = () => mail.lettersTo('owner@example.com').length
+  const before = letters()
+  const found = async (pdf: object) => {
+    const sound = { present: true, ok: true, actual: 'a', expected: 'a' }
+    const { error } = await c.backend.service.rpc('ledgra_record_archive_check', {
+      ...{ p_report_id: report, p_check: { pdf: { ...sound, ...pdf }, xlsx: sound } },
+    })
+    expect(error).toBeNull()
+    await c.sql(
+      "update due_work set due_at = now() where status = 'waiting' and kind = 'fiscora-archive-alert'",
+    )
+    await c.backend.service.functions.invoke('run-due-work')
+  }
+  await found({ present: false, ok: false, actual: null })
+  expect(letters()).toBe(before + 1)
+  await found({ ok: false, actual: 'b' })
+  expect(letters()).toBe(before + 2)
+  expect((await alerts())!.at(-1)).toMatchObject({
+    severity: 'critical',
+    escalated_to: ['owner@example.com'],
+  })
+})
+
 it('lets a company go with all that it sealed', async () => {
   const { error } = await c.owner.client.rpc('ledgra_delete_company', {
     ...{ p_company_id: c.companyId, p_name: 'Northwind' },

@@ -23,6 +23,7 @@ import {
   lastArchiveCheck,
   recentArchiveAlerts,
   type StoredAlert,
+  unsettledReports,
 } from './archiveAlerts.ts'
 import { ResolveAlertDialog } from './ResolveAlertDialog.tsx'
 
@@ -38,31 +39,42 @@ interface RecentArchiveAlertsProps {
 export function RecentArchiveAlerts({ reports, canEdit, actions }: RecentArchiveAlertsProps) {
   const { companyId } = useCompanyContext()
   useLiveRows('fiscora-archive-alerts-', liveTables, 'company_id', companyId ?? undefined)
-  const { data: alerts, error } = useQuery(recentArchiveAlerts(companyId))
+  const { data: alerts, error: unread } = useQuery(recentArchiveAlerts(companyId))
+  const { data: unsettled, error: uncounted } = useQuery(unsettledReports(companyId))
   const { data: checkedAt } = useQuery(lastArchiveCheck(companyId))
   const [resolving, setResolving] = useState<StoredAlert>()
   const [showsHistory, setShowsHistory] = useState(false)
   const sealed = reports.filter(({ status }) => status === 'signed_off').length
-  const waiting = (alerts ?? []).filter(({ status }) => status !== 'auto_healed').length
-  if (sealed === 0 && !alerts?.length) return null
+  const waiting = unsettled?.length ?? 0
+  const error = unread ?? uncounted
+  if (sealed === 0 && !alerts?.length && waiting === 0) return null
 
+  // Nothing is called sound before it is known.
+  const isKnown = alerts !== undefined && unsettled !== undefined
   const isWell = !error && waiting === 0
   const Icon = isWell ? BadgeCheck : ShieldAlert
+  const older = waiting - (alerts ?? []).filter(({ status }) => status !== 'auto_healed').length
   return (
     <section aria-label="Alerts" className="shrink-0 overflow-hidden rounded-lg border bg-card">
       <div className="flex items-center gap-2 px-4 py-2">
         <Icon
           aria-hidden
-          className={cn('size-4 shrink-0', isWell ? 'text-success' : 'text-destructive')}
+          className={cn(
+            'size-4 shrink-0',
+            isWell ? (isKnown ? 'text-success' : 'text-muted-foreground') : 'text-destructive',
+          )}
         />
         <p className="min-w-0 flex-1 truncate">
           <span className="font-medium">
             {error
               ? 'The alerts could not be loaded'
               : isWell
-                ? `${plural(sealed, 'sealed month')}, as signed`
+                ? `${plural(sealed, 'sealed month')}${isKnown ? ', as signed' : ''}`
                 : `${plural(waiting, 'alert')} to see to`}
           </span>
+          {isKnown && older > 0 && (
+            <span className="text-muted-foreground"> · {older} of them in the history</span>
+          )}
           {checkedAt && (
             <span className="text-muted-foreground">
               {' '}
