@@ -9,6 +9,7 @@ import { parseBankStatementFile } from './parseBankStatement.ts'
 import { planRuleRun } from './planRuleRun.ts'
 import { pickRuleForTxn } from './rulePlanner.ts'
 import { formatRelativeDue, nextScheduleRun } from './ruleSchedules.ts'
+import { readSimpleRules, suggestAccounts } from './simpleRules.ts'
 import { parseImportAmount } from './statementCells.ts'
 import { suggestRuleFromClassification } from './suggestRule.ts'
 import { validateBankTransfer } from './transfers.ts'
@@ -155,6 +156,23 @@ it('lets the lowest priority decide, then the name', () => {
   const off = rule('Off', 1, { is_active: false })
   const elsewhere = rule('Elsewhere', 1, { bank_account_id: 'other' })
   expect(pickRuleForTxn([off, elsewhere, rules[1]!], txn)?.name).toBe('Any')
+})
+
+it('suggests the account of the first simple rule that holds', () => {
+  const rule = (field: string, operator: string, value: string, account_id: string) => ({
+    ...{ field, operator, value, account_id },
+  })
+  const rules = readSimpleRules([
+    rule('description', 'contains', ' ', 'all'),
+    rule('counterparty', 'starts_with', 'ACME', 'rent'),
+    rule('amount', 'equals', '12.50', 'fees'),
+  ])
+  const lines = [
+    { id: 'a', description: 'Acme March', amount: 12.5 },
+    { id: 'b', description: 'Other', amount: 12.5 },
+    { id: 'c', description: 'Other', amount: 13 },
+  ]
+  expect(Object.fromEntries(suggestAccounts(rules, lines))).toEqual({ rent: ['a'], fees: ['b'] })
 })
 
 it('splits the tax out of what was paid, to the cent', () => {
