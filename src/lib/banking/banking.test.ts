@@ -20,6 +20,7 @@ it.each([
   ['12.50-', -12.5],
   ['-', undefined],
   ['', undefined],
+  ['1.5E+03', 1500],
 ])('reads the amount %s', (text, amount) => expect(parseImportAmount(text)).toBe(amount))
 
 const lines = (cells: string[][], how = {}) =>

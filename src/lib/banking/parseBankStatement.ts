@@ -90,6 +90,9 @@ interface Parsed {
   warnings: string[]
 }
 
+/** As many as are brought in at once; the window would stand still over more. */
+const mostLines = 20_000
+
 const failed = (error: string): Parsed => ({ rows: [], errors: [error], warnings: [] })
 
 /** The lines of a bank's file, from the cells of its sheet. */
@@ -104,6 +107,9 @@ export function parseBankStatementCsv(
   }: StatementReading = {},
 ): Parsed {
   if (!cells.some((row) => !isBlankRow(row))) return failed('File contains no data rows')
+  if (cells.length - headerRow > mostLines + 1) {
+    return failed('A statement has at most 20,000 lines. Split this file.')
+  }
   const columns = match ?? matchColumns((cells[headerRow] ?? []).map(textOf), statementFields)
   const has = (field: StatementField) => typeof columns[field] === 'number'
   if (!statementFields.some(({ key }) => has(key))) {
