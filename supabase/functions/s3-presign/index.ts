@@ -43,8 +43,7 @@ const handler: FunctionHandler = async (request, host) => {
         contentType: body.contentType,
         // What the equity product stores is evidence, like receipts and the bank's statements that people
         // sign with, and each upload has a name of its own.
-        isNew:
-          /^[^/]+\/(?:sharewick|fiscora\/bank-statements)\//.test(path) || isReceipt(path),
+        isNew: /^[^/]+\/(?:sharewick|fiscora\/bank-statements)\//.test(path) || isReceipt(path),
       })
       return Response.json({ uploadUrl, publicUrl: `${store.url}/${path}`, key: path })
     }
