@@ -304,10 +304,10 @@ it('holds people to their level when they change their address', async () => {
     p_patch: { access: { people: [{ email: editor.email, role: 'employee' }] } },
   })
   expect((await holders()).data).toEqual([])
-  // Nor does the list of employees tell what everyone earns.
-  const person = { workspace_id: workspaceId, first_name: 'Ada', last_name: 'Lee', salary: 90_000 }
+  // Nor are the workspace's people shown to them.
+  const person = { workspace_id: workspaceId, first_name: 'Ada', last_name: 'Lee' }
   await owner.client.from('crewden_employees').insert(person)
-  expect((await editor.client.from('crewden_employees').select('salary')).data).toEqual([])
+  expect((await editor.client.from('crewden_employees').select('id')).data).toEqual([])
 
   // Not even asked for is it theirs: first a link shows whose address it is.
   await editor.client.auth.updateUser({ email: 'free@elsewhere.com' })

@@ -12,7 +12,10 @@ export type { Json } from '#lib/database.generated.ts'
 /** The page's one client of the backend. Connected once, before the first screen. */
 export let supabase: SupabaseClient<Database>
 
+/** A browser would keep the answers on disk, salaries and account numbers among them, for whoever uses it next. */
+const fetchUnkept: typeof fetch = (input, init) => fetch(input, { ...init, cache: 'no-store' })
+
 export function connect(client?: SupabaseClient<Database>): void {
   const { url, anonKey } = pageSettings()
-  supabase = client ?? createClient<Database>(url, anonKey)
+  supabase = client ?? createClient<Database>(url, anonKey, { global: { fetch: fetchUnkept } })
 }

@@ -9,9 +9,31 @@ export interface Person {
   avatarUrl: string | null
 }
 
+/** Profiles of colleagues, and the names that are kept of those who left. */
+async function readPeople(ids: string[], signal: AbortSignal) {
+  const profiles =
+    dataOf(
+      await supabase
+        .from('profiles')
+        .select('user_id, display_name, email, avatar_url')
+        .in('user_id', ids)
+        .abortSignal(signal),
+    ) ?? []
+  const missing = ids.filter((id) => !profiles.some(({ user_id }) => user_id === id))
+  if (missing.length === 0) return profiles
+  const former = dataOf(
+    await supabase
+      .from('former_colleagues')
+      .select('user_id, display_name:name')
+      .in('user_id', missing)
+      .abortSignal(signal),
+  )
+  return [...profiles, ...(former ?? []).map((row) => ({ ...row, email: null, avatar_url: null }))]
+}
+
 /**
- * Names and pictures of colleagues by their user ids. Someone whose profile can't be read, such as a
- * former colleague, is known by the beginning of the id.
+ * Names and pictures of colleagues by their user ids, also of former ones. Someone who can't be read is
+ * known by the beginning of the id.
  */
 export function usePeople(ids: readonly (string | null | undefined)[]) {
   const wanted = [...new Set(ids.filter((id) => id != null))].sort()
@@ -21,14 +43,7 @@ export function usePeople(ids: readonly (string | null | undefined)[]) {
       tables: ['profiles'],
       enabled: wanted.length > 0,
       staleTime: 5 * 60_000,
-      read: async (signal) =>
-        dataOf(
-          await supabase
-            .from('profiles')
-            .select('user_id, display_name, email, avatar_url')
-            .in('user_id', wanted)
-            .abortSignal(signal),
-        ) ?? [],
+      read: (signal) => readPeople(wanted, signal),
     }),
   )
   return useMemo(() => {

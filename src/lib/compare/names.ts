@@ -1,26 +1,11 @@
-/** Letters that Unicode doesn't take apart into a plain letter and its mark. */
-const plainLetters: Record<string, string> = {
-  ß: 'ss',
-  æ: 'ae',
-  œ: 'oe',
-  ø: 'o',
-  ł: 'l',
-  đ: 'd',
-  ð: 'd',
-  þ: 'th',
-  ı: 'i',
-}
+import { toPlainLetters } from '../plainLetters.ts'
 
 /**
  * A name as plain words parted by single blanks: no capitals, accents or marks. "J.P. Müller & Co."
  * is "jp muller and co".
  */
 export const normalizeEntityName = (name: string): string =>
-  name
-    .normalize('NFKD')
-    .replace(/\p{M}/gu, '')
-    .toLowerCase()
-    .replace(/[ßæœøłđðþı]/g, (letter) => plainLetters[letter] ?? letter)
+  toPlainLetters(name.normalize('NFKD').replace(/\p{M}/gu, '').toLowerCase())
     .replace(/(?<!\p{L})(\p{L})\.(?=\p{L}(?!\p{L}))/gu, '$1')
     .replaceAll('&', ' and ')
     .replace(/['’`]/g, '')

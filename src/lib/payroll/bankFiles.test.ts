@@ -72,7 +72,12 @@ it('writes a record for each wage, and their sum at the end', () => {
 })
 
 it('writes credit transfers that fit the published message, with and without an IBAN', async () => {
-  const indian = { ...employee, iban: '', bank_routing: 'HDFC0000123', employee_name: 'Ravi <R&D>' }
+  const indian = {
+    ...employee,
+    iban: '',
+    bank_routing: 'HDFC0000123',
+    employee_name: 'Ravi <R&D>\uffff',
+  }
   const files = [
     write('SEPA', { company_bic: 'BUKBGB22' }, Array(120).fill(employee)),
     write(
@@ -90,7 +95,7 @@ it('writes credit transfers that fit the published message, with and without an 
   const xml = files.map(({ content }, i) => ({ fileName: `${i}.xml`, contents: content }))
   expect((await validateXML({ xml, schema })).errors).toEqual([])
   expect(files[0]!.content).toContain('<CtrlSum>1500.00</CtrlSum>')
-  expect(files[1]!.content).toContain('<Nm>Ravi &lt;R&amp;D&gt;</Nm>')
+  expect(files[1]!.content).toContain('<Nm>Ravi &lt;R&amp;D&gt; </Nm>')
 })
 
 it('names what a bank would send a file back for', () => {
@@ -104,6 +109,12 @@ it('names what a bank would send a file back for', () => {
       { name: 'Ida', lacks: 'account number, routing number' },
     ],
   })
+  // A file of plain letters has room for "Soren", and none for a name without any.
+  const names = ['Søren Łuk', '王芳'].map((employee_name) => ({ ...employee, employee_name }))
+  expect(missingBankData('ACH', company, names).employees).toEqual([
+    { name: '王芳', lacks: 'name in Latin letters' },
+  ])
+  expect(write('ACH', {}, names).content).toContain('Soren Luk ')
   // One wrong digit in an IBAN.
   const mistyped = { ...employee, iban: 'AE070331234567890123465' }
   expect(missingBankData('SEPA', company, [employee, mistyped]).employees).toHaveLength(1)

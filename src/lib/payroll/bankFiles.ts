@@ -2,6 +2,7 @@ import type { Day } from '../day.ts'
 import { writeAchFile } from './achFile.ts'
 import { writeCreditTransfer } from './creditTransfer.ts'
 import { readBankCode, readIban, readRoutingNumber } from './iban.ts'
+import { plainLetters } from './plainText.ts'
 import { writeWageFile } from './wageFile.ts'
 
 export type BankFileFormat = 'ACH' | 'SEPA' | 'WPS'
@@ -96,6 +97,8 @@ export function missingBankData(
   employees: readonly BankFileEmployee[],
 ): { company: string[]; employees: { name: string; lacks: string }[] } {
   const { clearing_code } = company
+  // These formats know no other letters, and a name written in none of them would stay blank.
+  const lacksName = (name: string) => format !== 'SEPA' && !plainLetters(name)
   const own: (string | false)[] =
     format === 'ACH'
       ? [
@@ -117,10 +120,17 @@ export function missingBankData(
               'the bank account’s IBAN',
           ]
   return {
-    company: own.filter((text) => text !== false),
+    company: [
+      lacksName(company.company_name) && 'the company’s name in Latin letters',
+      ...own,
+    ].filter((text) => text !== false),
     employees: employees.flatMap((employee) => {
-      const missing = missingOf(format, clearing_code, employee)
-      return missing ? [{ name: employee.employee_name, lacks: missing }] : []
+      const { employee_name: name } = employee
+      const lacks = [
+        format === 'ACH' && lacksName(name) && 'name in Latin letters',
+        missingOf(format, clearing_code, employee),
+      ].filter(Boolean)
+      return lacks.length > 0 ? [{ name, lacks: lacks.join(', ') }] : []
     }),
   }
 }

@@ -10,10 +10,9 @@ type Element = [name: string, content: Content, attributes?: string]
 const write = ([name, content, attributes = '']: Element): string =>
   `<${name}${attributes}>${typeof content === 'string' ? content : content.map(write).join('')}</${name}>`
 
-/** Text as XML takes it: control characters can't even be written as references. */
+/** Text as XML takes it: control characters and what is no character can't even be written as references. */
 const words = (text: string, most: number) =>
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: exactly those are meant.
-  escapeHtml([...oneLine(text).replace(/[\u0000-\u001f]/g, ' ')].slice(0, most).join(''))
+  escapeHtml([...oneLine(text).replace(/[\p{Cc}\ufffe\uffff]/gu, ' ')].slice(0, most).join(''))
 
 const amountText = (amount: number) => roundTo(amount, 2).toFixed(2)
 

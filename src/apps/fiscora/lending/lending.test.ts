@@ -119,4 +119,11 @@ it('keeps the papers of an application among those who see it', async () => {
   expect([await may(ben, true), await may(owner), await may(cleo)]).toEqual([true, false, false])
   await submit(id)
   expect([await may(ben, true), await may(owner), await may(cleo)]).toEqual([false, true, false])
+
+  // Only papers from that folder, which is closed now, can come with it.
+  const draft = await apply(ben)
+  const papers = (key: string) =>
+    ben.client.rpc('ledgra_change_loan_papers', { p_id: draft, p_added: [{ id: '1', key }] })
+  expect((await papers(`loans/${id}/accounts.pdf`)).error?.code).toBe('23514')
+  expect((await papers(`loans/${draft}/accounts.pdf`)).error).toBeNull()
 })

@@ -65,6 +65,7 @@ function run(
     p_lines: lines,
   })
 }
+const hrRole = { name: 'HR', permissions: { payroll: ['view', 'edit'] } }
 const move = (id: string, status: string, details: object = {}) =>
   c.call('ledgra_move_pay_run', { p_id: id, p_status: status, p_details: details })
 const posted = () => c.trialBalance(before)
@@ -121,12 +122,30 @@ it('owes what was approved, and pays it once', async () => {
   expect(await posted()).toEqual({ '6100': 2500, '6110': 225, '2310': -450, '1010': -2275 })
 })
 
+it('settles pay where it is owed, though the company has chosen another account since', async () => {
+  const approved = await run('AE', '2025-01', { a: facts(1000) }, { exchange_rate: 1 })
+  await move(approved.id, 'approved')
+  const net_pay = await c.add('ledgra_accounts', {
+    code: '2399',
+    name: 'Net pay owed',
+    account_type: 'liability',
+  })
+  const choose = (default_accounts: object | null) =>
+    c.call('ledgra_merge_settings', { p_company_id: c.companyId, p_patch: { default_accounts } })
+  await choose({ net_pay })
+  await move(approved.id, 'paid', { bank_account_id: bank, exchange_rate: 1 })
+  await choose(null)
+  expect(await posted()).toEqual({ '6100': 1000, '1010': -1000 })
+})
+
 it('pays nobody twice for the same days, also once HR knows them', async () => {
   const ada = await c.add('ledgra_employees', { name: 'Ada', email: 'Ada@x.com' })
   const first = await run('US', '2026-03', { [ada]: facts(1000) })
   await expect(run('US', '2026-03', { [ada]: facts(1000) })).rejects.toThrow(
     `in pay run ${first.run_number}`,
   )
+  const shouted = run('US', '2026-03', { [` ${ada.toUpperCase()}`]: facts(1000) })
+  await expect(shouted).rejects.toThrow(`in pay run ${first.run_number}`)
   await run('US', '2026-04', { [ada]: facts(1000) })
 
   const [{ id }] = (await c.sql<{ id: string }>(
@@ -148,6 +167,31 @@ it('pays nobody twice for the same days, also once HR knows them', async () => {
   await expect(there).rejects.toThrow('a pay run of another company')
 })
 
+it('makes files for the bank and payslips of what was approved, never of what a window still shows', async () => {
+  const { id } = await run('AE', '2025-02', { a: facts(1000) }, { exchange_rate: 1 })
+  const { client } = c.owner
+  const ofRun = { company_id: c.companyId, pay_run_id: id }
+  const file = async (more = {}) => {
+    const made = { format: 'ACH', file_content: '', total_amount: 1000, record_count: 1 }
+    const row = { ...ofRun, ...made, file_name: 'payroll-ACH-2025-02-28.ach', ...more }
+    return (await client.from('ledgra_bank_files').insert(row)).error?.code
+  }
+  const { data: line } = await client
+    .from('ledgra_pay_run_lines')
+    .select()
+    .eq('pay_run_id', id)
+    .single()
+  const slip = async (employee_id: string) => {
+    const row = { ...ofRun, pay_run_line_id: line!.id, employee_id, pdf_data: '' }
+    return (await client.from('ledgra_payslips').insert(row)).error?.code
+  }
+  expect([await file(), await slip('a')]).toEqual(['PT409', 'PT409'])
+  await move(id, 'approved')
+  expect([await file(), await slip('a')]).toEqual([undefined, undefined])
+  expect([await file({ total_amount: 900 }), await slip('b')]).toEqual(['PT409', 'PT409'])
+  expect(await file({ file_name: 'payroll.bat' })).toBe('23514')
+})
+
 it('refuses a country whose taxes it does not know, figures that do not add up, and pay below zero', async () => {
   await expect(run('US', '2026-08', { a: facts(1) }, { country: 'DE' })).rejects.toThrow('taxed')
   const line = { employee_id: 'a', employee_name: 'Ida', gross_pay: 100, net_pay: 99.99 }
@@ -165,8 +209,9 @@ it('refuses a country whose taxes it does not know, figures that do not add up, 
   await expect(move(below.id, 'approved')).rejects.toThrow('More is taken off the pay of Ida')
 })
 
-it('shows pay to nobody else, and logs no account number', async () => {
+it('shows pay to nobody else, and logs no account number but that it changed', async () => {
   const id = await c.add('ledgra_employees', { name: 'Bo', bank_iban: 'SECRET-1' })
+  await c.owner.client.from('ledgra_employees').update({ bank_iban: 'SECRET-3' }).eq('id', id)
   await c.owner.client
     .from('ledgra_employees')
     .update({ bank_iban: 'SECRET-2', role: 'Chef' })
@@ -175,10 +220,105 @@ it('shows pay to nobody else, and logs no account number', async () => {
     'select jsonb_agg(l)::text as log from ledgra_audit_log l',
   )) as [{ log: string }]
   expect(log).toContain('Chef')
+  expect(log.match(/"changed": \["bank_iban"\]/g)).toHaveLength(2)
   expect(log).not.toContain('SECRET')
   for (const table of ['ledgra_employees', 'ledgra_pay_runs', 'ledgra_pay_run_lines'] as const) {
     expect((await clerk.client.from(table).select()).data).toEqual([])
   }
   const { error } = await clerk.client.rpc('ledgra_hr_people', { p_company_id: c.companyId })
   expect(error?.code).toBe('42501')
+  // A refusal doesn't tell who is on leave either.
+  const leave = { employee_id: id, unpaid: true, days: 1, start_date: '2026-08-03' }
+  const absence = { company_id: c.companyId, ...leave, end_date: '2026-08-03' }
+  const record = async ({ client }: TestUser) =>
+    (await client.from('ledgra_leave_records').insert(absence)).error?.code
+  expect(await record(c.owner)).toBeUndefined()
+  expect([await record(c.owner), await record(clerk)]).toEqual(['23514', '42501'])
+})
+
+it('keeps what HR pays from editors, also in a company that they set up themselves', async () => {
+  const [{ workspace_id }] = (await c.sql<{ workspace_id: string }>(
+    'select workspace_id from ledgra_companies where id = $1',
+    [c.companyId],
+  )) as [{ workspace_id: string }]
+  const person = { workspace_id, first_name: 'Eve', last_name: 'Moss' }
+  const people = ({ client }: TestUser) => client.from('crewden_employees')
+  const { data: eve } = await people(c.owner)
+    .insert({ ...person, salary: 4000, notes: 'Wants more' })
+    .select('id')
+    .single()
+
+  expect((await people(clerk).select('salary')).error?.code).toBe('42501')
+  expect((await people(clerk).select('id').gt('salary', 3999)).error?.code).toBe('42501')
+  expect((await people(clerk).update({ salary: 9000 }).eq('id', eve!.id)).error?.code).toBe('42501')
+  expect((await people(clerk).insert({ ...person, salary: 1 })).error?.code).toBe('42501')
+  // Nor whom payroll takes someone for.
+  const rename = async (email: string) =>
+    (await people(clerk).update({ email }).eq('id', eve!.id)).error?.code
+  expect(await rename('eve@x.com')).toBeUndefined()
+  await c.add('ledgra_employees', { name: 'Eve', crewden_id: eve!.id, is_active: false })
+  expect(await rename(clerk.email)).toBe('42501')
+  // Their other particulars are an editor's to keep.
+  expect((await people(clerk).update({ job_title: 'Cook' }).eq('id', eve!.id)).error).toBeNull()
+
+  const paid = async (who: TestUser, p_company_id: string) => {
+    const { data } = await who.client.rpc('ledgra_hr_people', { p_company_id })
+    return (data as { id: string; salary: number; notes: string }[]).find(
+      ({ id }) => id === eve!.id,
+    )
+  }
+  const company = { workspace_id, name: 'Side door' }
+  const { data: own } = await clerk.client
+    .from('ledgra_companies')
+    .insert(company)
+    .select()
+    .single()
+  const hidden = { job_title: 'Cook', salary: null, notes: null }
+  const shown = { salary: 4000, notes: 'Wants more' }
+  expect(await paid(clerk, own!.id)).toMatchObject(hidden)
+  expect(await paid(c.owner, own!.id)).toMatchObject(shown)
+  // Nor can they vouch for somebody else.
+  const aide = await c.backend.user('aide')
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role) values ($1, $2, 'viewer')`,
+    [workspace_id, aide.id],
+  )
+  const member = { email: aide.email, role: 'ledgra_admin' }
+  await clerk.client.from('ledgra_members').insert({ company_id: own!.id, ...member })
+  expect(await paid(aide, own!.id)).toMatchObject(hidden)
+
+  // Nor widen the role that an admin gave to someone.
+  const guide = await c.backend.user('guide')
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role) values ($1, $2, 'viewer')`,
+    [workspace_id, guide.id],
+  )
+  const roles = clerk.client.from('ledgra_roles')
+  const own_role = { company_id: own!.id, name: 'Guide' }
+  const { data: role } = await roles.insert(own_role).select().single()
+  const { error } = await c.owner.client
+    .from('ledgra_members')
+    .insert({ company_id: own!.id, email: guide.email, role_id: role!.id })
+  expect(error).toBeNull()
+  await roles.update({ permissions: { payroll: ['view'] } }).eq('id', role!.id)
+  expect(await paid(guide, own!.id)).toMatchObject(hidden)
+
+  // A role that names pay opens it, from whoever has it from an admin, and only while it lasts.
+  await c.add('ledgra_members', member)
+  expect(await paid(aide, c.companyId)).toMatchObject(shown)
+  const clerkRole = { email: clerk.email, role_id: await c.add('ledgra_roles', hrRole) }
+  await aide.client.from('ledgra_members').insert({ company_id: c.companyId, ...clerkRole })
+  expect(await paid(clerk, c.companyId)).toMatchObject(shown)
+  await clerk.client
+    .from('ledgra_employees')
+    .insert({ company_id: c.companyId, name: 'Kim', salary: 1 })
+  const logged = async () =>
+    (await clerk.client.from('ledgra_audit_log').select().eq('area', 'payroll')).data!.length
+  expect(await logged()).toBeGreaterThan(0)
+  await c.owner.client
+    .from('ledgra_members')
+    .delete()
+    .eq('email', clerk.email)
+    .eq('company_id', c.companyId)
+  expect(await logged()).toBe(0)
 })

@@ -85,6 +85,8 @@ it('takes a week to approval by someone else, and only then to one invoice', asy
   await log(ben, { date: '2027-01-11', hours: 8 })
   await ben.client.rpc('ledgra_start_timer', { p_project_id: project, p_date: '2027-01-05' })
 
+  // No page could show when this one begins.
+  expect((await submit(ben, '-infinity')).error?.code).toBe('23514')
   const sheet = (await submit(ben)).data!
   expect(sheet).toMatchObject({ status: 'pending', total_hours: 7.5, user_id: ben.id })
   expect((await submit(ben)).error?.message).toBe('No unsubmitted time entries in this period')
@@ -173,6 +175,34 @@ it('moves a project only along its statuses', async () => {
   expect(await move('completed')).toBeUndefined()
   expect(await move('on_hold')).toBe('Cannot move project from completed to on_hold')
   expect(await move('active')).toBeUndefined()
+})
+
+it('keeps the hours of someone whose account ends, with their name', async () => {
+  const kim = await c.backend.user('kim')
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role)
+     select workspace_id, $2, 'editor' from ledgra_companies where id = $1`,
+    [c.companyId, kim.id],
+  )
+  const { id } = await log(kim, { date: '2027-02-08', hours: 3 })
+  await kim.client.rpc('ledgra_start_timer', { p_project_id: project })
+  expect((await c.backend.service.auth.admin.deleteUser(kim.id)).error).toBeNull()
+
+  const { data: kept } = await ownHours(c.owner).select('id').eq('user_id', kim.id)
+  expect(kept).toEqual([{ id }])
+  const names = c.owner.client.from('former_colleagues').select('name').eq('user_id', kim.id)
+  expect((await names).data).toEqual([{ name: 'kim' }])
+  // They were handed in, or nobody could approve and bill them.
+  const sheets = c.owner.client.from('ledgra_timesheet_approvals').select()
+  const { data: sheet } = await sheets.eq('user_id', kim.id).single()
+  expect(sheet).toMatchObject({ status: 'pending', total_hours: 3, period_start: '2027-02-08' })
+  expect((await decide(c.owner, sheet!.id)).error).toBeNull()
+  const bill = { p_project_id: project, p_entry_ids: [id], p_by: 'person' }
+  const { data: invoice } = await c.owner.client.rpc('ledgra_bill_time', bill)
+  const lines = c.owner.client.from('ledgra_invoice_lines').select('description')
+  expect((await lines.eq('invoice_id', (invoice as { id: string }).id)).data).toEqual([
+    { description: 'Atrium: kim' },
+  ])
 })
 
 it('keeps hours whose task is deleted, and lets a company go with all of them', async () => {

@@ -3,13 +3,27 @@ import { callDatabase } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 
-export type Employee = Row<'crewden_employees'>
+/** What equity reads of people. Their pay is for payroll alone. */
+const columns = [
+  'id',
+  'workspace_id',
+  'first_name',
+  'last_name',
+  'email',
+  'job_title',
+  'employment_status',
+  'hire_date',
+  'termination_date',
+  'sharewick_shareholder_id',
+] as const
+export type Employee = Pick<Row<'crewden_employees'>, (typeof columns)[number]>
 
 export const employeeRecords = defineRecords({
   table: 'crewden_employees',
   key: 'crewden-employees',
   scope: 'workspace_id',
   order: [['first_name', 'asc']],
+  columns,
   atMost: 500,
   messages: { updated: 'Employee linked' },
 })

@@ -33,7 +33,7 @@ it('tells equity of everyone who joins, and once of everyone who leaves', async 
       last_name: 'Byron',
       sharewick_shareholder_id: ada!.id,
     })
-    .select()
+    .select('id')
     .single()
   expect(error).toBeNull()
   const leave = (employment_status: string) =>
@@ -60,7 +60,7 @@ it('tells equity of everyone who joins, and once of everyone who leaves', async 
       },
     },
   ])
-  expect((await viewer.client.from('crewden_employees').select()).data).toEqual([])
+  expect((await viewer.client.from('crewden_employees').select('id')).data).toEqual([])
 })
 
 it('lets a joiner get a grant once their shares are linked, never through a stranger’s', async () => {
@@ -73,7 +73,7 @@ it('lets a joiner get a grant once their shares are linked, never through a stra
   const employees = ann.client.from('crewden_employees')
   const { data: grace } = await employees
     .insert({ workspace_id: workspaceId, first_name: 'Grace', last_name: 'Hopper' })
-    .select()
+    .select('id')
     .single()
   const link = async (id: string) => {
     await ann.client
@@ -103,7 +103,7 @@ it('links someone who holds only options, and ends all their grants with the not
   const { data: ida } = await ann.client
     .from('crewden_employees')
     .insert({ workspace_id: workspaceId, first_name: 'Ida', last_name: 'Holm' })
-    .select()
+    .select('id')
     .single()
   const { data: holderId } = await ann.client.rpc('sharewick_link_option_holder', {
     p_employee_id: ida!.id,
