@@ -1,6 +1,6 @@
 -- What kept the bank's lines and their seals right only as long as nobody tried.
 
--- ---------------------------------------------------------------- amounts and days
+-- ---------------------------------------------------------------- amounts
 
 -- The ledger books cents. A line of half a cent more would never agree with its own entry.
 create function app.round_bank_line() returns trigger language plpgsql security definer set search_path = '' as $$
@@ -10,12 +10,6 @@ begin
 end $$;
 create trigger a_round_line before insert or update on public.ledgra_bank_transactions
   for each row when (new.amount <> trunc(new.amount)) execute function app.round_bank_line();
-
--- A line of the year 26, or of a day without end, could neither be posted nor reconciled.
-alter table public.ledgra_bank_transactions add constraint day_of_our_time
-  check (date between '1900-01-01' and '2999-12-31') not valid;
-alter table public.ledgra_reconciliation_reports add constraint day_of_our_time
-  check (period_start >= '1900-01-01' and period_end <= '2999-12-31') not valid;
 
 -- ---------------------------------------------------------------- entries that belong to a match
 

@@ -106,10 +106,10 @@ export function parseBankStatementCsv(
     invert,
   }: StatementReading = {},
 ): Parsed {
-  if (!cells.some((row) => !isBlankRow(row))) return failed('File contains no data rows')
   if (cells.length - headerRow > mostLines + 1) {
     return failed('A statement has at most 20,000 lines. Split this file.')
   }
+  if (!cells.some((row) => !isBlankRow(row))) return failed('File contains no data rows')
   const columns = match ?? matchColumns((cells[headerRow] ?? []).map(textOf), statementFields)
   const has = (field: StatementField) => typeof columns[field] === 'number'
   if (!statementFields.some(({ key }) => has(key))) {
