@@ -123,3 +123,26 @@ begin
   where id = v.id;
   return cardinality(v_added);
 end $$;
+
+-- What a sealed entry moved is taken back by as much as it moved, whatever the rate of another day makes of it.
+create or replace function app.take_bank_lines_back(p_entry_id uuid, p_reversal_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform from public.ledgra_bank_transactions where journal_entry_id = p_entry_id for update;
+  if exists (select from public.ledgra_bank_transactions t where journal_entry_id = p_entry_id and app.is_sealed(t)) then
+    insert into public.ledgra_bank_transactions (company_id, bank_account_id, date, description, reference, amount, txn_type,
+      contact_id, status, classification_source, journal_entry_id, from_books)
+    select t.company_id, t.bank_account_id, e.date, e.description, e.reference, t.amount, case t.txn_type when 'credit' then 'debit' else 'credit' end,
+      t.contact_id, 'posted', 'books', e.id, true
+    from public.ledgra_bank_transactions t join public.ledgra_journal_entries e on e.id = p_reversal_id
+    -- Of a pair, the posting's own line says what the entry moved.
+    where t.journal_entry_id = p_entry_id and not exists (select from public.ledgra_bank_transactions where matched_to = t.id);
+    return;
+  end if;
+  perform app.take_difference_back(t) from public.ledgra_bank_transactions t where journal_entry_id = p_entry_id and not from_books;
+  delete from public.ledgra_bank_transactions where journal_entry_id = p_entry_id and from_books;
+  update public.ledgra_bank_transactions
+  set status = case when contra_account_id is null then 'uncategorized' else 'categorized' end,
+    journal_entry_id = null, transfer_id = null, is_reconciled = false
+  where journal_entry_id = p_entry_id;
+end $$;

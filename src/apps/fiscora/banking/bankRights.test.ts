@@ -123,3 +123,32 @@ it('seals only what is over, with a statement of its own company', async () => {
   })
   expect(data).toBe(1)
 })
+
+it('takes a sealed posting back by what it moved, whatever the rate has become', async () => {
+  await c.sql(
+    `insert into ledgra_fx_rates (company_id, rate_date, base_currency, quote_currency, rate)
+     values ($1, '2024-01-01', 'USD', 'EUR', 0.9), ($1, '2024-06-01', 'USD', 'EUR', 0.5)`,
+    [c.companyId],
+  )
+  const euros = await c.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Euros', account_id: c.accounts['1020'], currency: 'EUR' },
+  })
+  const { data } = await c.owner.client.rpc('ledgra_post_entry', {
+    p_company_id: c.companyId,
+    p_entry: { date: '2024-01-10', description: 'Sale' },
+    p_lines: [
+      { account_id: c.accounts['1020']!, debit: 100 },
+      { account_id: c.accounts['4100']!, credit: 100 },
+    ],
+  })
+  const lines = () =>
+    c.sql<{ id: string; amount: number }>(
+      'select id, amount::float from ledgra_bank_transactions where bank_account_id = $1',
+      [euros],
+    )
+  await seal('2024-01', '2024-01-31', {
+    ...{ p_bank_account_id: euros, p_closing_balance: 90, p_txn_ids: [(await lines())[0]!.id] },
+  })
+  await c.call('ledgra_reverse_entry', { p_entry_id: data![0]!.id, p_date: '2024-06-10' })
+  expect((await lines()).map(({ amount }) => amount)).toEqual([90, 90])
+})
