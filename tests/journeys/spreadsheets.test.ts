@@ -111,7 +111,9 @@ it('does a day of work in a table by keyboard alone', async () => {
   await press('Tab')
   await type('5')
   await press('Enter')
-  await expect.poll(active).toBe('Price, row 2: 6')
+  // Back below the cell in which the row was begun.
+  await expect.poll(active).toBe('Item, row 2: Glue')
+  await press('ArrowRight')
   await page.getByRole('gridcell', { name: '10', exact: true }).waitFor()
   await press('Escape', 'F2')
   await type('7')
@@ -175,6 +177,12 @@ it('types a small budget by keyboard alone', async () => {
     ['Desks', 120],
     ['Lamps', 35.5],
   ])
+
+  // A formula has no place among values, and leaves none of its figures there.
+  await press('ArrowUp', 'ArrowRight')
+  await type('=B1*2')
+  await press('Enter', 'Escape')
+  await expect.poll(active).toBe('Price, row 2: 35.5')
 
   // The price becomes money in its column's settings.
   await press('Alt+Shift+ArrowDown')

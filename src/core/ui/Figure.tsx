@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { Children, type ReactNode } from 'react'
 import { cn } from './cn.ts'
 
 interface FigureProps {
@@ -26,8 +26,15 @@ export function Figure({ label, value, exact, detail, className }: FigureProps) 
 }
 
 export function FigureRow({ children }: { children: ReactNode }) {
+  // Of five amounts and more, a small window has room for the cents only in smaller type.
+  const isCrowded = Children.count(children) > 4
   return (
-    <dl className="grid shrink-0 auto-cols-fr grid-flow-col divide-x rounded-lg border bg-card">
+    <dl
+      className={cn(
+        'grid shrink-0 auto-cols-fr grid-flow-col divide-x rounded-lg border bg-card',
+        isCrowded && 'max-xl:[&>div]:px-3 max-xl:[&_dt+dd]:text-base',
+      )}
+    >
       {children}
     </dl>
   )

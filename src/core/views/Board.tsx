@@ -128,7 +128,7 @@ export function Board<Card>(props: BoardProps<Card>) {
 
   const followKeys = (event: KeyboardEvent) => {
     const target = event.target as HTMLElement
-    const id = target.dataset.card
+    const id = target.dataset.kanbanCardId
     if (id === undefined) return
     const at = columns.findIndex((column) => column.cards.some((card) => cardId(card) === id))
     const column = columns[at]

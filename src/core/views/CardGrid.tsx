@@ -76,7 +76,7 @@ export function CardGrid<Item>({
       for (const each of scroller?.querySelectorAll<HTMLElement>('[data-nav-index]') ?? []) {
         const { left, right, top, bottom } = each.getBoundingClientRect()
         if (x < left || x > right || y < top || y > bottom) continue
-        const index = Number(each.dataset.place)
+        const index = Number(each.dataset.navIndex)
         return items[index] === item ? undefined : index
       }
     },

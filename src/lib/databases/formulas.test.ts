@@ -64,6 +64,7 @@ it.each([
   ['DAYS("2024-02-28", "2024-03-01")', '-2'],
   ['DAYS(5, TODAY())', '#VALUE! Invalid date'],
   ['DATEDIF("2024-01-31", "2025-03-01", "YM")', '1'],
+  ['DATEDIF("2024-01-31", "2025-02-28", "M")', '12'],
   ['WEEKDAY("2024-03-03")', '1'],
   ['ISOWEEKNUM("2021-01-03") & " " & WEEKNUM("2021-01-03") & WEEKNUM("2021-01-03", 2)', '53 21'],
   ['NETWORKDAYS("2024-03-01", "2024-03-31", "2024-03-29")', '20'],
@@ -85,6 +86,7 @@ it.each([
   ['INDEX(A1:B3, 1, 3)', '#REF! Column index out of range'],
   ['INDEX(5, 1)', '#VALUE! First argument must be a range'],
   ['MATCH("INK", A1:A3, 0)', '2'],
+  ['XLOOKUP(20, B1:B3, A1:A3) & XLOOKUP("Jam", A1:A3, B1:B3, "none")', 'Padnone'],
   // Over many cells texts and empty ones don't count, nor does an emptied one.
   ['AVERAGE(B1:B3, F1:F3)', '20'],
   ['MAX(C1:C3)', '2024-02-28'],
@@ -96,6 +98,12 @@ it.each([
   // Rounding goes by the digits that people see.
   ['ROUND(1.005, 2) & " " & ROUND(-2.5) & " " & ROUND(1234, -2)', '1.01 -3 1200'],
   ['MOD(-1, 3) & MOD(0.3, 0.1) & CEILING(0.3, 0.1)', '200.3'],
+  [
+    'VALUE("1,234.5") & TEXT(-1234.5, "#,##0.0;(#,##0.0);-") & TEXT(0, "0;-0;-")',
+    '1234.5(1,234.5)-',
+  ],
+  ['ROUND(PMT(0.05 / 12, 360, -100000), 2) & " " & ROUND(FV(0.01, 12, -100), 2)', '536.82 1268.25'],
+  ['ROUND(PV(0.01, 12, -100, 0, 1), 2) & " " & ROUND(NPV(0.1, 100, 100), 2)', '1136.76 173.55'],
   // Branches leave alone what they don't need, and errors travel until someone catches them.
   ['IF({Price} > 5, "yes", 1 / 0)', 'yes'],
   ['IFERROR(SUM(1, B1 / 0), "none")', 'none'],

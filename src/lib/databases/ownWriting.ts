@@ -53,6 +53,9 @@ export function writingOf(locale?: string) {
       const { evidence, ...settled } = settleConventions(lines, own)
       return readerOf(settled, evidence.dayOrder.proof !== undefined)
     },
+    /** How texts that were written together are meant. */
+    conventionsOf: (lines: Iterable<readonly string[]>): Conventions =>
+      settleConventions(lines, own),
     plainNumber,
     /** What a cell's field begins with: a number without units or grouping. */
     plainText: (property: DatabaseProperty, value: unknown) =>

@@ -61,6 +61,9 @@ const everywhere = {
   PI: ['', '3.14159…'],
   STDEV: ['number, …', 'The standard deviation of a sample'],
   VAR: ['number, …', 'The variance of a sample'],
+  PMT: ['rate, periods, loan, [left over], [early]', 'What is paid back in each period'],
+  PV: ['rate, periods, payment, [future], [early]', 'What later payments are worth today'],
+  FV: ['rate, periods, payment, [present], [early]', 'What savings come to in the end'],
 
   CONCAT: ['text, …', 'All texts joined'],
   CONCATENATE: ['text, …', 'All texts joined'],
@@ -105,6 +108,7 @@ const everywhere = {
 
 /** They need ranges, which only spreadsheets have. */
 const inSheets = {
+  XLOOKUP: ['value, where, result, [otherwise]', 'What stands beside a value, on either side'],
   VLOOKUP: ['value, range, column, [near]', 'Finds a row by its first column'],
   HLOOKUP: ['value, range, row', 'Finds a column by its first row'],
   INDEX: ['range, row, [column]', 'The value at a place'],
@@ -125,6 +129,8 @@ const inSheets = {
   SMALL: ['range, place', 'The smallest number, the second smallest …'],
   RANK: ['number, range, [ascending]', 'The place of a number among others'],
   PERCENTILE: ['range, share', 'The number below which that share lies'],
+  NPV: ['rate, amount, …', 'What amounts at the end of each period are worth today'],
+  IRR: ['range', 'The rate that an investment earns'],
 } satisfies Guide
 
 /** Typed in full: no function goes without its help. */

@@ -49,3 +49,29 @@ export const unpaidDaysIn = (
     ),
     2,
   )
+
+interface Employment {
+  id: string
+  hire_date: Day | null
+  termination_date: Day | null
+}
+
+/** The last day of whoever leaves. One before the first day is from an earlier time here. */
+export const lastDayOf = ({ hire_date, termination_date }: Omit<Employment, 'id'>) =>
+  termination_date && termination_date >= (hire_date ?? '') ? termination_date : null
+
+/** The days of a period that someone isn't paid for: before they came, on leave without pay, after they left. */
+export function daysWithoutPay(
+  person: Employment,
+  leave: readonly LeaveDays[],
+  start: Day,
+  end: Day,
+): number {
+  const { hire_date: first } = person
+  const last = lastDayOf(person)
+  const from = first && first > start ? first : start
+  const until = last && last < end ? last : end
+  if (until < from) return daysIn(start, end)
+  const away = daysIn(start, end) - daysIn(from, until)
+  return roundTo(away + unpaidDaysIn(leave, person.id, from, until), 2)
+}

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { computePayrollDeductions } from './computePayrollDeductions.ts'
-import { unpaidDaysIn } from './leave.ts'
+import { daysWithoutPay, unpaidDaysIn } from './leave.ts'
 import { type PayFacts, type PayPeriod, workOutLine } from './payLine.ts'
 import { payslipOf } from './payslip.ts'
 import { type HrEmployee, mergeEmployees, type OwnEmployee } from './people.ts'
@@ -162,6 +162,27 @@ it('shares out a leave over the months that it lies in, and counts no day twice'
   expect(unpaidDaysIn(records, 'a', '2027-03-01', '2027-03-31')).toBe(0)
 })
 
+it('pays whoever comes or goes in mid-month for the days between', () => {
+  const leave = { employee_id: 'a', start_date: '2028-02-10', end_date: '2028-03-02', unpaid: true }
+  const records = [{ ...leave, days: 22 }]
+  const cases: [first: string | null, last: string | null, days: number][] = [
+    [null, null, 20],
+    // February 2028 has 29 days. The leave days before she came count once.
+    ['2028-02-16', null, 15 + 14],
+    ['2028-02-29', null, 28 + 1],
+    [null, '2028-02-12', 3 + 17],
+    ['2028-02-05', '2028-02-07', 26],
+    // Back again: the last day is from her first time here.
+    ['2028-02-02', '2027-06-30', 1 + 20],
+    [null, '2028-01-31', 29],
+  ]
+  for (const [hire_date, termination_date, days] of cases) {
+    const person = { id: 'a', hire_date, termination_date }
+    const given = `${hire_date} to ${termination_date}`
+    expect(daysWithoutPay(person, records, '2028-02-01', '2028-02-29'), given).toBe(days)
+  }
+})
+
 it('shows each person once, with the account that was entered for them', () => {
   const person = (id: string, email: string | null, more: object = {}): HrEmployee => ({
     id,
@@ -173,6 +194,7 @@ it('shows each person once, with the account that was entered for them', () => {
     employment_type: 'freelance',
     employment_status: 'on_leave',
     hire_date: null,
+    termination_date: null,
     salary: '0',
     notes: null,
     created_at: '',

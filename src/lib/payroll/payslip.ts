@@ -1,5 +1,4 @@
 import type { Day } from '../day.ts'
-import { formatCurrencyValue } from '../money.ts'
 import { exactSum, roundTo } from '../number.ts'
 import type { Block, Paper, Words } from '../papers/paper.ts'
 import type { PayrollFigures } from './computePayrollDeductions.ts'
@@ -83,10 +82,16 @@ export function payslipOf(
   }
 }
 
-/** A payslip on one page, its days written as the company writes them. */
-export function buildPayslipPaper(slip: Payslip, day: (day: Day) => string): Paper {
+/** How the company writes days and amounts. */
+export interface PayrollFormats {
+  day: (day: Day) => string
+  money: (amount: number, currency: string) => string
+}
+
+/** A payslip on one page. */
+export function buildPayslipPaper(slip: Payslip, { day, money: write }: PayrollFormats): Paper {
   const { company, employee, period, totals } = slip
-  const money = (amount: number) => formatCurrencyValue(amount, company.currency)
+  const money = (amount: number) => write(amount, company.currency)
   const table = (title: string, rows: PayslipRow[], total?: PayslipRow): Block => ({
     kind: 'table',
     columns: [{ title }, { title: company.currency, align: 'end', width: 45 }],

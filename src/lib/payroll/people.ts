@@ -22,6 +22,8 @@ export interface OwnEmployee extends PayDetails {
   role: string | null
   employment_type: string
   hire_date: string | null
+  /** Their last day here, once it is known. */
+  termination_date: string | null
   salary: number | null
   hourly_rate: number | null
   pay_frequency: string
@@ -43,6 +45,7 @@ export interface HrEmployee {
   employment_type: string
   employment_status: string
   hire_date: string | null
+  termination_date: string | null
   salary: number | string | null
   notes: string | null
   created_at: string
@@ -119,6 +122,7 @@ export function mergeEmployees(
       role: person.job_title || null,
       employment_type: employmentTypes[person.employment_type] ?? 'full_time',
       hire_date: person.hire_date,
+      termination_date: person.termination_date,
       salary: Number(person.salary) || null,
       hourly_rate: null,
       pay_frequency: 'monthly',

@@ -55,8 +55,8 @@ export function financeFormats(company: FinanceCompany | null) {
     /** What one piece costs, with the parts of a cent that it has. */
     price: (amount: number, foreign?: string | null) =>
       writePrice(amount, foreign || currency, own),
-    /** A quantity, a rate or a percentage. */
-    figure: (value: number) => writeFigure(value, own),
+    /** A quantity, a rate or a percentage, with the decimals it has or so many. */
+    figure: (value: number, places?: number) => writeFigure(value, own, places),
     /** What a piece of stock is worth on average. */
     cost: (value: number) => writeFigure(value, own, 4),
     day,

@@ -112,7 +112,7 @@ export function LoanEditor({ loan, question }: LoanEditorProps) {
   }
 
   return (
-    <Form onSubmit={send} className="mx-auto w-full max-w-4xl shrink-0 gap-5">
+    <Form onSubmit={send} className="@container mx-auto w-full max-w-4xl shrink-0 gap-5">
       <header className="flex items-center gap-2">
         <IconButton icon={ArrowLeft} label="All applications" onClick={() => open('loans')} />
         <h2 className="truncate font-semibold text-lg">

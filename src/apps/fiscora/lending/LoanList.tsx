@@ -140,15 +140,14 @@ export function LoanList() {
     ]
   }, [decisions, people, money])
 
+  const mayTake = (loan: LoanApplication, { status }: BulkLoanAction) =>
+    rights.mayDecide(loan) && decisionSteps[loan.status as LoanStatus]?.includes(status)
+  const stuck = bulk ? bulk.loans.filter((loan) => !mayTake(loan, bulk.action)).length : 0
   const bulkCommands = (chosen: LoanApplication[]): Command[] =>
     bulkLoanActions.map((action) => ({
       id: `loan.bulk.${action.status}`,
       label: action.label,
-      available: chosen.every(
-        (loan) =>
-          rights.mayDecide(loan) &&
-          decisionSteps[loan.status as LoanStatus]?.includes(action.status),
-      ),
+      available: chosen.some((loan) => mayTake(loan, action)),
       run: () => setBulk({ action, loans: chosen }),
     }))
 
@@ -203,15 +202,27 @@ export function LoanList() {
       {bulk && (
         <FormDialog
           title={`${bulk.action.label}: ${plural(bulk.loans.length, 'application')}`}
+          description={
+            stuck > 0
+              ? `Of these, ${stuck} can’t take this step and will stay as before.`
+              : undefined
+          }
           submitLabel={bulk.action.label}
           size="sm"
           onSubmit={async () => {
+            if (bulk.action.status === 'additional_info' && !note.trim()) {
+              return { note: 'Say what is missing' }
+            }
             await applyBulkLoanDecision(bulk.action, bulk.loans, note)
             setNote('')
           }}
           onClose={() => setBulk(undefined)}
         >
-          <Field label="Notes for the applicants" optional>
+          <Field
+            label="Notes for the applicants"
+            name="note"
+            optional={bulk.action.status !== 'additional_info'}
+          >
             <Textarea
               value={note}
               maxLength={5000}

@@ -19,9 +19,9 @@ function LoanSection({
   children: ReactNode
 }) {
   return (
-    <fieldset className="grid gap-4 rounded-lg border bg-card p-5 lg:grid-cols-2">
+    <fieldset className="grid gap-4 @lg:grid-cols-2 rounded-lg border bg-card p-5">
       <legend className="sr-only">{title}</legend>
-      <div aria-hidden className="lg:col-span-2">
+      <div aria-hidden className="@lg:col-span-2">
         <h3 className="font-semibold text-base">{title}</h3>
         {hint && <p className="text-muted-foreground">{hint}</p>}
       </div>
@@ -99,7 +99,7 @@ export const LoanRequestSection = ({ form }: { form: LoanFormState }) => (
         onChange={(term_months) => form.set({ term_months })}
       />
     </Field>
-    <Field label="What is it for?" name="purpose" className="lg:col-span-2">
+    <Field label="What is it for?" name="purpose" className="@lg:col-span-2">
       <Textarea
         value={form.values.purpose}
         maxLength={5000}

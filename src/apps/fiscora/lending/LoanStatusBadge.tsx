@@ -3,8 +3,9 @@ import { type LoanStatus, loanStatusLabels } from '#lib/lending/loanStatus.ts'
 
 const tones: Record<LoanStatus, Tone> = {
   draft: 'neutral',
-  submitted: 'primary',
-  under_review: 'primary',
+  // Green says that it was granted, and nothing else.
+  submitted: 'neutral',
+  under_review: 'neutral',
   additional_info: 'warning',
   approved: 'success',
   rejected: 'destructive',

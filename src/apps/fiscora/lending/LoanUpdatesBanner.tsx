@@ -36,13 +36,17 @@ export function LoanUpdatesBanner({
   const stored = useMemo(() => readMarker(workspaceId), [workspaceId])
   const [marked, setMarked] = useState<{ workspaceId?: string; at: number }>()
   const readAt = marked && marked.workspaceId === workspaceId ? marked.at : stored
-  const updates = decisions
-    .flatMap((decision) => {
-      const about = applications.find(({ id }) => id === decision.loan_application_id)
-      const isNew = Date.parse(decision.created_at) > readAt
-      return about && about.created_by === user?.id && isNew ? [{ decision, about }] : []
-    })
-    .slice(0, 5)
+  const updates = useMemo(() => {
+    const own = new Map(
+      applications.flatMap((loan) => (loan.created_by === user?.id ? [[loan.id, loan]] : [])),
+    )
+    return decisions
+      .flatMap((decision) => {
+        const about = own.get(decision.loan_application_id)
+        return about && Date.parse(decision.created_at) > readAt ? [{ decision, about }] : []
+      })
+      .slice(0, 5)
+  }, [applications, decisions, user?.id, readAt])
   if (updates.length === 0) return null
 
   const markRead = () => {

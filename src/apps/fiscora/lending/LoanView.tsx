@@ -9,6 +9,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { isInFlight, loanTypeLabel } from '#lib/lending/loanStatus.ts'
 import { stageEntry } from '#lib/lending/pipelineStats.ts'
 import { loanFigures } from '#lib/lending/validateLoan.ts'
+import { plural } from '#lib/text.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useConfirm } from '../kit/useConfirm.ts'
 import { DecisionPanel } from './DecisionPanel.tsx'
@@ -97,8 +98,8 @@ export function LoanView({ loan, decisions }: LoanViewProps) {
       <dl className="grid shrink-0 grid-cols-2 gap-3 lg:grid-cols-4">
         <LoanSummaryCard label="Requested" value={amount(loan.requested_amount) ?? '—'} />
         <LoanSummaryCard
-          label="Loan"
-          value={`${loanTypeLabel(loan.loan_type)}${loan.term_months ? `, ${loan.term_months} months` : ''}`}
+          label={loanTypeLabel(loan.loan_type)}
+          value={loan.term_months ? plural(loan.term_months, 'month') : '—'}
         />
         <LoanSummaryCard
           label="Left in an average month"

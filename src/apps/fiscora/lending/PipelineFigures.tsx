@@ -10,12 +10,12 @@ export function PipelineFigures({ stats }: { stats: LoanPipelineStats }) {
     <dl className="grid shrink-0 auto-cols-fr grid-flow-col divide-x rounded-lg border bg-card">
       <LoanStatTile
         label="In the pipeline"
-        value={stats.inFlight}
-        hint={`${stats.totalSubmitted} submitted in all`}
+        value={stats.inFlight.toLocaleString('en')}
+        hint={`${stats.totalSubmitted.toLocaleString('en')} in all`}
       />
       <LoanStatTile
-        label={`Waiting over ${stats.slaThresholdDays} days`}
-        value={late}
+        label={`Over ${stats.slaThresholdDays} days`}
+        value={late.toLocaleString('en')}
         tone={late > 0 ? 'red' : undefined}
         hint={late > 0 ? `longest ${Math.floor(stats.slaBreaches[0]!.daysInStage)} days` : 'none'}
       />
@@ -23,14 +23,10 @@ export function PipelineFigures({ stats }: { stats: LoanPipelineStats }) {
         label="Approved"
         value={percent(stats.approvalRate)}
         tone={stats.approvalRate > 0 ? 'emerald' : undefined}
-        hint="of those decided"
+        hint="of decided"
       />
-      <LoanStatTile label="Rejected" value={percent(stats.rejectionRate)} hint="of those decided" />
-      <LoanStatTile
-        label="Withdrawn"
-        value={percent(stats.withdrawalRate)}
-        hint="of those submitted"
-      />
+      <LoanStatTile label="Rejected" value={percent(stats.rejectionRate)} hint="of decided" />
+      <LoanStatTile label="Withdrawn" value={percent(stats.withdrawalRate)} hint="of submitted" />
     </dl>
   )
 }

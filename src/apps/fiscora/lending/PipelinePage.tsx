@@ -11,6 +11,7 @@ import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { buildLoanDecisionsCsv } from '#lib/lending/loanDecisionsCsv.ts'
 import { computeLoanPipelineStats } from '#lib/lending/pipelineStats.ts'
+import { counted } from '#lib/text.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { combineQueries } from '../reports/kit/combineQueries.ts'
 import { StageAgeBadge } from './LoanBadges.tsx'
@@ -36,6 +37,9 @@ export default function PipelinePage() {
     </QueryView>
   )
 }
+
+/** Of the applications that wait too long, in the list below the stages. */
+const mostShown = 50
 
 interface PipelineProps {
   loans: readonly LoanApplication[]
@@ -112,22 +116,29 @@ function Pipeline({ loans, decisions }: PipelineProps) {
           description={`More than ${stats.slaThresholdDays} days without a decision.`}
         >
           <ul className="divide-y rounded-lg border bg-card">
-            {stats.slaBreaches.map(({ id, legal_name, trade_name, status, daysInStage }) => (
-              <li key={id}>
-                <button
-                  type="button"
-                  onClick={() => open(`loans/${id}`)}
-                  className="flex h-10 w-full items-center gap-4 px-4 text-left hover:bg-accent focus-visible:-outline-offset-2"
-                >
-                  <span className="min-w-0 flex-1 truncate font-medium">
-                    {legal_name || trade_name || 'Application'}
-                  </span>
-                  <LoanStatusBadge status={status} />
-                  <StageAgeBadge days={Math.floor(daysInStage)} />
-                </button>
-              </li>
-            ))}
+            {stats.slaBreaches
+              .slice(0, mostShown)
+              .map(({ id, legal_name, trade_name, status, daysInStage }) => (
+                <li key={id}>
+                  <button
+                    type="button"
+                    onClick={() => open(`loans/${id}`)}
+                    className="flex h-10 w-full items-center gap-4 px-4 text-left hover:bg-accent focus-visible:-outline-offset-2"
+                  >
+                    <span className="min-w-0 flex-1 truncate font-medium">
+                      {legal_name || trade_name || 'Application'}
+                    </span>
+                    <LoanStatusBadge status={status} />
+                    <StageAgeBadge days={Math.floor(daysInStage)} />
+                  </button>
+                </li>
+              ))}
           </ul>
+          {stats.slaBreaches.length > mostShown && (
+            <p className="text-muted-foreground">
+              And {counted(stats.slaBreaches.length - mostShown, 'other')} that wait less long.
+            </p>
+          )}
         </Section>
       )}
     </>

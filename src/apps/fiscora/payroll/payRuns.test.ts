@@ -72,12 +72,10 @@ const posted = () => c.trialBalance(before)
 
 it('owes what was approved, and pays it once', async () => {
   // 8,400 less 3 of 28 days is 7,500; 900 employer's and 675 employee's share at 9%.
-  const draft = await run(
-    'SA',
-    '2026-02',
-    { a: facts(8400, { unpaid_days: 3 }), b: facts(2500) },
-    { exchange_rate: 4 },
-  )
+  const draft = await run('SA', '2026-02', {
+    a: facts(8400, { unpaid_days: 3 }),
+    b: facts(2500),
+  })
   expect(draft).toMatchObject({
     run_number: 'PAY-1001',
     gross_total: 10_000,
@@ -91,6 +89,10 @@ it('owes what was approved, and pays it once', async () => {
     'changed this pay run',
   )
 
+  // Without a rate nothing is posted. One that comes later leaves the payslips as they are.
+  await expect(move(draft.id, 'approved')).rejects.toThrow('needs a valid exchange rate')
+  const priced = { id: draft.id, exchange_rate: 4 }
+  await c.call('ledgra_save_pay_run', { p_company_id: c.companyId, p_run: priced })
   await move(draft.id, 'approved', { net_total: 9100 })
   expect(await posted()).toEqual({ '6100': 2500, '6110': 225, '2310': -2725 })
   await expect(move(draft.id, 'approved')).rejects.toThrow('approved already')

@@ -25,7 +25,7 @@ interface BillTimeDialogProps {
 
 /** Makes a draft invoice of a project's approved hours, and opens it. */
 export function BillTimeDialog({ project, entries, person, onClose }: BillTimeDialogProps) {
-  const { money, day } = useFinanceFormats()
+  const { money, day, figure } = useFinanceFormats()
   const { open } = useFrame()
   const [by, setBy] = useState<'task' | 'person'>('task')
   const selection = useRowSelection(() => entries.map(({ id }) => id))
@@ -53,7 +53,7 @@ export function BillTimeDialog({ project, entries, person, onClose }: BillTimeDi
         width: 90,
         align: 'right',
         sort: ({ hours }) => hours,
-        cell: ({ hours }) => hours.toFixed(2),
+        cell: ({ hours }) => figure(hours, 2),
       },
       {
         id: 'rate',
@@ -64,7 +64,7 @@ export function BillTimeDialog({ project, entries, person, onClose }: BillTimeDi
         cell: ({ rate }) => money(rate),
       },
     ],
-    [day, money, person],
+    [day, money, figure, person],
   )
   const bill = async () => {
     const invoice = await changeDocuments(

@@ -17,13 +17,13 @@ interface ProjectBudgetCardProps {
 
 /** A project's cost against its budget, while the filter lets it through. */
 export function ProjectBudgetCard({ project, filter }: ProjectBudgetCardProps) {
-  const { money } = useFinanceFormats()
+  const { money, figure } = useFinanceFormats()
   const { open } = useFrame()
   const { financials, pctUsed } = useProjectFinancials(project.id, project.budget)
   const level = budgetLevel(pctUsed, project)
   if (filter !== 'all' && filter !== level) return null
   const figures = financials && [
-    ['Labor', money(financials.labor_cost), `${financials.logged_hours.toFixed(1)}h logged`],
+    ['Labor', money(financials.labor_cost), `${figure(financials.logged_hours, 1)}h logged`],
     ['Expenses', money(financials.expenses_total)],
     ['Invoiced', money(financials.invoiced_total)],
   ]
@@ -57,7 +57,7 @@ export function ProjectBudgetCard({ project, filter }: ProjectBudgetCardProps) {
               </span>
             </p>
             <Bar fraction={pctUsed / 100} color={budgetColors[level]} />
-            <p className="text-muted-foreground text-xs tabular-nums">{pctUsed.toFixed(1)}% used</p>
+            <p className="text-muted-foreground text-xs tabular-nums">{figure(pctUsed, 1)}% used</p>
           </div>
           <dl className="grid grid-cols-3 gap-3 border-t pt-3">
             {figures.map(([label, value, detail]) => (

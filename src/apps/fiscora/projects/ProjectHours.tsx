@@ -16,12 +16,13 @@ interface ProjectHoursProps {
 
 /** All that was logged on one project. */
 export function ProjectHours({ query, entries, person }: ProjectHoursProps) {
-  const { day, money } = useFinanceFormats()
+  const { day, money, figure } = useFinanceFormats()
   const { open } = useFrame()
   const taskName = useTaskNames()
   const columns = useMemo(
-    () => entryColumns({ person, taskName, day, money }).filter(({ id }) => id !== 'project'),
-    [person, taskName, day, money],
+    () =>
+      entryColumns({ person, taskName, day, money, figure }).filter(({ id }) => id !== 'project'),
+    [person, taskName, day, money, figure],
   )
   return (
     <DataTable

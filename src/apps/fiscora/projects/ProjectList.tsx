@@ -30,7 +30,7 @@ const statusFilters = [
 
 export function ProjectList() {
   const { companyId } = useCompanyContext()
-  const { money } = useFinanceFormats()
+  const { money, figure } = useFinanceFormats()
   const { open } = useFrame()
   const canEdit = useMay('edit')
   const { query, projects, stats } = useProjects()
@@ -107,7 +107,7 @@ export function ProjectList() {
                 color={budgetColors[budgetLevel(used(project), project)]}
                 className="w-14"
               />
-              <span className="w-12">{Math.round(used(project))}%</span>
+              <span className="w-12">{figure(used(project), 0)}%</span>
             </span>
           ),
       },
@@ -119,10 +119,10 @@ export function ProjectList() {
         width: 95,
         align: 'right',
         sort: ({ id }) => figures?.[id]?.logged_hours ?? 0,
-        cell: ({ id }) => figures?.[id]?.logged_hours.toFixed(1),
+        cell: ({ id }) => figures && figure(figures[id]?.logged_hours ?? 0, 1),
       },
     ]
-  }, [figures, money])
+  }, [figures, money, figure])
 
   return (
     <>

@@ -118,7 +118,7 @@ interface TaskRowProps {
 }
 
 function TaskRow({ task, handle, canEdit, hours, onEdit }: TaskRowProps) {
-  const { day } = useFinanceFormats()
+  const { day, figure } = useFinanceFormats()
   const { updateTask, deleteTask } = useProjectTasks(task.project_id)
   const person = usePeople([task.assignee_id])
   const confirm = useConfirm()
@@ -158,9 +158,9 @@ function TaskRow({ task, handle, canEdit, hours, onEdit }: TaskRowProps) {
       <span className="w-24 shrink-0 text-right tabular-nums">
         {hours || task.estimated_hours ? (
           <>
-            {hours} h
+            {figure(hours)} h
             {task.estimated_hours !== null && (
-              <span className="text-muted-foreground"> of {task.estimated_hours}</span>
+              <span className="text-muted-foreground"> of {figure(task.estimated_hours)}</span>
             )}
           </>
         ) : null}

@@ -21,7 +21,7 @@ const nameOf = ({ display_name, email }: ProjectMember) => display_name || email
 
 /** Who works on a project and at which rate. Members log time here even if they may only look otherwise. */
 export function ProjectTeam({ project, entries, canEdit }: ProjectTeamProps) {
-  const { money } = useFinanceFormats()
+  const { money, figure } = useFinanceFormats()
   const { query, members, removeMember } = useProjectMembers(project.id)
   const [edited, setEdited] = useState<ProjectMember | 'new'>()
   const columns = useMemo<Column<ProjectMember>[]>(() => {
@@ -59,10 +59,10 @@ export function ProjectTeam({ project, entries, canEdit }: ProjectTeamProps) {
         width: 100,
         align: 'right',
         sort: hours,
-        cell: (member) => hours(member).toFixed(2),
+        cell: (member) => figure(hours(member), 2),
       },
     ]
-  }, [entries, money, project.default_rate])
+  }, [entries, money, figure, project.default_rate])
   const add = () => setEdited('new')
   return (
     <div className="flex flex-col gap-3">

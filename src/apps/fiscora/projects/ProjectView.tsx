@@ -38,7 +38,7 @@ const tabs = [
 
 /** A project: what it earned and cost, and who does what on it. */
 export function ProjectView({ project }: { project: FinanceProject }) {
-  const { money, day } = useFinanceFormats()
+  const { money, day, figure } = useFinanceFormats()
   const { open } = useFrame()
   const canEdit = useMay('edit')
   const { financials, pctUsed } = useProjectFinancials(project.id, project.budget)
@@ -80,7 +80,7 @@ export function ProjectView({ project }: { project: FinanceProject }) {
   useCommands(commands)
   const cost = financials?.actualCost ?? 0
   const level = budgetLevel(pctUsed, project)
-  const figure = (amount: number | undefined) => (amount === undefined ? '—' : money(amount))
+  const amountOf = (amount: number | undefined) => (amount === undefined ? '—' : money(amount))
   const dates = [project.start_date, project.end_date].map((date) => (date ? day(date) : '…'))
 
   return (
@@ -119,8 +119,8 @@ export function ProjectView({ project }: { project: FinanceProject }) {
       <FigureRow>
         <Figure
           label="Cost"
-          value={figure(financials?.actualCost)}
-          exact={figure(financials?.actualCost)}
+          value={amountOf(financials?.actualCost)}
+          exact={amountOf(financials?.actualCost)}
           detail={
             hasBudget(project) ? (
               <span className="flex items-center gap-2">
@@ -129,7 +129,7 @@ export function ProjectView({ project }: { project: FinanceProject }) {
                   color={budgetColors[level]}
                   className="w-8 shrink-0"
                 />
-                <span title={money(project.budget ?? 0)}>{pctUsed.toFixed(1)}% used</span>
+                <span title={money(project.budget ?? 0)}>{figure(pctUsed, 1)}% used</span>
               </span>
             ) : (
               'No budget'
@@ -138,26 +138,26 @@ export function ProjectView({ project }: { project: FinanceProject }) {
         />
         <Figure
           label="Labor"
-          value={figure(financials?.labor_cost)}
-          exact={figure(financials?.labor_cost)}
-          detail={financials && `${financials.logged_hours.toFixed(1)}h logged`}
+          value={amountOf(financials?.labor_cost)}
+          exact={amountOf(financials?.labor_cost)}
+          detail={financials && `${figure(financials.logged_hours, 1)}h logged`}
         />
         <Figure
           label="Expenses"
-          value={figure(financials?.expenses_total)}
-          exact={figure(financials?.expenses_total)}
+          value={amountOf(financials?.expenses_total)}
+          exact={amountOf(financials?.expenses_total)}
         />
         <Figure
           label="Invoiced"
-          value={figure(financials?.invoiced_total)}
-          exact={figure(financials?.invoiced_total)}
+          value={amountOf(financials?.invoiced_total)}
+          exact={amountOf(financials?.invoiced_total)}
           detail={financials && `${money(financials.invoiced_total - cost)} after cost`}
         />
         <Figure
           label="To bill"
-          value={figure(financials?.unbilled_total)}
-          exact={figure(financials?.unbilled_total)}
-          detail={financials && `${financials.unbilled_hours.toFixed(1)}h approved`}
+          value={amountOf(financials?.unbilled_total)}
+          exact={amountOf(financials?.unbilled_total)}
+          detail={financials && `${figure(financials.unbilled_hours, 1)}h approved`}
         />
       </FigureRow>
       <Tabs label="Parts of the project" tabs={[...tabs]} className="flex-1">

@@ -7,6 +7,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import type { Day } from '#lib/day.ts'
 import { isLocked } from '#lib/projects/timeEntries.ts'
+import { useFinanceFormats } from '../frame/formats.ts'
 import { useProjects } from '../projects/projects.ts'
 import { entryStatus } from './entryStatus.ts'
 import { TimeEntryDialog } from './TimeEntryDialog.tsx'
@@ -23,6 +24,7 @@ interface DayEntriesProps {
 export function DayEntries({ day, entries }: DayEntriesProps) {
   const { projects } = useProjects()
   const taskName = useTaskNames()
+  const { figure } = useFinanceFormats()
   const [edited, setEdited] = useState<StoredEntry | 'new'>()
   return (
     <Section
@@ -58,7 +60,7 @@ export function DayEntries({ day, entries }: DayEntriesProps) {
                   <TimesheetStatus status={entryStatus(entry)} />
                 )}
                 <span className="w-14 shrink-0 text-right font-medium tabular-nums">
-                  {entry.timer_started_at ? '' : `${entry.hours} h`}
+                  {entry.timer_started_at ? '' : `${figure(entry.hours)} h`}
                 </span>
                 <span className="flex w-17 shrink-0 justify-end">
                   {!isClosed && !entry.timer_started_at && (

@@ -39,7 +39,7 @@ const newestFirst = { column: 'date', direction: 'desc' } as const
 export default function HoursPage() {
   const { companyId } = useCompanyContext()
   const { user } = useAuth()
-  const { money, day } = useFinanceFormats()
+  const { money, day, figure } = useFinanceFormats()
   const [period, setPeriod] = useState(lastTwoMonths)
   const { query, entries, deleteEntry } = useTimeTracking(tidyPeriod(period))
   const taskName = useTaskNames()
@@ -67,8 +67,8 @@ export default function HoursPage() {
   )
   const sums = useMemo(() => summarizeTime(shown), [shown])
   const columns = useMemo(
-    () => entryColumns({ person, taskName, day, money }),
-    [person, taskName, day, money],
+    () => entryColumns({ person, taskName, day, money, figure }),
+    [person, taskName, day, money, figure],
   )
   const add: Command = {
     id: 'time.add',
@@ -104,8 +104,8 @@ export default function HoursPage() {
   return (
     <>
       <FigureRow>
-        <Figure label="Hours" value={sums.totalHours.toFixed(2)} />
-        <Figure label="Billable" value={sums.billableHours.toFixed(2)} />
+        <Figure label="Hours" value={figure(sums.totalHours, 2)} />
+        <Figure label="Billable" value={figure(sums.billableHours, 2)} />
         <Figure label="Value" value={money(sums.totalValue)} />
       </FigureRow>
       <Toolbar>

@@ -8,6 +8,7 @@ import { Textarea } from '#core/ui/Input.tsx'
 import type { Day } from '#lib/day.ts'
 import { exactSum } from '#lib/number.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../frame/formats.ts'
 import { timeEntriesOf } from './timeEntries.ts'
 import { useTimesheetApprovals } from './timesheets.ts'
 
@@ -19,6 +20,7 @@ interface SubmitTimesheetDialogProps {
 
 export function SubmitTimesheetDialog({ onClose, ...week }: SubmitTimesheetDialogProps) {
   const { companyId } = useCompanyContext()
+  const { figure } = useFinanceFormats()
   const { user } = useAuth()
   const { submitTimesheet } = useTimesheetApprovals()
   const [from, setFrom] = useState<Day | null>(week.from)
@@ -56,7 +58,7 @@ export function SubmitTimesheetDialog({ onClose, ...week }: SubmitTimesheetDialo
         {open.length > 0 ? (
           <>
             <span className="font-semibold tabular-nums">
-              {exactSum(open.map(({ hours }) => hours))} hours
+              {figure(exactSum(open.map(({ hours }) => hours)))} hours
             </span>{' '}
             <span className="text-muted-foreground">will be submitted.</span>
           </>

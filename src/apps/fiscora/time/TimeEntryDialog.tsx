@@ -26,7 +26,7 @@ interface TimeEntryDialogProps {
 }
 
 export function TimeEntryDialog({ entry, start, onClose }: TimeEntryDialogProps) {
-  const { currency } = useFinanceFormats()
+  const { currency, figure } = useFinanceFormats()
   const { companyId } = useCompanyContext()
   const { user } = useAuth()
   const usual = useUsualRate()
@@ -36,7 +36,7 @@ export function TimeEntryDialog({ entry, start, onClose }: TimeEntryDialogProps)
     date: entry?.date ?? start?.date ?? dayOf(new Date()),
     description: entry?.description ?? '',
   }))
-  const [hours, setHours] = useState(numberText(entry?.hours))
+  const [hours, setHours] = useState(() => (entry ? figure(entry.hours) : ''))
   // Until someone types here, the rate follows the project.
   const [rate, setRate] = useState(entry && numberText(entry.rate))
   const [billable, setBillable] = useState(entry?.is_billable)

@@ -19,7 +19,7 @@ interface TimesheetDialogProps {
 
 /** What was handed in, and the decision about it. */
 export function TimesheetDialog({ sheet, mayDecide, onClose }: TimesheetDialogProps) {
-  const { day, money } = useFinanceFormats()
+  const { day, money, figure } = useFinanceFormats()
   const { decide, person } = useTimesheetApprovals()
   const { query, entries } = useTimeTracking({ approvalId: sheet.id })
   const taskName = useTaskNames()
@@ -27,10 +27,10 @@ export function TimesheetDialog({ sheet, mayDecide, onClose }: TimesheetDialogPr
   const [busy, run] = useBusy()
   const columns = useMemo(
     () =>
-      entryColumns({ person, taskName, day, money }).filter(
+      entryColumns({ person, taskName, day, money, figure }).filter(
         ({ id }) => id !== 'person' && id !== 'status',
       ),
-    [person, taskName, day, money],
+    [person, taskName, day, money, figure],
   )
   const answer = (status: 'approved' | 'rejected') =>
     run(async () => {

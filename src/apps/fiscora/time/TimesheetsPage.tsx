@@ -19,7 +19,7 @@ const live = ['ledgra_timesheet_approvals'] as const
 export default function TimesheetsPage() {
   const { companyId } = useCompanyContext()
   const { user } = useAuth()
-  const { day, moment } = useFinanceFormats()
+  const { day, moment, figure } = useFinanceFormats()
   const mayApprove = useMay('approve')
   const { query, approvals } = useTimesheetApprovals()
   const [shownStatus, setShownStatus] = useState<'pending' | 'all'>('pending')
@@ -50,7 +50,7 @@ export default function TimesheetsPage() {
         width: 90,
         align: 'right',
         sort: ({ total_hours }) => total_hours,
-        cell: ({ total_hours }) => total_hours.toFixed(2),
+        cell: ({ total_hours }) => figure(total_hours, 2),
       },
       {
         id: 'submitted',
@@ -68,7 +68,7 @@ export default function TimesheetsPage() {
       },
       { id: 'notes', header: 'Notes', cell: ({ notes }) => notes },
     ],
-    [day, moment, user],
+    [day, moment, user, figure],
   )
   return (
     <>

@@ -4,6 +4,7 @@ import { cn } from '#core/ui/cn.ts'
 import { exactSum } from '#lib/number.ts'
 import { readHours } from '#lib/projects/hours.ts'
 import { isLocked } from '#lib/projects/timeEntries.ts'
+import { useFinanceFormats } from '../frame/formats.ts'
 import type { StoredEntry } from './timeEntries.ts'
 
 interface WeekCellProps {
@@ -30,6 +31,7 @@ function moveFocus(from: HTMLInputElement, rows: number, columns: number) {
 
 /** One day of one line: hours are typed right here, and the arrows lead on. */
 export function WeekCell({ label, entries, isToday, onFocus, onCommit, onOpen }: WeekCellProps) {
+  const { figure } = useFinanceFormats()
   const [typed, setTyped] = useState<string>()
   const field = useRef<HTMLInputElement>(null)
   const running = entries.some(({ timer_started_at }) => timer_started_at !== null)
@@ -87,7 +89,7 @@ export function WeekCell({ label, entries, isToday, onFocus, onCommit, onOpen }:
         inputMode="decimal"
         autoComplete="off"
         readOnly={isFixed}
-        value={typed ?? (running ? '●' : total || '')}
+        value={typed ?? (running ? '●' : total > 0 ? figure(total) : '')}
         onChange={({ target }) => setTyped(target.value)}
         onFocus={({ target }) => {
           target.select()

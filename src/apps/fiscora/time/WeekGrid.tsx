@@ -3,6 +3,7 @@ import { cn } from '#core/ui/cn.ts'
 import type { Day } from '#lib/day.ts'
 import { exactSum } from '#lib/number.ts'
 import type { WeekRow } from '#lib/projects/week.ts'
+import { useFinanceFormats } from '../frame/formats.ts'
 import { useProjects } from '../projects/projects.ts'
 import { useTaskNames } from './taskNames.ts'
 import type { StoredEntry } from './timeEntries.ts'
@@ -30,8 +31,10 @@ export function WeekGrid({
 }: WeekGridProps) {
   const { projects } = useProjects()
   const taskName = useTaskNames()
+  const { figure } = useFinanceFormats()
+  const written = (hours: number) => (hours > 0 ? figure(hours) : '')
   const hours = (entries: readonly StoredEntry[]) =>
-    exactSum(entries.map((entry) => entry.hours)) || ''
+    written(exactSum(entries.map((entry) => entry.hours)))
   return (
     <div className="shrink-0 overflow-x-auto rounded-lg border bg-card">
       <table aria-label="Hours of the week" className="w-full min-w-150 table-fixed">
@@ -88,7 +91,7 @@ export function WeekGrid({
                   />
                 ))}
                 <td className="border-l px-3 text-right font-medium tabular-nums">
-                  {row.total || ''}
+                  {written(row.total)}
                 </td>
               </tr>
             )

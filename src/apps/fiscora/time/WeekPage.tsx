@@ -40,7 +40,7 @@ export default function WeekPage() {
   const own = useOwnProjects()
   const taskName = useTaskNames()
   const canAddProjects = useMay('edit')
-  const { weekStart, day: write } = useFinanceFormats()
+  const { weekStart, day: write, figure } = useFinanceFormats()
   const today = dayOf(new Date())
   const [chosenDay, setChosenDay] = useState<Day>(today)
   const [added, setAdded] = useState<WeekLine[]>([])
@@ -58,6 +58,7 @@ export default function WeekPage() {
     ({ approval_status, timer_started_at }) =>
       approval_status === 'unsubmitted' && !timer_started_at,
   )
+  const toSubmit = exactSum(unsubmitted.map(({ hours }) => hours))
   const submit: Command = {
     id: 'timesheet.submit',
     label: 'Submit timesheet',
@@ -71,11 +72,10 @@ export default function WeekPage() {
     const isOpen = ({ project_id }: WeekLine) => own.some(({ id }) => id === project_id)
     const nameOf = ({ project_id, task_id }: WeekLine) =>
       `${projects.find(({ id }) => id === project_id)?.name}\n${taskName(task_id)}`
-    // Last week's projects are probably this week's too.
-    const known = [...before.entries, ...added].filter(isOpen)
-    // Whoever begins finds a few lines to type in.
+    // Last week's projects are probably this week's too. Whoever begins finds a few lines to type in.
+    const last = before.entries.filter(isOpen)
     const first = own.slice(0, 5).map(({ id }) => ({ project_id: id, task_id: null }))
-    const lines = known.length + week.entries.length > 0 ? known : first
+    const lines = [...(last.length > 0 ? last : first), ...added.filter(isOpen)]
     return weekRows(days, week.entries, lines).sort((a, b) => nameOf(a).localeCompare(nameOf(b)))
   }, [days, week.entries, before.entries, added, own, projects, taskName])
 
@@ -151,7 +151,7 @@ export default function WeekPage() {
           {sheets[0].decision_notes || 'Change your hours and submit them again.'}
         </Notice>
       )}
-      {week.query.data && projectQuery.data ? (
+      {week.query.data && projectQuery.data && !before.isLoading ? (
         <WeekGrid
           days={days}
           rows={rows}
@@ -181,8 +181,8 @@ export default function WeekPage() {
         <span className="text-muted-foreground text-xs">
           adds a line. Type hours as 1.5 or 1:30; arrows and Enter lead on.
         </span>
-        <span className="ml-auto text-muted-foreground tabular-nums">
-          {exactSum(unsubmitted.map(({ hours }) => hours)) || 'No'} hours to submit
+        <span className="ml-auto shrink-0 text-muted-foreground tabular-nums">
+          {toSubmit > 0 ? figure(toSubmit) : 'No'} hours to submit
         </span>
       </div>
       <div id="day-entries" className="shrink-0">

@@ -1,5 +1,5 @@
 import type { Column } from '#core/ui/DataTable.tsx'
-import { exactSum } from '#lib/number.ts'
+import { exactSum, roundTo } from '#lib/number.ts'
 import { entryStatus } from './entryStatus.ts'
 import { TimesheetStatus } from './TimesheetStatus.tsx'
 import type { TimeEntry } from './timeEntries.ts'
@@ -9,12 +9,20 @@ interface Words {
   taskName: (id: string | null) => string
   day: (day: string) => string
   money: (amount: number) => string
+  figure: (value: number, places?: number) => string
 }
 
-const worth = ({ hours, rate, is_billable }: TimeEntry) => (is_billable ? hours * rate : 0)
+const worth = ({ hours, rate, is_billable }: TimeEntry) =>
+  is_billable ? roundTo(hours * rate, 6) : 0
 
 /** The columns of every list of hours. */
-export const entryColumns = ({ person, taskName, day, money }: Words): Column<TimeEntry>[] => [
+export const entryColumns = ({
+  person,
+  taskName,
+  day,
+  money,
+  figure,
+}: Words): Column<TimeEntry>[] => [
   {
     id: 'date',
     header: 'Date',
@@ -42,8 +50,8 @@ export const entryColumns = ({ person, taskName, day, money }: Words): Column<Ti
     width: 95,
     align: 'right',
     sort: ({ hours }) => hours,
-    cell: ({ hours }) => hours.toFixed(2),
-    total: (rows) => exactSum(rows.map(({ hours }) => hours)).toFixed(2),
+    cell: ({ hours }) => figure(hours, 2),
+    total: (rows) => figure(exactSum(rows.map(({ hours }) => hours)), 2),
   },
   {
     id: 'value',

@@ -15,6 +15,7 @@ import type { RowSelection } from '#core/views/useRowSelection.ts'
 import { type Cells, cellOf, isEmptyCell, optionOf, rowPlaces } from '#lib/databases/model.ts'
 import { ownWriting } from '#lib/databases/ownWriting.ts'
 import type { RowRecord } from '#lib/databases/sheetChange.ts'
+import { dayOf } from '#lib/day.ts'
 import { isFormulaError } from '#lib/formula/values.ts'
 import { clamp } from '#lib/number.ts'
 import { canBecomeFormula } from '../cells/formula/checkFormula.ts'
@@ -29,6 +30,7 @@ import { fillBlock, isComputed, repeatEdge } from './fillBlock.ts'
 import { followPointer } from './followPointer.ts'
 import { type GridModel, type GridView, headerHeight, openGrid } from './gridView.ts'
 import { type Copied, copyBlock, planPaste } from './planPaste.ts'
+import { selectionFigures } from './selectionFigures.ts'
 import { useCommentedCells } from './useCommentedCells.ts'
 import './grid.css'
 
@@ -69,6 +71,10 @@ export function SheetGrid({ selection }: SheetGridProps) {
   const [menu, setMenu] = useState<CellMenuAt>()
   const [columnMenu, setColumnMenu] = useState<{ propertyId: string; anchor: Element }>()
   const copied = useRef<Copied>(undefined)
+  /** An equals sign was refused: what follows it belongs to a formula, and is no value of its own. */
+  const isRefused = useRef(false)
+  /** Where a run of Tabs began and where it stands. Enter goes on below its beginning. */
+  const tabbed = useRef<CellPlace & { from: number }>(undefined)
   const listeners = useRef(new Set<() => void>())
 
   const columns = useMemo(() => {
@@ -166,13 +172,23 @@ export function SheetGrid({ selection }: SheetGridProps) {
     latest.current.placeField()
   })
 
-  const { setSelectedCount, setFormulaValue } = view
+  const { setSelectedCount, setSelectedFigures, setFormulaValue } = view
   // The formula bar follows what others write into the cell, and what is taken back.
   useEffect(() => {
     if (property) setFormulaValue(barText(property, value))
   }, [setFormulaValue, property, value])
   const selectedCount = block ? (block.bottom - block.top + 1) * (block.right - block.left + 1) : 0
   useEffect(() => setSelectedCount(selectedCount), [setSelectedCount, selectedCount])
+  const { top = 0, left = 0, bottom = 0, right = 0 } = block ?? {}
+  useEffect(() => {
+    if (selectedCount < 2) return setSelectedFigures('')
+    // A range that is still growing has no sums to wait for.
+    const timer = setTimeout(() => {
+      const some = rows.slice(top, bottom + 1)
+      setSelectedFigures(selectionFigures(some, columns.slice(left, right + 1)))
+    }, 80)
+    return () => clearTimeout(timer)
+  }, [setSelectedFigures, selectedCount, rows, columns, top, left, bottom, right])
 
   // A cell can go while one stands in it: by an undo, a filter or someone else. The keys go on beside it.
   const lastAt = useRef<CellPlace>(undefined)
@@ -226,6 +242,37 @@ export function SheetGrid({ selection }: SheetGridProps) {
     const first = placeAt({ row: top, column: left })
     setPlaces({ active: first, end: placeAt({ row: bottom, column: right }) })
   }
+
+  // A tab that was just opened takes what is typed, unless someone is busy elsewhere.
+  useEffect(() => {
+    const busy = document.activeElement?.closest(
+      'input, textarea, [contenteditable], [role=dialog], [role=menu], [role=tab]:focus-visible',
+    )
+    if (!busy) field.current?.focus({ preventScroll: true })
+  }, [])
+  // The blank line under the last row moves down with each one that is written into it.
+  const followEnd = useRef(() => {})
+  followEnd.current = () => {
+    if (active?.row !== rows.length || document.activeElement !== field.current) return
+    select(places!.active)
+    grid.current?.reveal(active)
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only more or fewer rows move it.
+  useEffect(() => followEnd.current(), [rows.length])
+
+  // After a button of the toolbar, what is typed is meant for the cells again.
+  useEffect(() => {
+    const takeKeys = (event: globalThis.KeyboardEvent) => {
+      const { key, ctrlKey, metaKey, altKey, defaultPrevented } = event
+      if (defaultPrevented || ctrlKey || metaKey || altKey || !/^[^ ]$/u.test(key)) return
+      const at = document.activeElement
+      const isFree = at === document.body || at?.matches('[data-tour=toolbar] button')
+      if (!isFree || document.querySelector('[role=dialog], [role=menu], [role=listbox]')) return
+      field.current?.focus({ preventScroll: true })
+    }
+    window.addEventListener('keydown', takeKeys)
+    return () => window.removeEventListener('keydown', takeKeys)
+  }, [])
 
   sheet.grid.current = {
     focus,
@@ -294,6 +341,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     }
     if (text !== undefined && type.accepts?.(text) === false) {
       if (text !== '=') return
+      isRefused.current = true
       toast.info(`${property.name} holds values already`, {
         id: 'gridmere-computed',
         description: 'A formula fills a whole column: begin it with = in an empty one.',
@@ -318,6 +366,32 @@ export function SheetGrid({ selection }: SheetGridProps) {
     // A row that was just begun isn't among the others yet.
     if (!row && rowId && !down && beside) select({ rowId, propertyId: beside.id })
     else move(down, right)
+  }
+
+  /** How far Enter goes to the side after a run of Tabs in this row. */
+  const backToFirst = () => {
+    const run = tabbed.current
+    const isOn = active && run?.row === active.row && run.column === active.column
+    return isOn ? run.from - run.column : 0
+  }
+  const followTab = (by: number) => {
+    if (!active) return
+    const { row: at, column } = active
+    tabbed.current = { row: at, column: column + by, from: column + backToFirst() }
+  }
+  /** Writes what was typed into every cell of the selection. */
+  const fillTyped = () => {
+    if (selectedCount < 2 || !block || typed === undefined) return finish()
+    setTyped(undefined)
+    const cells = new Map<string, Cells>()
+    for (const each of columns.slice(block.left, block.right + 1)) {
+      const next = isComputed(each) ? undefined : ownWriting.read(each, typed.trim())
+      if (next === undefined) continue
+      for (const { id } of rows.slice(block.top, block.bottom + 1)) {
+        cells.set(id, { ...cells.get(id), [each.id]: next })
+      }
+    }
+    void data.writeCells(cells, 'Fill cells')
   }
 
   const clearCells = () => {
@@ -350,13 +424,14 @@ export function SheetGrid({ selection }: SheetGridProps) {
   }
   const pasteText = (text: string) => {
     if (!block || !canEdit || !text) return
-    const plan = planPaste(text, copied.current, rows, columns, block)
+    const plan = planPaste(text, copied.current, rows, columns, block, properties)
     const insertion = plan.added.length
       ? data.insertion(data.rows.length, plan.added)
       : { added: [] }
     const change = {
       ...insertion,
       cells: plan.cells,
+      ...(plan.columns.length && { columns: plan.columns }),
       ...(Object.keys(plan.properties).length && { properties: plan.properties }),
     }
     const count = plan.block.bottom - plan.block.top + 1
@@ -368,12 +443,15 @@ export function SheetGrid({ selection }: SheetGridProps) {
     )
     const last = insertion.added.at(-1)
     const to = placeAt({ row: plan.block.bottom, column: plan.block.right })
+    to.propertyId = plan.columns.at(-1)?.id ?? to.propertyId
     const from = placeAt({ row: plan.block.top, column: plan.block.left })
     const first = from.rowId ?? insertion.added[0]?.id
     setPlaces({ active: { ...from, rowId: first }, end: last ? { ...to, rowId: last.id } : to })
     if (plan.unread) {
       toast.warning(
-        plan.unread === 1 ? '1 cell could not be read' : `${plan.unread} cells could not be read`,
+        plan.unread === 1
+          ? '1 cell could not be read'
+          : `${plan.unread.toLocaleString('en')} cells could not be read`,
         {
           description: 'The texts don’t fit their columns. What stood there before is unchanged.',
         },
@@ -438,6 +516,12 @@ export function SheetGrid({ selection }: SheetGridProps) {
       case 'r':
         repeat('right')
         return true
+      case ';':
+        if (property && canEdit && !isComputed(property)) {
+          const today = ownWriting.read(property, dayOf(new Date()))
+          if (today !== undefined) put(today)
+        }
+        return true
       case ' ':
         if (block && rows.length) selectBlock({ ...block, top: 0, bottom: rows.length - 1 })
         return true
@@ -459,6 +543,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     if (event.nativeEvent.isComposing || !active) return
     const { key, shiftKey } = event
     const withCommand = event.ctrlKey || event.metaKey
+    if (key.length > 1 && key !== 'Shift') isRefused.current = false
     const handled = () => {
       event.preventDefault()
       event.stopPropagation()
@@ -470,11 +555,15 @@ export function SheetGrid({ selection }: SheetGridProps) {
       if (key === 'Enter' && event.altKey) {
         handled()
         setTyped(`${text.slice(0, selectionStart)}\n${text.slice(selectionEnd)}`)
+      } else if (key === 'Enter' && withCommand) {
+        handled()
+        fillTyped()
       } else if (key === 'Enter') {
         handled()
-        leave(shiftKey ? -1 : 1, 0)
+        leave(shiftKey ? -1 : 1, shiftKey ? 0 : backToFirst())
       } else if (key === 'Tab') {
         handled()
+        followTab(shiftKey ? -1 : 1)
         leave(0, shiftKey ? -1 : 1)
       } else if (key === 'Escape') {
         handled()
@@ -526,6 +615,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
       // At the table's end the key goes on to the next control.
       if (isLast) return
       handled()
+      followTab(shiftKey ? -1 : 1)
       const next = active.column + (shiftKey ? -1 : 1)
       if (next < 0) return go({ row: active.row - 1, column: columns.length - 1 })
       return next < columns.length
@@ -577,6 +667,8 @@ export function SheetGrid({ selection }: SheetGridProps) {
 
   const press = (event: MouseEvent) => {
     const target = event.target as Element
+    // Headers and the free space beside the cells take no keys of their own.
+    if (host.current?.contains(target) && !target.closest('[data-menu]')) focus()
     const menuOf = target.closest<HTMLElement>('[data-menu]')?.dataset.menu
     if (menuOf) return setColumnMenu({ propertyId: menuOf, anchor: target.closest('[data-menu]')! })
     if (target.closest('[data-all]')) {
@@ -653,6 +745,24 @@ export function SheetGrid({ selection }: SheetGridProps) {
     )
   }
 
+  /** Fills down as far as the column beside the selection goes. */
+  const fillToEnd = (source: Block) => {
+    const isFilled = (at: number, column: number) => {
+      const held = rows[at]
+      const beside = columns[column]
+      return held && beside && !isEmptyCell(cellOf(held, beside.id))
+    }
+    const beside = [source.left - 1, source.right + 1].find((each) =>
+      isFilled(source.bottom + 1, each),
+    )
+    if (beside === undefined) return
+    let last = source.bottom + 1
+    while (isFilled(last + 1, beside)) last += 1
+    const target = { ...source, bottom: last }
+    void data.writeCells(fillBlock(source, target, rows, columns), 'Fill cells')
+    selectBlock(target)
+  }
+
   const isOnCorner = ({ clientX, clientY }: MouseEvent, at: CellPlace) => {
     const box = grid.current?.elementAt(at)?.getBoundingClientRect()
     const isLast = at.row === block?.bottom && at.column === block.right
@@ -664,6 +774,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     event.preventDefault()
     finish()
     focus()
+    isRefused.current = false
     const held = rows[at.row]
     if (at.isNumber) {
       if (held) dragRows(held.id, event.shiftKey)
@@ -716,7 +827,9 @@ export function SheetGrid({ selection }: SheetGridProps) {
       onMouseDown={pressCell}
       onDoubleClick={(event) => {
         const at = grid.current?.placeOf(event.target)
-        if (at && !at.isNumber && typed === undefined) edit()
+        if (!at || at.isNumber || typed !== undefined) return
+        if (block && isOnCorner(event, at)) fillToEnd(block)
+        else edit()
       }}
       onContextMenu={(event) => {
         const at = grid.current?.placeOf(event.target)
@@ -746,7 +859,10 @@ export function SheetGrid({ selection }: SheetGridProps) {
           if (!places && columns.length) select(placeAt({ row: 0, column: 0 }))
         }}
         onChange={({ target }) => {
-          if (typed === undefined) return void (target.value && edit(target.value))
+          if (typed === undefined) {
+            if (target.value && !isRefused.current) edit(target.value)
+            return
+          }
           if (property && cellTypeOf(property).accepts?.(target.value) !== false) {
             setTyped(target.value)
           }

@@ -17,7 +17,7 @@ interface SheetStatusBarProps {
 /** How many rows and cells, what is wrong, and how dense the grid is. */
 export function SheetStatusBar({ summary, validationErrorCount = 0 }: SheetStatusBarProps) {
   const { data, view } = useSheet()
-  const { viewMode, setViewMode, selectedCount, filteredRows } = view
+  const { viewMode, setViewMode, selectedCount, selectedFigures, filteredRows } = view
   const isFiltered = filteredRows.length < data.rows.length
   return (
     <div className="flex h-8 shrink-0 items-center gap-2 border-t px-3 text-muted-foreground text-xs">
@@ -28,6 +28,7 @@ export function SheetStatusBar({ summary, validationErrorCount = 0 }: SheetStatu
       {selectedCount > 0 && (
         <span className="tabular-nums">• {counted(selectedCount, 'cell')} selected</span>
       )}
+      {selectedFigures && <span className="tabular-nums">• {selectedFigures}</span>}
       {validationErrorCount > 0 && (
         <span className="flex items-center gap-1 text-destructive">
           <CircleAlert aria-hidden className="size-3.5" />

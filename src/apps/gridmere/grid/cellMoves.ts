@@ -60,6 +60,8 @@ export function destinationOf(
     if (isFar) return edgeFrom(from, ...step, field)
     return { row: from.row + step[0], column: from.column + step[1] }
   }
+  // With Ctrl they lead from tab to tab.
+  if (isFar && key.startsWith('Page')) return undefined
   switch (key) {
     case 'Home':
       return { row: isFar ? 0 : from.row, column: 0 }

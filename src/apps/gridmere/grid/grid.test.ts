@@ -68,6 +68,17 @@ describe('a paste', () => {
     expect(beyond).toMatchObject({ added: [{ name: 'y' }], unread: 1 })
   })
 
+  it('makes columns for what reaches beyond the last one', () => {
+    const plain = columns.slice(0, 2)
+    const text = 'Ink\t1,5\t07\t"a\nb"\t\nGlue\t2\t2,5\t\t'
+    const plan = planPaste(text, undefined, rows, plain, at(0, 0), columns)
+    const [third, fourth, ...others] = plan.columns
+    expect(others).toEqual([])
+    expect([third!.name, fourth!.name]).toEqual(['Column 5', 'Column 6'])
+    expect(plan.cells.get('r0')).toMatchObject({ name: 'Ink', [fourth!.id]: 'a\nb' })
+    expect(plan.cells.get('r1')![third!.id]).toBeDefined()
+  })
+
   it('keeps the exact values of what was copied here', () => {
     const copied = { text: '4', columns: [columns[1]!], cells: [[3.7]] }
     expect(planPaste('4', copied, rows, columns, at(0, 1)).cells.get('r0')).toEqual({ price: 3.7 })

@@ -1,6 +1,7 @@
 import {
   type ColDef,
   ColumnApiModule,
+  ColumnAutoSizeModule,
   createGrid,
   EventApiModule,
   type ICellRendererComp,
@@ -22,6 +23,7 @@ import { type CellMarks, cellTypeOf } from './cellTypes.ts'
 ModuleRegistry.registerModules([
   InfiniteRowModelModule,
   ColumnApiModule,
+  ColumnAutoSizeModule,
   EventApiModule,
   ScrollApiModule,
 ])

@@ -1,7 +1,14 @@
 import { copyCells, pasteCells, readTabs, withNames } from '#lib/databases/clipboard.ts'
 import { type Cells, cellOf, type LinkedTables, optionOf } from '#lib/databases/model.ts'
 import { ownWriting } from '#lib/databases/ownWriting.ts'
-import type { PropertyPatch, PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
+import type {
+  NewProperty,
+  PropertyPatch,
+  PropertyRecord,
+  RowRecord,
+} from '#lib/databases/sheetChange.ts'
+import { readObject } from '#lib/read.ts'
+import { describeColumn } from '../io/planImport.ts'
 import type { Block } from './cellMoves.ts'
 
 /** What was copied here last: its exact values, which the clipboard's text shortens and rounds. */
@@ -33,10 +40,15 @@ function isAlike(from: PropertyRecord, to: PropertyRecord): boolean {
 
 const isComputed = ({ type }: PropertyRecord) => type === 'formula' || type === 'rollup'
 
+/** More than anyone lays out side by side: it was no table that was copied. */
+const mostNewColumns = 200
+
 export interface PlannedPaste {
   cells: Map<string, Cells>
   /** Cells of new rows, for what reaches beyond the last one. */
   added: Cells[]
+  /** New columns, for what reaches beyond the last one. */
+  columns: NewProperty[]
   /** Columns that get options for names they didn't know. */
   properties: Record<string, PropertyPatch>
   unread: number
@@ -50,6 +62,8 @@ export function planPaste(
   rows: readonly RowRecord[],
   columns: readonly PropertyRecord[],
   block: Block,
+  /** Hidden columns too. */
+  properties: readonly PropertyRecord[] = columns,
 ): PlannedPaste {
   const lines = readTabs(text)
   const [height, width] = [lines.length, Math.max(...lines.map((line) => line.length), 1)]
@@ -67,8 +81,36 @@ export function planPaste(
   const own = isOwn ? copied : undefined
   const read = ownWriting.readerFor(lines)
 
-  const properties: Record<string, PropertyPatch> = {}
-  const known = columns.map((column, index) => {
+  // Some programs end each line with empty cells.
+  const reach = Math.max(...lines.map((line) => line.findLastIndex(Boolean) + 1))
+  const wide = Math.min(block.left + reach - columns.length, mostNewColumns)
+  const how = wide > 0 ? ownWriting.conventionsOf(lines) : undefined
+  const last = properties.reduce((most, { position }) => Math.max(most, position), -1)
+  const more = Array.from({ length: Math.max(wide, 0) }, (_, n): NewProperty => {
+    const place = columns.length + n
+    const source = own?.columns[(place - block.left) % width]
+    const name = `Column ${properties.length + n + 1}`
+    const isKept = source && !isComputed(source) && source.type !== 'relation'
+    const { type, options } = isKept
+      ? source
+      : describeColumn(
+          texts.map((line) => line[place - block.left]!),
+          name,
+          how!,
+        )
+    return {
+      id: crypto.randomUUID(),
+      name,
+      type,
+      options: readObject(options),
+      position: last + 1 + n,
+      is_title: false,
+    }
+  })
+  const all = [...columns, ...(more as PropertyRecord[])]
+
+  const patches: Record<string, PropertyPatch> = {}
+  const known = all.map((column, index) => {
     const offset = index - block.left
     if (offset < 0 || offset >= width * across) return column
     const source = own?.columns[offset % width]
@@ -77,7 +119,8 @@ export function planPaste(
       column,
       texts.map((line) => line[offset]!),
     )
-    if (next !== column) properties[column.id] = { options: { options: optionOf(next, 'options') } }
+    const options = { options: optionOf(next, 'options') }
+    if (next !== column && index < columns.length) patches[column.id] = { options }
     return next
   })
   const { changes, added, unread } = pasteCells(
@@ -91,7 +134,7 @@ export function planPaste(
       return isExact ? own!.cells[at.row % height]![at.column % width] : read(property, each)
     },
   )
-  const right = Math.min(block.left + width * across, columns.length) - 1
+  const right = Math.min(block.left + width * across, all.length) - 1
   const pasted = { ...block, bottom: block.top + height * down - 1, right }
-  return { cells: changes, added, properties, unread, block: pasted }
+  return { cells: changes, added, columns: more, properties: patches, unread, block: pasted }
 }

@@ -1,5 +1,5 @@
 import { ChevronDown, LayoutDashboard, PencilLine, Plus, Table2, Trash2 } from 'lucide-react'
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { ConfirmDeleteDialog } from '#core/ui/ConfirmDeleteDialog.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -21,7 +21,7 @@ interface ShownTab {
   kind: TabKind
 }
 
-/** Tables first, then dashboards. Arrows go from tab to tab, F2 renames. */
+/** Tables first, then dashboards. Arrows and Ctrl+PageDown go from tab to tab, F2 renames. */
 export function TabBar({ tabs, dashboards, controller, canEdit, onAddDashboard }: TabBarProps) {
   const [renamed, setRenamed] = useState<ShownTab>()
   const [removed, setRemoved] = useState<ShownTab>()
@@ -47,6 +47,21 @@ export function TabBar({ tabs, dashboards, controller, canEdit, onAddDashboard }
     controller.handleTabChange(next.id, next.kind)
     document.getElementById(`sheet-tab-${next.id}`)?.focus()
   }
+  const step = useRef<(by: number) => boolean>(() => false)
+  step.current = (by) => {
+    const next = shown[shown.findIndex(({ id }) => id === current) + by]
+    if (next) controller.handleTabChange(next.id, next.kind)
+    return next !== undefined
+  }
+  useEffect(() => {
+    const followPages = (event: globalThis.KeyboardEvent) => {
+      const by = { PageUp: -1, PageDown: 1 }[event.key]
+      if (!by || !(event.ctrlKey || event.metaKey) || event.defaultPrevented) return
+      if (!document.querySelector('[role=dialog]') && step.current(by)) event.preventDefault()
+    }
+    window.addEventListener('keydown', followPages)
+    return () => window.removeEventListener('keydown', followPages)
+  }, [])
   return (
     <div className="flex h-9 shrink-0 items-center gap-1 border-t bg-muted px-2">
       <div

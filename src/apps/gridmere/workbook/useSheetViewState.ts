@@ -44,6 +44,7 @@ export function useSheetViewState({ properties, rows, linked, trackCell }: ViewS
   const [specific, setSpecific] = useState<ViewSpecificConfig>({})
   const [selectedCells, setSelectedCells] = useState(noCells)
   const [selectedCount, setSelectedCount] = useState(0)
+  const [selectedFigures, setSelectedFigures] = useState('')
   const [activeCellRef, setActiveCellRef] = useState('A1')
   const [formulaValue, setFormulaValue] = useState('')
   const [activeCell, setActiveCell] = useState<ActiveCell>()
@@ -112,6 +113,7 @@ export function useSheetViewState({ properties, rows, linked, trackCell }: ViewS
       activeViewType,
       selectedCells,
       selectedCount,
+      selectedFigures,
       activeCellRef,
       activeCell,
       formulaValue,
@@ -123,6 +125,7 @@ export function useSheetViewState({ properties, rows, linked, trackCell }: ViewS
       setFormulaValue,
       /** Says how many cells a range in the grid holds. */
       setSelectedCount,
+      setSelectedFigures,
       handleSelectView,
       handleCellSelect,
       updateViewSpecificConfig,
@@ -135,6 +138,7 @@ export function useSheetViewState({ properties, rows, linked, trackCell }: ViewS
       activeViewType,
       selectedCells,
       selectedCount,
+      selectedFigures,
       activeCellRef,
       activeCell,
       formulaValue,

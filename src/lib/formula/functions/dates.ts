@@ -65,7 +65,10 @@ function isoWeek(serial: number): number {
 function difference(from: Operand, to: Operand, unit: string): number {
   const [first, last] = [dayOfDate(dateFrom(from)), dayOfDate(dateFrom(to))]
   if (last < first) return fail('#VALUE!', 'The first date is the later one')
-  const months = monthsBetween(first, last)
+  // A month is over on its own day: from 31 January to 28 February none has passed.
+  const isShort =
+    last.slice(8) < first.slice(8) && addMonths(first, monthsBetween(first, last)) === last
+  const months = monthsBetween(first, last) - (isShort ? 1 : 0)
   if (unit === 'D') return daysBetween(first, last)
   if (unit === 'M') return months
   if (unit === 'Y') return Math.floor(months / 12)

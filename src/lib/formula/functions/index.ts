@@ -2,11 +2,13 @@ import { dateFunctions } from './dates.ts'
 import type { FormulaFunction } from './define.ts'
 import { logicFunctions } from './logic.ts'
 import { lookupFunctions } from './lookup.ts'
+import { moneyFunctions } from './money.ts'
 import { numberFunctions } from './numbers.ts'
 import { textFunctions } from './texts.ts'
 
 const all = {
   ...numberFunctions,
+  ...moneyFunctions,
   ...textFunctions,
   ...dateFunctions,
   ...logicFunctions,

@@ -119,6 +119,11 @@ export const lookupFunctions = {
       'Row',
     )
   }),
+  XLOOKUP: define(3, 4, ([lookup, where, results, otherwise]) => {
+    const place = placesOfTexts(rangeOf(where, 'Second')).get(toText(single(lookup!)).toLowerCase())
+    if (place === undefined) return otherwise ?? fail('#N/A', 'Value not found')
+    return cellsOf(rangeOf(results, 'Third'))[place] ?? ''
+  }),
   INDEX: define(2, 3, ([operand, rowIndex, columnIndex]) => {
     const [row, column] = [wholeOf(rowIndex), wholeOf(columnIndex, 1)]
     const values = rangeOf(operand, 'First')[row - 1] ?? fail('#REF!', 'Row index out of range')

@@ -48,10 +48,19 @@ function formatDate(value: FormulaDate, pattern: string): string {
   })
 }
 
-/** "0.00", "#,##0" or "0%", with other signs around them as they stand. */
-function formatNumber(value: number, pattern: string): string {
+/**
+ * "0.00", "#,##0" or "0%", with other signs around them as they stand. Negative numbers and zero can have
+ * patterns of their own: "0.00;(0.00);-".
+ */
+function formatNumber(value: number, patterns: string): string {
+  const [positive = '', negative, zero] = patterns.match(/(?:"[^"]*"|\\.|[^;])+/g) ?? []
+  if (value < 0 && negative !== undefined) return writeFigures(-value, negative)
+  return writeFigures(value, value === 0 && zero !== undefined ? zero : positive)
+}
+
+function writeFigures(value: number, pattern: string): string {
   const figures = /[#0,]*[#0](?:\.[#0]+)?/.exec(pattern)
-  if (!figures) return pattern
+  if (!figures) return pattern.replace(/["\\]/g, '')
   const [whole = '', fraction = ''] = figures[0].split('.')
   const shown = pattern.includes('%') ? value * 100 : value
   const text = Math.abs(shown).toLocaleString('en-US', {

@@ -36,6 +36,8 @@ const find = (isExact: boolean): FormulaFunction =>
     return at < 0 ? fail('#VALUE!', `“${textOf(wanted)}” is not in the text`) : at + 1
   })
 
+const grouped = /^\s*[-+]?\d{1,3}(?:,\d{3})+(?:\.\d+)?\s*$/
+
 const joined: FormulaFunction = overCells(1, many, (args) => join(valuesOf(args).map(toText)))
 
 export const textFunctions = {
@@ -87,7 +89,9 @@ export const textFunctions = {
   EXACT: define(2, 2, ([one, other]) => textOf(one) === textOf(other)),
   VALUE: define(1, 1, ([text]) => {
     const date = typeof text === 'string' && readDate(text)
-    return date ? date.serial : toNumber(text!)
+    if (date) return date.serial
+    const isGrouped = typeof text === 'string' && grouped.test(text)
+    return toNumber(isGrouped ? text.replaceAll(',', '') : text!)
   }),
   TEXT: define(2, 2, ([value, pattern]) => formatValue(single(value!), textOf(pattern))),
 } satisfies FunctionTable

@@ -1,11 +1,14 @@
 import { useState } from 'react'
 import type { Row } from '#core/data/client.ts'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { dayOf } from '#lib/day.ts'
 import {
   type BankFileCompany,
   type BankFileEmployee,
@@ -37,6 +40,7 @@ interface BankFileDialogProps {
 /** Makes the file with which the bank is told whom to pay, once it has all that the bank asks for. */
 export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
   const company = useActiveCompany()
+  const { open } = useFrame()
   const { money } = useFinanceFormats()
   const { employees, query } = usePayrollEmployees()
   const stored = readText(readObject(readObject(company?.settings).payroll).establishment_id, '')
@@ -112,7 +116,14 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
           onValueChange={setChosen}
         />
       </Field>
-      <Field label="Pay day" help="Banks refuse a day that has passed.">
+      <Field
+        label="Pay day"
+        help={
+          payDay && payDay < dayOf(new Date())
+            ? 'This day has passed, and banks refuse it. Choose a later one.'
+            : undefined
+        }
+      >
         <DatePicker required value={payDay} onValueChange={setPayDay} />
       </Field>
       {format === 'WPS' && (
@@ -124,9 +135,20 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
         </Field>
       )}
       {query.data && !isComplete && (
-        <Notice tone="warning" title="The bank would send this file back" className="col-span-2">
+        <Notice
+          tone="warning"
+          title="The bank would send this file back"
+          className="col-span-2"
+          actions={
+            missing.employees.length > 0 && (
+              <Button variant="outline" size="sm" onClick={() => open('employees')}>
+                Employees
+              </Button>
+            )
+          }
+        >
           {missing.company.length > 0 && <p>Missing: {missing.company.join('; ')}.</p>}
-          {missing.employees.length > 0 && <p>Enter these under Employees:</p>}
+          {missing.employees.length > 0 && <p>Missing for these people:</p>}
           {missing.employees.length > 0 && (
             <ul className="max-h-48 overflow-auto">
               {missing.employees.map(({ name, lacks }, i) => (

@@ -14,7 +14,7 @@ import { generatePayslips } from './payslips.ts'
 export function PayslipProgress({ run, onDone }: { run: WholePayRun; onDone: () => void }) {
   const company = useActiveCompany()
   const { query } = usePayrollEmployees()
-  const { day } = useFinanceFormats()
+  const formats = useFinanceFormats()
   const [done, setDone] = useState(0)
   const stop = useRef<AbortController>(undefined)
   const employees = query.data
@@ -27,7 +27,7 @@ export function PayslipProgress({ run, onDone }: { run: WholePayRun; onDone: () 
       run,
       company,
       employees,
-      day,
+      formats,
       onProgress: setDone,
       signal: controller.signal,
     })
@@ -36,7 +36,7 @@ export function PayslipProgress({ run, onDone }: { run: WholePayRun; onDone: () 
         (error) => toast.error(friendlyErrorMessage(error)),
       )
       .finally(onDone)
-  }, [company, employees, run, day, onDone])
+  }, [company, employees, run, formats, onDone])
   // Whoever leaves the pay run ends it; the payslips written so far stay.
   useEffect(() => () => stop.current?.abort(), [])
 

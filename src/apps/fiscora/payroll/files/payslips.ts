@@ -6,7 +6,7 @@ import { saveFile } from '#core/files/saveFile.ts'
 import { warnOfUnwritten } from '#core/papers/savePaper.ts'
 import type { Json } from '#lib/database.generated.ts'
 import type { Day } from '#lib/day.ts'
-import { buildPayslipPaper, payslipOf } from '#lib/payroll/payslip.ts'
+import { buildPayslipPaper, type PayrollFormats, payslipOf } from '#lib/payroll/payslip.ts'
 import type { PayrollEmployee } from '#lib/payroll/people.ts'
 import { fileNamePart } from '#lib/text.ts'
 import type { FinanceCompany } from '../../frame/companies.ts'
@@ -27,7 +27,7 @@ interface PayslipRequest {
   run: WholePayRun
   company: FinanceCompany
   employees: readonly PayrollEmployee[]
-  day: (day: Day) => string
+  formats: PayrollFormats
   onProgress: (done: number) => void
   signal: AbortSignal
 }
@@ -37,7 +37,7 @@ export async function generatePayslips({
   run,
   company,
   employees,
-  day,
+  formats,
   onProgress,
   signal,
 }: PayslipRequest): Promise<number> {
@@ -45,6 +45,21 @@ export async function generatePayslips({
   const byId = new Map(employees.map((employee) => [employee.id, employee]))
   const unwritten = new Set<string>()
   let count = 0
+  const keep = async (line: PayRunLine, pdf: Uint8Array) => {
+    const { error } = await supabase.from('ledgra_payslips').insert({
+      company_id: run.company_id,
+      pay_run_id: run.id,
+      pay_run_line_id: line.id,
+      employee_id: line.employee_id,
+      pdf_data: toDataAddress(pdf),
+      payload: line as unknown as Json,
+    })
+    if (error) throw error
+    count += 1
+    onProgress(count)
+  }
+  // While one is being kept, the next is written already.
+  let last: Promise<void> = Promise.resolve()
   try {
     for (const line of run.lines) {
       const employee = byId.get(line.employee_id)
@@ -71,20 +86,14 @@ export async function generatePayslips({
         },
         line,
       )
-      const pdf = await writePdf(buildPayslipPaper(slip, day))
+      const pdf = await writePdf(buildPayslipPaper(slip, formats))
       for (const letter of pdf.unwritten) unwritten.add(letter)
-      const { error } = await supabase.from('ledgra_payslips').insert({
-        company_id: run.company_id,
-        pay_run_id: run.id,
-        pay_run_line_id: line.id,
-        employee_id: line.employee_id,
-        pdf_data: toDataAddress(pdf.bytes),
-        payload: line as unknown as Json,
-      })
-      if (error) throw error
-      count += 1
-      onProgress(count)
+      await last
+      last = keep(line, pdf.bytes)
+      // Its failure is told where it is waited for.
+      last.catch(() => {})
     }
+    await last
   } finally {
     void refreshTables(['ledgra_payslips'])
     warnOfUnwritten({ unwritten: [...unwritten] })

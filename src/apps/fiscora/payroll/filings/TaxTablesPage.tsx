@@ -80,20 +80,20 @@ export default function TaxTablesPage() {
       {
         id: 'tax',
         header: 'Tax',
-        width: 190,
+        width: 135,
         cell: ({ kind, state_code }) =>
           [taxKinds[kind as TaxKind], state_code].filter(Boolean).join(', '),
       },
       {
         id: 'country',
         header: 'Country',
-        width: 140,
+        width: 130,
         cell: ({ country }) => payrollCountries[findPayrollCountry(country) ?? 'US'].name,
       },
       {
         id: 'year',
         header: 'Tax year',
-        width: 90,
+        width: 85,
         cell: ({ country, year }) => taxYearText(country, year),
       },
       {
@@ -101,11 +101,11 @@ export default function TaxTablesPage() {
         header: 'Rates on a year’s pay',
         cell: (table) => (table === stateTable ? 'One rate for each state' : ratesOf(table)),
       },
-      { id: 'source', header: 'Source', cell: ({ source }) => source ?? '—' },
+      { id: 'source', header: 'Source', width: 110, cell: ({ source }) => source ?? '—' },
       {
         id: 'whose',
         header: 'Kept by',
-        width: 110,
+        width: 95,
         cell: ({ id }) =>
           id ? <StatusBadge tone="primary">You</StatusBadge> : <StatusBadge>Built in</StatusBadge>,
       },

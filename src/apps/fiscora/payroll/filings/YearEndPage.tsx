@@ -74,7 +74,7 @@ export default function YearEndPage() {
     const amount = (id: string, header: string, of: (row: PaySums) => number): Column<PaySums> => ({
       id,
       header,
-      width: 140,
+      width: 118,
       align: 'right',
       sort: of,
       cell: (row) => money(of(row), currency),
@@ -90,7 +90,7 @@ export default function YearEndPage() {
       {
         id: 'payslips',
         header: 'Payslips',
-        width: 100,
+        width: 85,
         align: 'right',
         cell: ({ payslips }) => payslips,
       },
@@ -102,10 +102,10 @@ export default function YearEndPage() {
       {
         id: 'form',
         header: forms[country].yearEnd,
-        width: 150,
+        width: 95,
         cell: ({ employee_id }) => {
           const form = made.get(employee_id)
-          return form ? `Made ${day(form.created_at.slice(0, 10))}` : '—'
+          return form ? day(form.created_at.slice(0, 10)) : '—'
         },
       },
     ]
@@ -114,7 +114,8 @@ export default function YearEndPage() {
     const form = made.get(employee_id)
     if (!form) return []
     const sums = readObject(form.payload) as unknown as PaySums
-    const paper = { company: company?.name ?? 'Company', period: `${day(from)} – ${day(to)}` }
+    const period = `${day(from)} – ${day(to)}`
+    const paper = { company: company?.name ?? 'Company', period, money }
     return [
       {
         id: `year-end.download.${form.id}`,

@@ -1,16 +1,20 @@
-import { formatCurrencyValue } from '#lib/money.ts'
 import type { Paper } from '#lib/papers/paper.ts'
-import { deductionLabels, employerLabels } from '#lib/payroll/payslip.ts'
+import { deductionLabels, employerLabels, type PayrollFormats } from '#lib/payroll/payslip.ts'
 import type { PaySums } from './filings.ts'
+
+interface PaperWords extends Pick<PayrollFormats, 'money'> {
+  company: string
+  period: string
+}
 
 /** The figures of someone's year, as they go into the authority's form. */
 export function yearPaper(
   sums: PaySums,
   form: string,
   year: string,
-  { company, period }: { company: string; period: string },
+  { company, period, money: write }: PaperWords,
 ): Paper {
-  const money = (amount: number) => formatCurrencyValue(amount, sums.currency)
+  const money = (amount: number) => write(amount, sums.currency)
   const labels = { ...deductionLabels, ...employerLabels }
   const figures = (Object.keys(labels) as (keyof typeof labels)[]).filter((key) => sums[key] > 0)
   return {

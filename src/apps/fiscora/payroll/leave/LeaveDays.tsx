@@ -1,5 +1,6 @@
 import { CalendarHeart } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -22,6 +23,7 @@ const years = [thisYear - 1, thisYear, thisYear + 1].map(String)
 /** How many days everyone has taken and has left, by type. */
 export default function LeaveDays() {
   const { companyId } = useCompanyContext()
+  const { open } = useFrame()
   const { employees, query } = usePayrollEmployees()
   const types = leaveTypes.useList(companyId)
   const { records } = useLeave()
@@ -91,7 +93,9 @@ export default function LeaveDays() {
         <EmptyState
           icon={CalendarHeart}
           title="No leave types yet"
-          description="Add them under Leave types, with the days that people have a year."
+          description="Say what people can be away for, and how many days a year."
+          actionLabel="Leave types"
+          onAction={() => open('employees/leave-types')}
         />
       ) : (
         <DataTable

@@ -58,21 +58,21 @@ export default function LeavePage() {
       {
         id: 'start',
         header: 'First day',
-        width: 130,
+        width: 105,
         sort: ({ start_date }) => start_date,
         cell: ({ start_date }) => day(start_date),
       },
       {
         id: 'end',
         header: 'Last day',
-        width: 130,
+        width: 105,
         sort: ({ end_date }) => end_date,
         cell: ({ end_date }) => day(end_date),
       },
       {
         id: 'days',
         header: 'Days',
-        width: 80,
+        width: 65,
         align: 'right',
         sort: ({ days }) => days,
         cell: ({ days }) => days,
@@ -80,7 +80,7 @@ export default function LeavePage() {
       {
         id: 'pay',
         header: 'Pay',
-        width: 120,
+        width: 100,
         sort: ({ unpaid }) => (unpaid ? 1 : 0),
         cell: ({ unpaid }) =>
           unpaid ? (

@@ -50,6 +50,7 @@ export function EmployeeDialog({ employee, onClose }: EmployeeDialogProps) {
     department: employee?.department ?? '',
     employment_type: employee?.employment_type ?? 'full_time',
     hire_date: employee?.hire_date ?? null,
+    termination_date: employee?.termination_date ?? null,
     salary: numberText(employee?.salary),
     hourly_rate: numberText(employee?.hourly_rate),
     pay_frequency: employee?.pay_frequency ?? 'monthly',
@@ -120,6 +121,15 @@ export function EmployeeDialog({ employee, onClose }: EmployeeDialogProps) {
           <Field label="Employed since" optional>
             <DatePicker value={who.hire_date} onValueChange={(hire_date) => edit({ hire_date })} />
           </Field>
+          {employee && (
+            <Field label="Last day" optional help="Their pay ends with it.">
+              <DatePicker
+                value={who.termination_date}
+                min={who.hire_date ?? undefined}
+                onValueChange={(termination_date) => edit({ termination_date })}
+              />
+            </Field>
+          )}
           <Field label="Paid">
             <Select
               options={frequencies}

@@ -10,7 +10,6 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import { addDays, type Day, dayOf } from '#lib/day.ts'
@@ -29,6 +28,7 @@ import { useLeave } from '../leave/leave.ts'
 import { useHomeCountry, usePayrollEmployees } from '../people/employees.ts'
 import { endOfPeriod, planPayRun } from './candidates.ts'
 import { type LineToSave, payRuns, peopleInPayRuns, savePayRun, taxTables } from './payRuns.ts'
+import { RateField } from './RateField.tsx'
 
 const countries = payrollCountryCodes.map((value) => ({
   value,
@@ -43,7 +43,7 @@ const frequencies = (Object.keys(payFrequencies) as PayFrequency[]).map((value) 
 export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
   const { companyId } = useCompanyContext()
   const home = useHomeCountry()
-  const { money, currency: own } = useFinanceFormats()
+  const { money, day, currency: own } = useFinanceFormats()
   const { employees, query } = usePayrollEmployees()
   const leave = useLeave()
   const tables = taxTables.useList(companyId)
@@ -158,7 +158,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
     const amount = (id: string, header: string, of: (line: LineToSave) => number) => ({
       id,
       header,
-      width: 140,
+      width: 125,
       align: 'right' as const,
       sort: of,
       cell: (line: LineToSave) => money(of(line), currency),
@@ -173,14 +173,15 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
       {
         id: 'department',
         header: 'Department',
+        hidden: true,
         sort: ({ department }) => department,
         cell: ({ department }) => department ?? '—',
       },
       amount('salary', 'Salary', ({ base_salary }) => base_salary),
       {
         id: 'unpaid',
-        header: 'Unpaid leave',
-        width: 140,
+        header: 'Unpaid',
+        width: 90,
         align: 'right',
         sort: ({ unpaid_days }) => unpaid_days,
         cell: ({ unpaid_days }) => (unpaid_days ? plural(unpaid_days, 'day') : '—'),
@@ -191,16 +192,16 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
   }, [money, currency])
 
   const notes = payDay ? taxTableNotes(country, payDay, tables.rows) : []
-  const stateless = country === 'US' ? included.filter(({ state_code }) => !state_code).length : 0
-  if (stateless > 0) {
-    notes.push(
-      `Without a state, and so without state tax: ${plural(stateless, 'person', 'people')}.`,
-    )
+  const stateless = country === 'US' ? included.filter(({ state_code }) => !state_code) : []
+  if (stateless.length > 0) {
+    const names = stateless.map(({ employee_name }) => employee_name)
+    notes.push(`Without a state, and so without state tax: ${firstOf(names)}.`)
   }
-  if (plan && plan.joined.length > 0) {
-    notes.push(
-      `${plan.joined.join(', ')} started during this period and get the whole salary, unless you change their payslip.`,
+  if (plan && plan.partly.length > 0) {
+    const people = plan.partly.map(({ name, from, until }) =>
+      [name, from && `from ${day(from)}`, until && `until ${day(until)}`].filter(Boolean).join(' '),
     )
+    notes.push(`Paid for the days they work here: ${firstOf(people)}.`)
   }
   const failed = sources.find(({ error }) => error)
   return (
@@ -237,14 +238,13 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
           <DatePicker value={payDay} onValueChange={setPayDay} />
         </Field>
         {currency !== own && (
-          <Field
-            label={`${currency} for one ${own}`}
-            optional
-            help="Empty takes the company’s rate."
+          <RateField
+            currency={currency}
+            day={payDay}
+            value={rate}
+            onChange={setRate}
             className="col-span-2"
-          >
-            <NumericInput value={rate} step="0.0001" noFormat onChange={setRate} />
-          </Field>
+          />
         )}
       </div>
       {notes.length > 0 && (
@@ -291,5 +291,11 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
     </div>
   )
 }
+
+/** The first few of a long list, and how many follow. */
+const firstOf = (texts: readonly string[], most = 5): string =>
+  texts.length > most + 1
+    ? `${texts.slice(0, most).join(', ')} and ${texts.length - most} others`
+    : texts.join(', ')
 
 const idOf = ({ employee_id }: LineToSave) => employee_id

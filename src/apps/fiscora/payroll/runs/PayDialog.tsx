@@ -3,11 +3,11 @@ import type { Row } from '#core/data/client.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
-import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { typedNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { movePayRun, type WholePayRun } from './payRuns.ts'
+import { RateField } from './RateField.tsx'
 
 interface PayDialogProps {
   run: WholePayRun
@@ -60,13 +60,13 @@ export function PayDialog({ run, banks, onClose }: PayDialogProps) {
         <DatePicker value={day} onValueChange={setDay} />
       </Field>
       {run.currency !== currency && (
-        <Field
-          label={`${run.currency} for one ${currency}`}
-          optional
-          help="Empty takes the company’s rate."
-        >
-          <NumericInput value={rate} step="0.0001" noFormat onChange={setRate} />
-        </Field>
+        <RateField
+          currency={run.currency}
+          day={day}
+          value={rate}
+          onChange={setRate}
+          known={run.exchange_rate}
+        />
       )}
     </FormDialog>
   )

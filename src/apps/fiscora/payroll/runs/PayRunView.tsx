@@ -36,12 +36,21 @@ import { PayslipProgress } from '../files/PayslipProgress.tsx'
 import { downloadPayslip, markSent } from '../files/payslips.ts'
 import { useLeave } from '../leave/leave.ts'
 import { usePayrollEmployees } from '../people/employees.ts'
+import { ApproveDialog } from './ApproveDialog.tsx'
 import { notesOn } from './notesOn.ts'
 import { PayDialog } from './PayDialog.tsx'
 import { PayRunStatus } from './PayRunStatus.tsx'
 import { PayslipSheet } from './PayslipSheet.tsx'
-import { movePayRun, type PayRunLine, payRuns, taxTables, type WholePayRun } from './payRuns.ts'
+import {
+  approvePayRun,
+  movePayRun,
+  type PayRunLine,
+  payRuns,
+  taxTables,
+  type WholePayRun,
+} from './payRuns.ts'
 import { payslipColumns } from './payslipColumns.tsx'
+import { useCompanyRate } from './RateField.tsx'
 import { takeOut, workOutAgain } from './workOutAgain.ts'
 
 interface PayRunViewProps {
@@ -64,7 +73,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const canApprove = useMay('payroll.approve')
   const canPay = useMay('payroll.post')
   const [search, setSearch] = useState('')
-  const [dialog, setDialog] = useState<'pay' | 'file' | 'payslips'>()
+  const [dialog, setDialog] = useState<'approve' | 'pay' | 'file' | 'payslips'>()
   const { id, status, currency, lines, payslips, files } = run
   const number = run.run_number ?? 'Pay run'
   const isDraft = status === 'draft'
@@ -73,6 +82,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
     [formats, currency],
   )
   const country = findPayrollCountry(run.country)
+  const needsRate = useCompanyRate(currency, run.payment_date) === null && !run.exchange_rate
 
   // A pay run that was taken back and approved anew may say something else than what was made before.
   const approvedAt = run.approved_at ?? ''
@@ -159,7 +169,10 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         icon: Check,
         shortcut: '⌘Enter',
         available: lines.length > 0,
-        run: () => movePayRun(id, 'approved', { net_total: run.net_total }, 'Pay run approved'),
+        run: async () => {
+          if (needsRate) setDialog('approve')
+          else await approvePayRun(run)
+        },
       },
     status === 'approved' &&
       canPay && {
@@ -174,8 +187,8 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   useCommands(shown)
 
   const columns = useMemo(
-    () => payslipColumns(money, status === 'draft' ? undefined : slips),
-    [money, status, slips],
+    () => payslipColumns(money, lines, status === 'draft' ? undefined : slips),
+    [money, lines, status, slips],
   )
   // Sorted here, so that the payslip after an open one is the next in the list.
   const [sort, setSort] = useState<Sort>({ column: 'name', direction: 'asc' })
@@ -221,6 +234,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const opened = rows[at] ?? lines.find((line) => line.id === lineId)
   const notes = isDraft ? notesOn(run, tables.rows) : []
   const facts = [
+    run.exchange_rate && `${run.exchange_rate} ${currency} for one ${formats.currency}`,
     run.bank && `Paid from ${run.bank.account_name}`,
     run.journal_entry_id && (
       <Link
@@ -308,6 +322,8 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         )}
       </div>
       <DataTable
+        // The first bonus brings its column.
+        key={columns.flatMap(({ id: column, hidden }) => (hidden ? [] : [column])).join()}
         label="Payslips"
         columns={columns}
         rows={rows}
@@ -338,6 +354,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
           onOpen={(line) => onOpen(line ? `${id}/${line}` : id)}
         />
       )}
+      {dialog === 'approve' && <ApproveDialog run={run} onClose={() => setDialog(undefined)} />}
       {dialog === 'pay' && (
         <PayDialog run={run} banks={banks} onClose={() => setDialog(undefined)} />
       )}

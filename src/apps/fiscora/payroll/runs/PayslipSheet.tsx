@@ -43,8 +43,7 @@ type AmountField =
   | 'hours_worked'
 
 /** With its cents; nothing is an empty field. */
-const amountText = (amount: number | null): string =>
-  !amount ? '' : Number.isInteger(amount) ? String(amount) : amount.toFixed(2)
+const amountText = (amount: number | null): string => (amount ? amount.toFixed(2) : '')
 
 /** Of these, a draft that is worked out again takes what was typed before what is known of the person. */
 const keptByHand: readonly AmountField[] = ['base_salary', 'unpaid_days']
@@ -63,7 +62,7 @@ export function PayslipSheet({
   next,
   onOpen,
 }: PayslipSheetProps) {
-  const { money: moneyOf } = useFinanceFormats()
+  const { money: moneyOf, figure } = useFinanceFormats()
   const money = (amount: number) => moneyOf(amount, run.currency)
   const [typed, setTyped] = useState<Partial<Record<AmountField, string>>>({})
   const [fixed, setFixed] = useState<Partial<Record<EmployeeDeduction, string>>>(() =>
@@ -73,7 +72,11 @@ export function PayslipSheet({
   )
   const [isChanged, setIsChanged] = useState(false)
 
-  const textOf = (key: AmountField) => typed[key] ?? amountText(line[key])
+  const textOf = (key: AmountField) =>
+    typed[key] ??
+    (key === 'unpaid_days' || key === 'hours_worked'
+      ? numberText(line[key] || null)
+      : amountText(line[key]))
   const hourlyRate = employee && !employee.salary ? employee.hourly_rate : null
   const hours = toNumber(textOf('hours_worked'))
   const salary =
@@ -98,7 +101,11 @@ export function PayslipSheet({
       )
     : line
   const workings = readObject(figures.workings)
-  const how = (key: string) => readText(workings[key], '')
+  // They are kept with plain English figures, and shown as the company writes its own.
+  const how = (key: string) =>
+    readText(workings[key], '').replace(/\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+\.\d+/g, (kept) =>
+      figure(Number(kept.replaceAll(',', '')), kept.split('.')[1]?.length ?? 0),
+    )
 
   const edit = (change: typeof typed) => {
     setTyped((now) => ({ ...now, ...change }))
@@ -179,7 +186,7 @@ export function PayslipSheet({
             </PayslipRow>
             {(canEdit || line.unpaid_pay > 0) && (
               <PayslipRow
-                label="Leave without pay"
+                label="Days without pay"
                 how={how('unpaid_pay')}
                 aside={canEdit && figures.unpaid_pay > 0 && `−${money(figures.unpaid_pay)}`}
               >

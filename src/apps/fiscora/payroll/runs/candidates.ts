@@ -4,7 +4,7 @@ import {
   type PayrollCountryCode,
   payrollCountries,
 } from '#lib/payroll/countries.ts'
-import { type LeaveDays, unpaidDaysIn } from '#lib/payroll/leave.ts'
+import { daysWithoutPay, type LeaveDays, lastDayOf } from '#lib/payroll/leave.ts'
 import { type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { frequencyOf, isOfHr, type PayrollEmployee } from '#lib/payroll/people.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
@@ -38,11 +38,14 @@ interface Circumstances {
 
 /** Everyone whom a pay run is for, with their pay worked out, and those it leaves out although they work here. */
 export function planPayRun({ employees, period, home, leave, tables, paid }: Circumstances) {
+  const { pay_period_start: start, pay_period_end: end } = period
   const lines: LineToSave[] = []
   const leftOut: LeftOut[] = []
-  const joined: string[] = []
+  const partly: { name: string; from?: Day; until?: Day }[] = []
   for (const person of employees) {
-    if (!person.is_active) continue
+    const last = lastDayOf(person)
+    // Whoever left during the period has their last pay in it.
+    if (!person.is_active && (!last || last < start)) continue
     const country = countryOf(person, home)
     const number = paid[person.id]
     const reason =
@@ -54,20 +57,24 @@ export function planPayRun({ employees, period, home, leave, tables, paid }: Cir
           ? 'Paid in another rhythm'
           : number !== undefined
             ? `In ${number ? `pay run ${number}` : 'a pay run of another company'} already`
-            : person.hire_date && person.hire_date > period.pay_period_end
+            : person.hire_date && person.hire_date > end
               ? 'Starts later'
-              : !person.salary && !person.hourly_rate
-                ? `No salary${isOfHr(person) ? ' in Crewden' : ''}`
-                : undefined
+              : last && last < start
+                ? 'Left before'
+                : !person.salary && !person.hourly_rate
+                  ? `No salary${isOfHr(person) ? ' in Crewden' : ''}`
+                  : undefined
     if (reason) {
       leftOut.push({ id: person.id, name: person.name, reason })
       continue
     }
-    const { pay_period_start: start, pay_period_end: end } = period
-    if (person.hire_date && person.hire_date > start) joined.push(person.name)
+    const from = person.hire_date && person.hire_date > start ? person.hire_date : undefined
+    const until = last && last < end ? last : undefined
+    if (from || until) partly.push({ name: person.name, from, until })
     const facts = {
       base_salary: person.salary ?? 0,
-      unpaid_days: unpaidDaysIn(leave, person.id, start, end),
+      // Whoever is paid by the hour isn't paid for others in the first place.
+      unpaid_days: person.salary ? daysWithoutPay(person, leave, start, end) : 0,
       bonus: 0,
       overtime_pay: 0,
       other_deductions: 0,
@@ -80,5 +87,5 @@ export function planPayRun({ employees, period, home, leave, tables, paid }: Cir
       ...workOutLine(facts, period, tables),
     })
   }
-  return { lines, leftOut, joined }
+  return { lines, leftOut, partly }
 }

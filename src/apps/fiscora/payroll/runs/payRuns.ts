@@ -125,11 +125,12 @@ export interface RunToSave extends PayPeriod {
   exchange_rate?: number | null
 }
 
+/** What isn't given stays, the lines too. */
 export const savePayRun = (
   companyId: string,
-  run: RunToSave,
-  lines: readonly object[],
-  success: string,
+  run: RunToSave | Pick<RunToSave, 'id' | 'exchange_rate'>,
+  lines: readonly object[] | undefined,
+  success?: string,
 ) =>
   write({
     run: async () =>
@@ -182,4 +183,13 @@ export async function movePayRun(
     success,
   })
   invalidateFinanceSummaries(queryClient)
+}
+
+/** Approves what the caller sees, where it is needed at a rate that they typed. */
+export async function approvePayRun(run: PayRun, exchangeRate?: number | null): Promise<void> {
+  const { id, net_total } = run
+  if (exchangeRate) {
+    await savePayRun(run.company_id, { id, exchange_rate: exchangeRate }, undefined)
+  }
+  await movePayRun(id, 'approved', { net_total }, 'Pay run approved')
 }

@@ -5,6 +5,7 @@ import type { PayRunLine } from './payRuns.ts'
 /** The columns of a pay run's list, with the state of the written payslips once there can be any. */
 export function payslipColumns(
   money: (amount: number) => string,
+  lines: readonly PayRunLine[],
   slips?: ReadonlyMap<string, { sent_at: string | null }>,
 ): Column<PayRunLine>[] {
   const amount = (
@@ -15,13 +16,17 @@ export function payslipColumns(
   ): Column<PayRunLine> => ({
     id,
     header,
-    width: 120,
+    // The sum below the column is the longest.
+    width: Math.max(105, 28 + 8 * money(exactSum(lines.map(of))).length),
     align: 'right',
     hidden,
     sort: of,
     cell: (line) => (of(line) === 0 ? '—' : money(of(line))),
     total: (all) => money(exactSum(all.map(of))),
   })
+  // Where everyone gets their plain salary, the gross pay says it all.
+  const hasUnpaid = lines.some(({ unpaid_pay }) => unpaid_pay > 0)
+  const hasExtras = lines.some(({ bonus, overtime_pay }) => bonus + overtime_pay > 0)
   const columns: Column<PayRunLine>[] = [
     {
       id: 'name',
@@ -36,11 +41,16 @@ export function payslipColumns(
       sort: ({ department }) => department,
       cell: ({ department }) => department ?? '—',
     },
-    amount('salary', 'Salary', ({ base_salary }) => base_salary),
-    amount('unpaid', 'Unpaid leave', ({ unpaid_pay }) => -unpaid_pay),
-    amount('extras', 'Extras', ({ bonus, overtime_pay }) => exactSum([bonus, overtime_pay])),
+    amount('salary', 'Salary', ({ base_salary }) => base_salary, !hasUnpaid && !hasExtras),
+    amount('unpaid', 'Unpaid', ({ unpaid_pay }) => -unpaid_pay, !hasUnpaid),
+    amount(
+      'extras',
+      'Extras',
+      ({ bonus, overtime_pay }) => exactSum([bonus, overtime_pay]),
+      !hasExtras,
+    ),
     amount('gross', 'Gross pay', ({ gross_pay }) => gross_pay),
-    amount('deductions', 'Deductions', ({ gross_pay, net_pay }) => exactSum([gross_pay, -net_pay])),
+    amount('deductions', 'Deducted', ({ gross_pay, net_pay }) => exactSum([gross_pay, -net_pay])),
     amount(
       'employer',
       'Company’s share',
@@ -49,11 +59,11 @@ export function payslipColumns(
     ),
     amount('net', 'Net pay', ({ net_pay }) => net_pay),
   ]
-  if (slips) {
+  if (slips?.size) {
     columns.push({
       id: 'payslip',
       header: 'Payslip',
-      width: 100,
+      width: 84,
       cell: ({ employee_id }) => {
         const slip = slips.get(employee_id)
         return slip ? (slip.sent_at ? 'Sent' : 'Written') : '—'

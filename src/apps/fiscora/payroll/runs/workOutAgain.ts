@@ -3,7 +3,7 @@ import {
   employeeDeductions,
 } from '#lib/payroll/computePayrollDeductions.ts'
 import type { PayFrequency } from '#lib/payroll/countries.ts'
-import { type LeaveDays, unpaidDaysIn } from '#lib/payroll/leave.ts'
+import { daysWithoutPay, type LeaveDays } from '#lib/payroll/leave.ts'
 import { workOutLine } from '#lib/payroll/payLine.ts'
 import type { PayrollEmployee } from '#lib/payroll/people.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
@@ -29,9 +29,12 @@ export function workOutAgain(run: WholePayRun, { employees, leave, tables }: Kno
       base_salary: byHand.has('base_salary')
         ? line.base_salary
         : (employee?.salary ?? line.base_salary),
-      unpaid_days: byHand.has('unpaid_days')
-        ? line.unpaid_days
-        : unpaidDaysIn(leave, line.employee_id, run.pay_period_start, run.pay_period_end),
+      unpaid_days:
+        byHand.has('unpaid_days') || !employee
+          ? line.unpaid_days
+          : employee.salary
+            ? daysWithoutPay(employee, leave, run.pay_period_start, run.pay_period_end)
+            : 0,
       bonus: line.bonus,
       overtime_pay: line.overtime_pay,
       other_deductions: line.other_deductions,

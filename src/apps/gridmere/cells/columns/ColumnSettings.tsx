@@ -22,6 +22,7 @@ import {
   selectOptions,
 } from '#lib/databases/model.ts'
 import { readText } from '#lib/read.ts'
+import { useSheet } from '../../workbook/useSheet.ts'
 import { newOption, optionColorPalette } from './selectOptions.ts'
 
 interface SettingsProps {
@@ -230,7 +231,7 @@ const sheetTables = (workspaceId: string) =>
       dataOf(
         await supabase
           .from('sheet_databases')
-          .select('database_id, tab_name, sheets!inner(name, workspace_id)')
+          .select('database_id, sheet_id, tab_name, sheets!inner(name, workspace_id)')
           .eq('sheets.workspace_id', workspaceId)
           .order('tab_name')
           .order('id')
@@ -244,7 +245,11 @@ export function RelationSettings({
   updateOption,
   workspaceId,
 }: SettingsProps & { workspaceId: string }) {
-  const { data: tables = [] } = useQuery(sheetTables(workspaceId))
+  const { sheet } = useSheet()
+  const { data = [] } = useQuery(sheetTables(workspaceId))
+  // The other tabs of this workbook are the likeliest.
+  const isOwn = ({ sheet_id }: { sheet_id: string }) => sheet_id === sheet.id
+  const tables = [...data.filter(isOwn), ...data.filter((table) => !isOwn(table))]
   return (
     <>
       <Field label="Related table">

@@ -294,7 +294,7 @@ function ChartOnBoard({ frame, widget, data, onEdit }: ChartOnBoardProps) {
       <div ref={drawing} className="relative size-full bg-card">
         <ChartPreview {...data} config={widget.config} />
         {!isReady && onEdit && (
-          <Button size="sm" onClick={onEdit} className="absolute inset-x-0 bottom-2 mx-auto w-fit">
+          <Button size="sm" onClick={onEdit} className="absolute inset-x-0 bottom-0 mx-auto w-fit">
             Set up chart
           </Button>
         )}

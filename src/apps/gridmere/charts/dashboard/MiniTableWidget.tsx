@@ -51,6 +51,13 @@ export function MiniTableWidget({
     ? properties.filter(({ id }) => visibleProperties.includes(id))
     : properties.slice(0, 5)
   const shown = rows.slice(0, limit)
+  // Formulas and rollups answer with numbers as well as with texts.
+  const figures = new Set(
+    columns.filter(
+      (property) =>
+        isFigure(property) || shown.some((row) => typeof cellOf(row, property.id) === 'number'),
+    ),
+  )
   return (
     <div className="flex h-full min-h-0 flex-col">
       <div className="min-h-0 flex-1 overflow-auto rounded-md border">
@@ -62,7 +69,7 @@ export function MiniTableWidget({
                   key={property.id}
                   className={cn(
                     'h-8 whitespace-nowrap border-b px-2.5 text-left font-medium text-muted-foreground',
-                    isFigure(property) && 'text-right',
+                    figures.has(property) && 'text-right',
                   )}
                 >
                   {property.name}
@@ -78,7 +85,7 @@ export function MiniTableWidget({
                     key={property.id}
                     className={cn(
                       'h-8 max-w-56 truncate px-2.5',
-                      isFigure(property) && 'text-right tabular-nums',
+                      figures.has(property) && 'text-right tabular-nums',
                     )}
                   >
                     {textOf(property, cellOf(row, property.id), linked)}

@@ -28,8 +28,7 @@ export function FindBar() {
     grid.current?.focus()
   }
   const follow = (event: KeyboardEvent) => {
-    if (event.key === 'Escape') close()
-    else if (event.key === 'Enter') event.shiftKey ? find.goToPrev() : find.goToNext()
+    if (event.key === 'Enter') event.shiftKey ? find.goToPrev() : find.goToNext()
     else return
     event.preventDefault()
   }
@@ -40,6 +39,8 @@ export function FindBar() {
   }
   const replaceEvery = async () => {
     const { replaced, unread } = await find.replaceAll()
+    // The button has nothing left to replace, and would take the keys along.
+    field.current?.focus()
     const cells = replaced === 1 ? '1 cell' : `${replaced.toLocaleString('en')} cells`
     if (!unread) return void toast.success(`Replaced in ${cells}`)
     toast.warning(`Replaced in ${cells}`, {
@@ -49,6 +50,11 @@ export function FindBar() {
   return (
     <search
       aria-label="Find in this tab"
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape') return
+        event.preventDefault()
+        close()
+      }}
       className="flex shrink-0 animate-appear flex-wrap items-center gap-1.5 border-b bg-muted px-3 py-1.5"
     >
       <Input
@@ -100,7 +106,6 @@ export function FindBar() {
             value={find.replaceValue}
             onValueChange={find.setReplaceValue}
             onKeyDown={(event) => {
-              if (event.key === 'Escape') close()
               if (event.key === 'Enter') void replaceOne()
             }}
             className="h-7 w-44"

@@ -1,6 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
+import { useCommands } from '#core/ui/commands.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { ownWriting } from '#lib/databases/ownWriting.ts'
+import { columnIndex } from '#lib/formula/reference.ts'
 import { canBecomeFormula } from '../../cells/formula/checkFormula.ts'
 import { FormulaEditor } from '../../cells/formula/FormulaEditor.tsx'
 import { useSheet } from '../../workbook/useSheet.ts'
@@ -8,7 +10,7 @@ import { useSheet } from '../../workbook/useSheet.ts'
 /** The active cell's whole text, or its column's formula, to read and to change. */
 export function FormulaBar() {
   const { data, view, canEdit, grid } = useSheet()
-  const { activeCellRef, formulaValue } = view
+  const { formulaValue } = view
   const [typed, setTyped] = useState(formulaValue)
   const isTyping = useRef(false)
   /** The column in which a formula was begun by an equals sign. */
@@ -35,12 +37,7 @@ export function FormulaBar() {
 
   return (
     <div className="flex min-h-8 items-stretch border-b text-xs">
-      <output
-        aria-label="Active cell"
-        className="grid w-16 shrink-0 place-items-center border-r font-medium text-muted-foreground tabular-nums"
-      >
-        {activeCellRef}
-      </output>
+      <CellName />
       <span aria-hidden className="self-center px-2.5 text-muted-foreground italic">
         ƒx
       </span>
@@ -57,8 +54,11 @@ export function FormulaBar() {
           }}
         />
       ) : (
-        <input
+        // Several lines, since a single one would drop the breaks that stand in the cell.
+        <textarea
           data-formula-bar
+          rows={1}
+          spellCheck={false}
           aria-label="Formula bar"
           readOnly={!canEdit}
           value={typed}
@@ -75,15 +75,79 @@ export function FormulaBar() {
               isTyping.current = false
               setTyped(formulaValue)
             }
+            if (event.key === 'Enter' && event.altKey) {
+              event.preventDefault()
+              const { selectionStart, selectionEnd } = event.currentTarget
+              event.currentTarget.setRangeText('\n', selectionStart, selectionEnd, 'end')
+              isTyping.current = true
+              return setTyped(event.currentTarget.value)
+            }
             if (event.key === 'Enter') submit()
             if (event.key === 'Enter' || event.key === 'Escape') {
               event.preventDefault()
               grid.current?.focus()
             }
           }}
-          className="h-8 min-w-0 flex-1 bg-transparent px-2 font-mono text-[13px] outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
+          className="h-8 max-h-40 min-w-0 flex-1 resize-none overflow-hidden bg-transparent px-2 py-1.5 font-mono text-[13px] leading-5 outline-none focus:field-sizing-content focus:h-auto focus:overflow-auto focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
         />
       )}
     </div>
   )
+}
+
+/** Which cell is active. Another one's name typed over it leads there. */
+function CellName() {
+  const { data, view, grid } = useSheet()
+  const field = useRef<HTMLInputElement>(null)
+  const [typed, setTyped] = useState<string>()
+  useCommands([
+    {
+      id: 'gridmere.go-to-cell',
+      label: 'Go to a cell',
+      shortcut: '⌘G',
+      group: 'Spreadsheet',
+      run: () => field.current?.focus(),
+    },
+  ])
+  const goTo = () => {
+    const named = readPlace(typed ?? '')
+    setTyped(undefined)
+    if (!named) return grid.current?.focus()
+    const property =
+      named.column === undefined ? view.activeCell?.property : data.properties[named.column]
+    const rowId = named.row === undefined ? view.activeCell?.rowId : data.rows[named.row]?.id
+    const isShown =
+      property && (rowId === undefined || view.filteredRows.some(({ id }) => id === rowId))
+    if (!isShown || (rowId === undefined && named.row !== undefined)) {
+      toast.info(`There is no cell ${typed?.trim().toUpperCase()} in this view`)
+    } else grid.current?.goTo(rowId, property.id)
+    grid.current?.focus()
+  }
+  return (
+    <input
+      ref={field}
+      aria-label="Active cell"
+      spellCheck={false}
+      value={typed ?? view.activeCellRef}
+      onFocus={({ target }) => target.select()}
+      onChange={({ target }) => setTyped(target.value)}
+      onBlur={() => setTyped(undefined)}
+      onKeyDown={(event) => {
+        if (event.key === 'Escape') setTyped(undefined)
+        if (event.key === 'Enter') goTo()
+        if (event.key === 'Escape') grid.current?.focus()
+      }}
+      className="w-16 shrink-0 border-r bg-transparent text-center font-medium text-muted-foreground tabular-nums outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
+    />
+  )
+}
+
+/** "C500", or only a column or a row, counted from 0. */
+function readPlace(text: string): { column?: number; row?: number } | undefined {
+  const [, letters, digits] = /^\s*([a-z]{0,3})([1-9]\d*)?\s*$/i.exec(text) ?? []
+  if (!letters && !digits) return undefined
+  return {
+    ...(letters && { column: columnIndex(letters.toUpperCase()) }),
+    ...(digits && { row: Number(digits) - 1 }),
+  }
 }

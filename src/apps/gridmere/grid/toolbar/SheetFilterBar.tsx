@@ -1,5 +1,5 @@
 import { ListFilter, Plus, X } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -32,6 +32,10 @@ interface SheetFilterBarProps {
 
 /** One chip per filter. All of them have to hold. */
 export function SheetFilterBar({ filters, properties, onFiltersChange }: SheetFilterBarProps) {
+  const known = useRef(new Set<string>())
+  useEffect(() => {
+    known.current = new Set(filters.map(({ id }) => id))
+  }, [filters])
   if (filters.length === 0) return null
   return (
     <div className="flex shrink-0 animate-appear items-center gap-2 border-b px-3 py-1.5">
@@ -44,6 +48,7 @@ export function SheetFilterBar({ filters, properties, onFiltersChange }: SheetFi
           <FilterChip
             key={filter.id}
             filter={filter}
+            isNew={filter.value === '' && !known.current.has(filter.id)}
             property={properties.find(({ id }) => id === filter.propertyId)}
             onChange={(change) =>
               onFiltersChange(
@@ -71,18 +76,30 @@ const withoutValue = new Set(['is_empty', 'is_not_empty', 'is_checked', 'is_not_
 
 interface FilterChipProps {
   filter: SheetFilter
+  /** Just added: its value is what one goes on to say. */
+  isNew: boolean
   property: DatabaseProperty | undefined
   onChange: (change: Partial<SheetFilter>) => void
   onRemove: () => void
 }
 
-function FilterChip({ filter, property, onChange, onRemove }: FilterChipProps) {
+function FilterChip({ filter, isNew, property, onChange, onRemove }: FilterChipProps) {
+  const chip = useRef<HTMLLIElement>(null)
+  const begins = useRef(isNew)
+  useEffect(() => {
+    if (!begins.current) return
+    const fields = chip.current?.querySelectorAll<HTMLElement>('input, [role=combobox]')
+    fields?.item(fields.length - 1)?.focus()
+  }, [])
   const value = readText(filter.value, '')
   const name = property?.name ?? 'Deleted column'
   const operators = property ? typeOf(property).operators : []
   const isChoice = property?.type === 'select' || property?.type === 'multiselect'
   return (
-    <li className="flex shrink-0 items-center gap-1 rounded-md border bg-card py-0.5 pr-0.5 pl-2">
+    <li
+      ref={chip}
+      className="flex shrink-0 items-center gap-1 rounded-md border bg-card py-0.5 pr-0.5 pl-2"
+    >
       <span className="max-w-32 shrink-0 truncate font-medium text-xs">{name}</span>
       <Select
         size="sm"

@@ -1,5 +1,5 @@
 import { ArrowDownUp, ArrowLeft, Ellipsis, ListFilter, Search } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -91,9 +91,11 @@ function MoreTools({ tools }: { tools: readonly SheetTool[] }) {
 
 /** Everything above the rows: views, name, tools, sort, undo, filters and the formula bar. */
 export function SheetToolbar({ onTabNameChange }: { onTabNameChange: (name: string) => void }) {
-  const { tab, data, view, history, presence, findReplace, canEdit } = useSheet()
+  const { tab, data, view, history, presence, findReplace, canEdit, grid } = useSheet()
   const { open } = useFrame()
   const { sort, filters } = view
+  /** A new filter takes the keys from the menu in which it was chosen. */
+  const isFiltering = useRef(false)
   const tools = sheetParts.tools.filter(({ isForEditors }) => canEdit || !isForEditors)
   useCommands([
     {
@@ -147,6 +149,10 @@ export function SheetToolbar({ onTabNameChange }: { onTabNameChange: (name: stri
         />
         <DropdownMenu
           align="end"
+          onOpenChange={(isOpen) => {
+            if (isOpen) isFiltering.current = false
+          }}
+          returnsFocus={() => !isFiltering.current}
           trigger={
             <IconButton
               icon={ListFilter}
@@ -159,7 +165,10 @@ export function SheetToolbar({ onTabNameChange }: { onTabNameChange: (name: stri
           {data.properties.map(({ id, name }) => (
             <MenuItem
               key={id}
-              onClick={() => view.setFilters(withFilter(filters, data.properties, id))}
+              onClick={() => {
+                isFiltering.current = true
+                view.setFilters(withFilter(filters, data.properties, id))
+              }}
             >
               {name}
             </MenuItem>
@@ -207,7 +216,11 @@ export function SheetToolbar({ onTabNameChange }: { onTabNameChange: (name: stri
       <SheetFilterBar
         filters={filters}
         properties={data.properties}
-        onFiltersChange={view.setFilters}
+        onFiltersChange={(next) => {
+          view.setFilters(next)
+          // The bar goes with its last filter.
+          if (next.length === 0) grid.current?.focus()
+        }}
       />
       {view.activeViewType === 'table' && <FormulaBar />}
     </div>
