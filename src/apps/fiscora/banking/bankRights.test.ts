@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import { bankFaults } from '../../../../tests/ground/bankFaults.ts'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
 
 let c: TestCompany
@@ -26,6 +27,7 @@ beforeAll(async () => {
   await c.add('ledgra_members', { email: person.email, role_id, role: null })
   clerk = person.client
 })
+afterEach(async () => expect(await bankFaults(c)).toEqual([]))
 afterAll(() => c.backend.close())
 
 const tell = (date: string, amount: number, more: object = {}) =>
