@@ -1,6 +1,13 @@
 import { expect, it } from 'vitest'
 import { validateBankAccount } from './bankAccounts.ts'
-import { type BankRule, matchesRuleCondition, type RuledTxn } from './bankRules.ts'
+import {
+  type BankRule,
+  describeCondition,
+  matchesBankRule,
+  matchesRuleCondition,
+  type RuledTxn,
+  readBankRule,
+} from './bankRules.ts'
 import { suggestClassificationTemplate } from './classificationTemplates.ts'
 import { guessColumns } from './guessColumns.ts'
 import { buildBankTxnJournalDraft } from './journalDraft.ts'
@@ -22,6 +29,7 @@ it.each([
   ['12.50-', -12.5],
   ['-', undefined],
   ['', undefined],
+  ['1.5E+03', 1500],
 ])('reads the amount %s', (text, amount) => expect(parseImportAmount(text)).toBe(amount))
 
 const lines = (cells: string[][], how = {}) =>
@@ -128,11 +136,20 @@ it.each([
   [{ field: 'description', op: 'regex', value: '^acme' }, true],
   [{ field: 'description', op: 'regex', value: '^acme', case_sensitive: true }, false],
   [{ field: 'description', op: 'regex', value: '(' }, false],
+  [{ field: 'description', op: 'regex', value: null }, false],
   [{ field: 'txn_date', op: 'on_or_after', value: 'soon' }, false],
   [{ field: 'txn_date', op: 'between', value: '2024-04-01', value2: '2024-03-05' }, true],
   [{ field: 'txn_date', op: 'gt', value: '2024-01-01' }, false],
   [{ field: 'balance', op: 'equals', value: '' }, false],
 ])('tests %o', (condition, holds) => expect(matchesRuleCondition(condition, txn)).toBe(holds))
+
+it('keeps a stored condition that it can’t read, and never finds it true', () => {
+  const conditions = [null, { field: 'description', op: 'contains', value: 'acme' }]
+  const rule = readBankRule({ id: 'r', company_id: 'c', name: 'Odd', conditions })
+  expect(matchesBankRule(rule, txn)).toBe(false)
+  expect(matchesBankRule({ ...rule, conditions: rule.conditions.slice(1) }, txn)).toBe(true)
+  expect(describeCondition(rule.conditions[0]!)).toContain('can’t be read')
+})
 
 it('is held up by no pattern', () => {
   const description = `${'a'.repeat(5000)}!`
