@@ -27,3 +27,17 @@ begin
 end $$;
 create trigger tell_of_worse before update of severity on public.ledgra_archive_alerts
   for each row when (old.severity = 'warning' and new.severity = 'critical') execute function app.tell_of_worse_alert();
+
+-- The sealed months that weren't what was signed when they were last looked at. Settling their alert tells why, but
+-- doesn't make them right again; signing them anew does.
+create function public.ledgra_changed_reconciliations(p_company_id uuid) returns setof uuid
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'banking.view');
+  return query select r.id from public.ledgra_reconciliation_reports r
+  cross join lateral (
+    select seal_ok, statement_ok from public.ledgra_reconciliation_archive_verifications
+    where report_id = r.id and ran_at > r.sealed_at order by ran_at desc limit 1) last_check
+  where r.company_id = p_company_id and r.status = 'signed_off' and not (last_check.seal_ok and last_check.statement_ok is distinct from false);
+end $$;
+select app.offer('public.ledgra_changed_reconciliations(uuid)', 'authenticated');

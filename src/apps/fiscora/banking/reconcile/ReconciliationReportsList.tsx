@@ -43,6 +43,7 @@ import { VerificationHistoryPopover } from './archive/VerificationHistoryPopover
 import { ReopenReport } from './ReopenReport.tsx'
 import { ReportDialog, reportModel, reportPaper } from './ReportDialog.tsx'
 import {
+  changedReports,
   type ReconciliationReport,
   reconciliationReports,
   reconciliationSignoffs,
@@ -70,6 +71,7 @@ export default function ReconciliationReportsList() {
   useLiveRows('fiscora-recon-reports-', liveTables, 'company_id', companyId ?? undefined)
   const signoffs = useQuery(reconciliationSignoffs(companyId)).data
   const unsettled = useQuery(unsettledReports(companyId)).data
+  const changed = useQuery(changedReports(companyId)).data
   const banks = bankAccounts.useList(companyId).rows
   const [shown, setShown] = useState<ReconciliationReport>()
   const [reopened, setReopened] = useState<{ id: string; label: string }>()
@@ -209,6 +211,10 @@ export default function ReconciliationReportsList() {
       cell: ({ id, status, archived_at }) =>
         status === 'draft' ? (
           <StatusBadge tone="warning">Open again</StatusBadge>
+        ) : changed?.includes(id) ? (
+          <span title="It isn’t what was signed. Its verification history tells more.">
+            <StatusBadge tone="destructive">Changed</StatusBadge>
+          </span>
         ) : unsettled?.some(({ report_id }) => report_id === id) ? (
           <span title="An alert about this month isn’t settled yet.">
             <StatusBadge tone="destructive">See alert</StatusBadge>

@@ -14,7 +14,7 @@ import { plural } from '#lib/text.ts'
 import { useCompanyContext } from '../../../frame/FinanceAppState.tsx'
 import { financeToast } from '../../../kit/financeToast.ts'
 import { tellFailure } from '../../tellFailure.ts'
-import type { ReconciliationReport } from '../reconciliationReports.ts'
+import { changedReports, type ReconciliationReport } from '../reconciliationReports.ts'
 import { ArchiveAlertsHistoryDialog } from './ArchiveAlertsHistoryDialog.tsx'
 import { alertStatusLabels } from './alertStatusLabels.ts'
 import {
@@ -41,17 +41,18 @@ export function RecentArchiveAlerts({ reports, canEdit, actions }: RecentArchive
   useLiveRows('fiscora-archive-alerts-', liveTables, 'company_id', companyId ?? undefined)
   const { data: alerts, error: unread } = useQuery(recentArchiveAlerts(companyId))
   const { data: unsettled, error: uncounted } = useQuery(unsettledReports(companyId))
+  const { data: changed, error: unchecked } = useQuery(changedReports(companyId))
   const { data: checkedAt } = useQuery(lastArchiveCheck(companyId))
   const [resolving, setResolving] = useState<StoredAlert>()
   const [showsHistory, setShowsHistory] = useState(false)
   const sealed = reports.filter(({ status }) => status === 'signed_off').length
   const waiting = unsettled?.length ?? 0
-  const error = unread ?? uncounted
+  const error = unread ?? uncounted ?? unchecked
   if (sealed === 0 && !alerts?.length && waiting === 0) return null
 
   // Nothing is called sound before it is known.
-  const isKnown = alerts !== undefined && unsettled !== undefined
-  const isWell = !error && waiting === 0
+  const isKnown = alerts !== undefined && unsettled !== undefined && changed !== undefined
+  const isWell = !error && waiting === 0 && !changed?.length
   const Icon = isWell ? BadgeCheck : ShieldAlert
   const older = waiting - (alerts ?? []).filter(({ status }) => status !== 'auto_healed').length
   return (
@@ -70,11 +71,11 @@ export function RecentArchiveAlerts({ reports, canEdit, actions }: RecentArchive
               ? 'The alerts could not be loaded'
               : isWell
                 ? `${plural(sealed, 'sealed month')}${isKnown ? ', as signed' : ''}`
-                : `${plural(waiting, 'alert')} to see to`}
+                : waiting > 0
+                  ? `${plural(waiting, 'alert')} to see to`
+                  : `${changed?.length} of ${plural(sealed, 'sealed month')} changed since signed`}
           </span>
-          {isKnown && older > 0 && (
-            <span className="text-muted-foreground"> · {older} of them in the history</span>
-          )}
+          {isKnown && older > 0 && <span className="text-muted-foreground"> · {older} older</span>}
           {checkedAt && (
             <span className="text-muted-foreground">
               {' '}
