@@ -193,6 +193,19 @@ it.each([
   },
 )
 
+it('adds up a month that was opened again from the lines seen since', () => {
+  const { header } = readReconciliationReport({
+    report: {
+      status: 'draft',
+      opening_balance: 100,
+      closing_balance: 175.3,
+      ledger_balance: 175.3,
+    },
+    lines: [{ date: '2024-03-01', txn_type: 'credit', amount: 50.1 }],
+  })
+  expect(header).toMatchObject({ ledger_balance: 150.1, difference: 25.2 })
+})
+
 it('compares balances with what the bank told and what was seen beside it', () => {
   const line = (amount: number, more: object = {}) => ({
     ...{ id: String(amount), date: '2024-01-10', amount, txn_type: 'debit' },

@@ -79,7 +79,8 @@ export function RecentArchiveAlerts({ reports, canEdit, actions }: RecentArchive
           {checkedAt && (
             <span className="text-muted-foreground">
               {' '}
-              · checked {timeAgo(checkedAt, new Date())}, and every night
+              · checked {timeAgo(checkedAt, new Date())}
+              <span className="max-lg:hidden">, and every night</span>
             </span>
           )}
         </p>
