@@ -92,6 +92,8 @@ describe('transfers', () => {
 
   it('makes one of two legs, whichever comes first', () => {
     expect(scoreTransferMatch(received, paid)).toMatchObject({ score: 0.8, dayDelta: 1 })
+    const german = { ...received, description: 'SEPA Überweisung' }
+    expect(scoreTransferMatch(german, paid)?.reasons).toContain('transfer keywords')
     expect(buildTransferFromPair(received, paid)).toEqual({
       from_bank_account_id: 'x',
       to_bank_account_id: 'y',
