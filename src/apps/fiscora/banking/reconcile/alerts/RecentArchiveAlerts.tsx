@@ -143,7 +143,7 @@ function AlertRow({ alert, canEdit, onResolve }: AlertRowProps) {
           financeToast.error(check?.healError ?? check?.healSkipped)
         } else if (check && !hasMismatch(check) && !hasMissing(check)) {
           financeToast.success('The archive is as it was signed')
-        } else financeToast.warn('The files are fine; the lines are not what was signed')
+        } else financeToast.warn('The files are fine; the lines or figures are not what was signed')
       } catch (error) {
         tellFailure(error)
       }
