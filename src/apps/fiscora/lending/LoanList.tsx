@@ -194,7 +194,7 @@ export function LoanList() {
               icon={CircleDollarSign}
               title="No loan applications yet"
               description="Apply for credit with your company's papers. Reviewers of your workspace decide about it."
-              {...(rights.mayApply && { actionLabel: add.label, onAction: add.run })}
+              command={add}
             />
           )
         }

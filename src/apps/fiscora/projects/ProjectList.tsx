@@ -176,7 +176,7 @@ export function ProjectList() {
               icon={FolderKanban}
               title="No projects yet"
               description="Keep the work for a customer together: its people, tasks, hours and costs."
-              {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+              command={add}
             />
           )
         }

@@ -150,7 +150,7 @@ export function DocumentList<K extends DocumentKind>({
               icon={icon}
               title={`No ${plural} yet`}
               description={description}
-              {...(add && { actionLabel: add.label, onAction: add.run })}
+              command={add}
             />
           )
         }

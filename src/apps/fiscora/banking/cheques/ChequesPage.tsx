@@ -183,7 +183,7 @@ export default function ChequesPage() {
             icon={Banknote}
             title={search ? 'No cheques like these' : 'No cheques yet'}
             description="Write them here, print them together, and keep track of each number."
-            {...(add.available && !search && { actionLabel: add.label, onAction: add.run })}
+            command={!search && add}
           />
         }
       />

@@ -182,7 +182,7 @@ export default function BankRulesPage() {
             icon={ListTree}
             title={search ? 'No rules like these' : 'No rules yet'}
             description="A rule knows a line by what the bank says, and posts it to the same account each time."
-            {...(canEdit && !search && { actionLabel: add.label, onAction: add.run })}
+            command={canEdit && !search && add}
           />
         }
       />

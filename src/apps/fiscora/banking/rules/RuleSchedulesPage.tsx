@@ -114,7 +114,7 @@ export default function RuleSchedulesPage() {
             icon={CalendarClock}
             title="No schedule yet"
             description="Have the rules look at new lines each hour, night or week."
-            {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />

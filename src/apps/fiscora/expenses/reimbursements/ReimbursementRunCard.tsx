@@ -1,7 +1,7 @@
 import { format, parseISO } from 'date-fns'
 import { plural } from '#lib/text.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { momentText } from '../../purchases/approvals/momentText.ts'
+import { momentText } from '../../kit/momentText.ts'
 import { RunStatus } from './RunStatus.tsx'
 import { methodLabel, type ReimbursementRun } from './useReimbursementRuns.ts'
 

@@ -64,7 +64,7 @@ export function RunList({ onOpen }: { onOpen: (id: string) => void }) {
             icon={WalletCards}
             title="No reimbursement runs yet"
             description="Gather approved expenses, and pay everyone back at once."
-            {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       >

@@ -210,7 +210,7 @@ export default function VendorCreditsPage() {
               icon={FileInput}
               title="No vendor credits yet"
               description="What a supplier credits you, until it is used on their bills."
-              {...(canPost && { actionLabel: add.label, onAction: add.run })}
+              command={add}
             />
           )
         }

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { ArrowLeft, CreditCard } from 'lucide-react'
+import { CreditCard } from 'lucide-react'
 import { useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -7,7 +7,6 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -21,7 +20,8 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
-import { bankAccounts } from '../../trade/choices.ts'
+import { RecordHead } from '../../kit/RecordHead.tsx'
+import { PayFromSelect, usePayingBanks, usualBank } from '../../trade/runs/PayFromSelect.tsx'
 import { paymentMethods, savePaymentRun, unpaidBills } from './paymentRuns.ts'
 
 /** The bills to pay, chosen among those that are due, and from where. */
@@ -30,7 +30,7 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
   const formats = useFinanceFormats()
   const canPost = useMay('purchases.post')
   const query = useQuery(unpaidBills(companyId))
-  const banks = bankAccounts.useList(companyId).rows.filter(({ is_active }) => is_active)
+  const banks = usePayingBanks(companyId)
   const [day, setDay] = useState<string | null>(dayOf(new Date()))
   const [method, setMethod] = useState('bank_transfer')
   const [bank, setBank] = useState<string>()
@@ -50,7 +50,7 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
   const bills = selectPayableBills(all, { runCurrency: currency, dueBy })
   const isForeign = currency !== formats.currency
   const digits = bookedDigits(currency)
-  const account = bank ?? banks.find((each) => each.currency === currency)?.id ?? banks[0]?.id
+  const account = bank ?? usualBank(banks, currency)?.id
   const lines = bills
     .filter(({ id }) => id in amounts)
     .map(({ id }) => ({ bill_id: id, amount: toNumber(amounts[id]) }))
@@ -105,14 +105,10 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
 
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-4">
-      <div className="flex shrink-0 items-center gap-2">
-        <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onClose()} />
-        <h2 className="truncate font-semibold text-lg">New payment run</h2>
-        <div className="ml-auto flex gap-2">
-          <CommandButton command={keep} size="sm" />
-          <CommandButton command={pay} size="sm" variant="default" />
-        </div>
-      </div>
+      <RecordHead title="New payment run" onBack={() => onClose()}>
+        <CommandButton command={keep} size="sm" />
+        <CommandButton command={pay} size="sm" variant="default" />
+      </RecordHead>
       <div className="grid shrink-0 grid-cols-4 gap-3">
         <Field label="Payment date">
           <DatePicker value={day} onValueChange={setDay} />
@@ -121,13 +117,7 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
           <Select value={method} options={paymentMethods} onValueChange={setMethod} />
         </Field>
         <Field label="Pay from">
-          <Select
-            value={account ?? null}
-            placeholder="No bank account yet"
-            disabled={banks.length === 0}
-            options={banks.map(({ id, account_name }) => ({ value: id, label: account_name }))}
-            onValueChange={setBank}
-          />
+          <PayFromSelect banks={banks} value={account} onValueChange={setBank} />
         </Field>
         <Field label="Due until" optional help="Overdue bills always show.">
           <DatePicker value={dueBy} onValueChange={setDueBy} />

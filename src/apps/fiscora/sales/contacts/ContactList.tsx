@@ -184,7 +184,7 @@ export function ContactList({ kind, onOpen }: ContactListProps) {
               icon={icon}
               title={`No ${label.toLowerCase()} yet`}
               description={description}
-              {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+              command={add}
             />
           )
         }

@@ -129,7 +129,7 @@ export default function RetainersPage() {
               icon={PiggyBank}
               title="No retainers yet"
               description="Record what a customer pays in advance, and use it on their invoices."
-              {...(canPost && { actionLabel: add.label, onAction: add.run })}
+              command={add}
             />
           )
         }

@@ -166,7 +166,7 @@ export default function CustomerStatementsPage() {
               icon={ScrollText}
               title="No statements yet"
               description="Show a customer what was invoiced and paid in a period, and what is still open."
-              {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+              command={add}
             />
           )
         }
