@@ -1,7 +1,7 @@
 import { exactSum } from '../number.ts'
 import { type FieldIssue, isDay, issuesOf, isWrongNumber } from './validateProject.ts'
 
-export interface TimeEntryFields {
+interface TimeEntryFields {
   project_id?: string | null
   user_id?: string | null
   date?: string | null

@@ -30,7 +30,7 @@ export const isWrongNumber = (value: unknown, most = Number.POSITIVE_INFINITY): 
 export const isDay = (value: unknown): value is string =>
   typeof value === 'string' && value.length === 10 && readDay(value) !== undefined
 
-export interface ProjectFields {
+interface ProjectFields {
   name?: string | null
   budget?: number | null
   default_rate?: number | null
@@ -69,7 +69,7 @@ export function validateProject(project: ProjectFields): FieldIssue[] {
   ])
 }
 
-export interface ProjectMemberFields {
+interface ProjectMemberFields {
   project_id?: string | null
   user_id?: string | null
   hourly_rate?: number | null

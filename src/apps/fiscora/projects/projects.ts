@@ -14,7 +14,7 @@ export type FinanceProject = Row<'ledgra_projects'> & { contact_name: string | n
 
 const none: FinanceProject[] = []
 
-export const projectsOf = (companyId: string | null) =>
+const projectsOf = (companyId: string | null) =>
   tableQuery<FinanceProject[]>({
     key: ['fiscora-projects', companyId],
     tables: ['ledgra_projects', 'ledgra_contacts'],
@@ -93,7 +93,7 @@ export function useProjects() {
 }
 
 /** What a project earned and cost, in the company's currency. */
-export interface ProjectFigures {
+interface ProjectFigures {
   logged_hours: number
   labor_cost: number
   expenses_total: number
