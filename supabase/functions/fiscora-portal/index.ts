@@ -20,7 +20,12 @@ const body = z.union([
   z.object({ token, email }),
 ])
 
-const papers = z.enum(['invoice', 'estimate', 'bill', 'purchase_order'])
+const paper = z.object({
+  kind: z.enum(['invoice', 'estimate', 'bill', 'purchase_order']),
+  id: z.uuid(),
+})
+
+const gone = () => new Refusal(404, 'not_found', 'This paper is no longer here.')
 
 /**
  * The portal in which customers and suppliers read their own papers: mails the code that opens it, trades
@@ -32,6 +37,7 @@ export default openToOutsiders(async (request, host) => {
   if ('estimate' in asked) {
     const link = await visitor<FinanceLink>(request, host, 'finance')
     await financePortal(host, link)
+    if (link.portal_type !== 'client') throw gone()
     const { data, error } = await asService(host).rpc('ledgra_answer_estimate', {
       p_link_id: link.id,
       p_id: asked.estimate,
@@ -68,19 +74,21 @@ async function read(request: Request, host: FunctionHost) {
   const link = await visitor<FinanceLink>(request, host, 'finance')
   const portal = await financePortal(host, link)
   const query = new URL(request.url).searchParams
-  const id = query.get('id')
-  if (id) {
+  if (query.has('id')) {
+    const asked = paper.safeParse(Object.fromEntries(query))
+    if (!asked.success) throw gone()
+    const { kind, id } = asked.data
     const { data, error } = await asService(host).rpc('ledgra_portal_paper', {
       p_link_id: link.id,
-      p_kind: papers.parse(query.get('kind')),
-      p_id: z.uuid().parse(id),
+      p_kind: kind,
+      p_id: id,
     })
     if (error) throw error
-    if (!data) throw new Refusal(404, 'not_found', 'This paper is no longer here.')
+    if (!data) throw gone()
     if (!query.has('file')) return data
-    // The same paper as the company prints and mails.
-    const kind = papers.parse(query.get('kind'))
+    // The same paper as the company prints and mails, without what it noted on a supplier's bill.
     const source = await paperSourceOf(host, kind, id)
+    if (source && kind === 'bill') source.document.notes = null
     return source && paperFile(host, kind, source)
   }
   const { data, error } = await asService(host).rpc('ledgra_portal_papers', { p_link_id: link.id })

@@ -138,9 +138,10 @@ it('shows a customer their own papers and nobody else’s, until access is taken
 
 it('keeps to what the company has set up', async () => {
   const lumen = await c.add('ledgra_contacts', { name: 'Lumen Works', contact_type: 'vendor' })
-  await c.save(
+  const notes = 'Check the price: they overcharge.'
+  const bill = await c.save(
     'bill',
-    { contact_id: lumen, bill_number: 'L-1', issue_date: today, due_date: today },
+    { contact_id: lumen, bill_number: 'L-1', issue_date: today, due_date: today, notes },
     [{ description: 'Lamps', quantity: 1, unit_price: 80 }],
     'awaiting_payment',
   )
@@ -161,6 +162,10 @@ it('keeps to what the company has set up', async () => {
   expect((await call('', session, '203.0.113.5')).body.documents).toMatchObject([
     { kind: 'bill', number: 'L-1', open: 80 },
   ])
+  const paper = (kind: string) => call(`?kind=${kind}&id=${bill.id}`, session, '203.0.113.5')
+  // What the house notes on a supplier's bill isn't for the supplier.
+  expect((await paper('bill')).body).toMatchObject({ total: 80, notes: null })
+  expect((await paper('payment_run')).status).toBe(404)
   expect((await call('', session, '203.0.113.6')).status).toBe(401)
   await settings({ vendor_portal_enabled: false })
   expect((await call('', session, '203.0.113.5')).status).toBe(403)

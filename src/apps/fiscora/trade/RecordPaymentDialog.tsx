@@ -38,6 +38,8 @@ export function RecordPaymentDialog({
   const digits = bookedDigits(currency)
   const { rows } = bankAccounts.useList(companyId)
   const banks = rows.filter(({ is_active }) => is_active)
+  // Sent again after a lost answer, it is still the same payment.
+  const [id] = useState(() => crypto.randomUUID())
   const [amount, setAmount] = useState(amountDue.toFixed(digits))
   const [day, setDay] = useState<string | null>(dayOf(new Date()))
   const [method, setMethod] = useState('')
@@ -48,6 +50,7 @@ export function RecordPaymentDialog({
 
   const submit = async () => {
     await onSubmit({
+      id,
       amount: toNumber(amount),
       payment_date: day ?? dayOf(new Date()),
       ...(method.trim() && { payment_method: method.trim() }),

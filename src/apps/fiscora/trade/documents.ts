@@ -226,6 +226,8 @@ export const makeNextDocument = <K extends DocumentKind>(
   )
 
 export interface PaymentEntry {
+  /** Under which it is recorded once, however often it is sent. */
+  id?: string
   amount: number
   payment_date: string
   payment_method?: string

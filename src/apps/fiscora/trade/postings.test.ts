@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
+import { tradeFaults } from '../../../../tests/ground/tradeFaults.ts'
 
 let c: TestCompany
 let customer: string
@@ -33,6 +34,9 @@ beforeAll(async () => {
 })
 beforeEach(async () => {
   before = await c.trialBalance()
+})
+afterEach(async () => {
+  expect(await tradeFaults(c)).toEqual({})
 })
 afterAll(() => c.backend.close())
 

@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
+import { tradeFaults } from '../../../../tests/ground/tradeFaults.ts'
 
 let c: TestCompany
 let customer: string
@@ -21,6 +22,9 @@ beforeAll(async () => {
     p_opening: { posting_date: today },
     p_lines: [{ item_id: lamp, warehouse_id: warehouse, quantity: 100, unit_cost: 4 }],
   })
+})
+afterEach(async () => {
+  expect(await tradeFaults(c)).toEqual({})
 })
 afterAll(() => c.backend.close())
 

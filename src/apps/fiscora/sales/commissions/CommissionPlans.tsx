@@ -33,7 +33,7 @@ export default function CommissionPlans() {
     <RegisterView
       register={register}
       scopeId={companyId ?? undefined}
-      canEdit={useMay('sales.edit')}
+      canEdit={useMay('sales.post')}
     />
   )
 }

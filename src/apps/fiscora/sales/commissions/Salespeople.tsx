@@ -39,7 +39,7 @@ export default function Salespeople() {
     <RegisterView
       register={register}
       scopeId={companyId ?? undefined}
-      canEdit={useMay('sales.edit')}
+      canEdit={useMay('sales.post')}
     />
   )
 }

@@ -10,6 +10,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { numberText, toNumber, typedNumber } from '#lib/number.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { validateContact } from '#lib/trade/contacts.ts'
+import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
@@ -59,6 +60,7 @@ interface ContactEditorDialogProps {
 export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDialogProps) {
   const { companyId } = useCompanyContext()
   const formats = useFinanceFormats()
+  const mayBuy = useMay('purchases.edit')
   const { rows } = contacts.useList(companyId)
   const terms = readInvoicing(useActiveCompany()?.settings).payment_terms_days
   const [values, setValues] = useState(() => ({
@@ -346,6 +348,7 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
             <Input
               value={values[key]}
               autoComplete="off"
+              disabled={!!contact && !mayBuy}
               onValueChange={(next) => set({ [key]: next })}
             />
           </Field>

@@ -1,0 +1,254 @@
+/** What people could do to books that aren't theirs to change, or that would no longer agree. */
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import type { TestUser } from '../../../../tests/ground/backend.ts'
+import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
+import { tradeFaults } from '../../../../tests/ground/tradeFaults.ts'
+
+let c: TestCompany
+let customer: string
+let vendor: string
+let item: string
+let main: string
+let branch: string
+const today = new Date().toISOString().slice(0, 10)
+const dates = { issue_date: today, due_date: today }
+const line = (unit_price: number, more: object = {}) => ({
+  description: 'Desk lamp',
+  quantity: 1,
+  unit_price,
+  ...more,
+})
+const invoice = (lines: object[], status?: string, more: object = {}) =>
+  c.save('invoice', { contact_id: customer, ...dates, ...more }, lines, status)
+const bill = (lines: object[], status?: string, more: object = {}, who?: TestUser) =>
+  c.save('bill', { contact_id: vendor, ...dates, ...more }, lines, status, {}, who)
+
+beforeAll(async () => {
+  c = await openTestCompany()
+  customer = await c.add('ledgra_contacts', { name: 'Aster Studio' })
+  vendor = await c.add('ledgra_contacts', { name: 'Lumen Works', contact_type: 'vendor' })
+  main = await c.add('ledgra_warehouses', { name: 'Main', is_default: true })
+  branch = await c.add('ledgra_warehouses', { name: 'Branch' })
+  item = await c.add('ledgra_items', { name: 'Desk lamp', track_inventory: true })
+  await c.call('ledgra_post_opening_stock', {
+    p_company_id: c.companyId,
+    p_opening: { posting_date: today },
+    p_lines: [{ item_id: item, warehouse_id: main, quantity: 10, unit_cost: 5.333333 }],
+  })
+})
+afterEach(async () => {
+  expect(await tradeFaults(c)).toEqual({})
+})
+afterAll(() => c.backend.close())
+
+/** Someone who keeps the company's books without being its administrator. */
+async function bookkeeper(name: string) {
+  const user = await c.backend.user(name)
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role)
+     select workspace_id, $2, 'editor' from ledgra_companies where id = $1`,
+    [c.companyId, user.id],
+  )
+  return user
+}
+
+it('lets nobody approve what they wrote, or pass a rule with a rate of their own', async () => {
+  const [mallory, junior, chief] = await Promise.all(['mallory', 'junior', 'chief'].map(bookkeeper))
+  const rule = { name: 'Over 100', document_type: 'bill', min_amount: 100 }
+  const id = await c.add('ledgra_approval_rules', { ...rule, approver_ids: [mallory!.id] })
+  const own = await bill([line(5000)], undefined, {}, mallory)
+  const ask = () => junior!.client.rpc('ledgra_ask_for_approval', { p_kind: 'bill', p_id: own.id })
+  expect((await ask()).error?.message).toMatch('Whoever wrote this is the only approver')
+  await c.owner.client
+    .from('ledgra_approval_rules')
+    .update({ approver_ids: [mallory!.id, chief!.id] })
+    .eq('id', id)
+    .throwOnError()
+  expect((await ask()).data).toMatchObject([{ approver_ids: [chief!.id] }])
+
+  await c.call('ledgra_merge_settings', {
+    p_company_id: c.companyId,
+    p_patch: { fx: { manual_rates: { EUR: 0.9 } } },
+  })
+  const cheap = { currency: 'EUR', exchange_rate: 1000 }
+  await expect(bill([line(5000)], 'awaiting_payment', cheap, mallory)).rejects.toThrow(
+    'Submit this bill for approval first.',
+  )
+  const opened = { status: 'awaiting_payment', contact_id: vendor, currency: 'USD', ...dates }
+  const amounts = { subtotal: 5000, tax_total: 0, total: 5000, amount_paid: 0 }
+  const imported = await mallory!.client.rpc('ledgra_import_records', {
+    p_company_id: c.companyId,
+    p_kind: 'bills',
+    p_records: [{ ...opened, ...amounts, number: 'L-7', lines: [{ ...line(5000), amount: 5000 }] }],
+  })
+  expect(imported.data).toEqual([{ failed: 'Submit this bill for approval first.' }])
+})
+
+it('keeps bank details, recurring bills and commissions with those whose work they are', async () => {
+  const sells = await bookkeeper('seller')
+  const buys = await bookkeeper('buyer')
+  for (const [{ email }, area] of [
+    [sells, 'sales'],
+    [buys, 'purchases'],
+  ] as const) {
+    const role_id = await c.add('ledgra_roles', {
+      name: area,
+      permissions: { [area]: ['view', 'edit'] },
+    })
+    await c.add('ledgra_members', { email, role_id })
+  }
+  const bank = ({ client }: TestUser) =>
+    client.from('ledgra_contacts').update({ bank_iban: 'X1' }).eq('id', vendor).select('id')
+  const repeat = ({ client }: TestUser, source_type: string) =>
+    client.from('ledgra_recurring_schedules').insert({
+      ...{ company_id: c.companyId, name: 'Rent', contact_id: vendor, source_type },
+      ...{ frequency: 'monthly', next_date: '2999-01-01' },
+    })
+  const rate = ({ client }: TestUser) =>
+    client
+      .from('ledgra_commission_plans')
+      .insert({ company_id: c.companyId, name: 'Mine', rate: 100 })
+  const outcomes = async (who: TestUser) =>
+    (await Promise.all([bank(who), repeat(who, 'bill'), repeat(who, 'invoice'), rate(who)])).map(
+      ({ error }) => !error,
+    )
+  expect(await outcomes(sells)).toEqual([false, false, true, false])
+  expect(await outcomes(buys)).toEqual([true, true, false, false])
+})
+
+it('changes what is owed by invoices, bills and their payments alone', async () => {
+  const [accounts] = await c.sql<{ receivables: string; payables: string }>(
+    `select app.posting_account($1, 'receivables') as receivables, app.posting_account($1, 'payables') as payables`,
+    [c.companyId],
+  )
+  for (const account_id of Object.values(accounts!)) {
+    const company = { p_company_id: c.companyId }
+    const attempts = [
+      () => invoice([line(10, { account_id })], 'sent'),
+      () => bill([line(10, { account_id })], 'awaiting_payment'),
+      () => c.save('retainer', { contact_id: customer, amount: 5, account_id }, undefined, 'open'),
+      () =>
+        c.call('ledgra_post_adjustment', {
+          ...company,
+          p_header: { adjustment_date: today, shrinkage_account_id: account_id },
+          p_lines: [{ item_id: item, warehouse_id: main, quantity_delta: -1, reason: 'theft' }],
+        }),
+      () =>
+        c.call('ledgra_issue_transfer', {
+          ...company,
+          p_header: {
+            transfer_date: today,
+            from_warehouse_id: main,
+            to_warehouse_id: branch,
+            in_transit_account_id: account_id,
+          },
+          p_lines: [{ item_id: item, quantity: 1 }],
+        }),
+    ]
+    for (const attempt of attempts) {
+      await expect(attempt()).rejects.toThrow('holds what open invoices and bills come to')
+    }
+  }
+  const cent = await bill([line(0.01)])
+  await expect(c.move('bill', cent.id, 'paid')).rejects.toThrow('Draft bills cannot be paid')
+})
+
+it('records a payment once, however often it is sent', async () => {
+  const { id } = await invoice([line(100)], 'sent')
+  const other = await invoice([line(100)], 'sent')
+  const payment = { id: crypto.randomUUID(), amount: 40 }
+  await Promise.all([1, 2, 3].map(() => c.pay('invoice', id, payment)))
+  expect(await c.pay('invoice', id, payment)).toMatchObject({ amount_paid: 40, amount_due: 60 })
+  await expect(c.pay('invoice', id, { ...payment, amount: 60 })).rejects.toThrow('recorded already')
+  await expect(c.pay('invoice', other.id, payment)).rejects.toThrow('recorded already')
+  await expect(c.move('invoice', other.id, 'paid', { id: payment.id })).rejects.toThrow(
+    'recorded already',
+  )
+})
+
+it('counts goods on their own order and invoice', async () => {
+  const order = (kind: string, more: object) =>
+    c.save(kind, more, [line(10, { item_id: item, quantity: 5 })], 'sent')
+  const lineOf = async (table: string, column: string, id: string) =>
+    (await c.sql<{ id: string }>(`select id from ${table} where ${column} = $1`, [id]))[0]!.id
+  const bought = { contact_id: vendor, order_date: today }
+  const [mine, other] = [
+    await order('purchase_order', bought),
+    await order('purchase_order', bought),
+  ]
+  const po_line_id = await lineOf('ledgra_purchase_order_lines', 'po_id', other.id)
+  const elsewhere = "isn't on the document that this is for"
+  const received = [{ po_line_id, item_id: item, received_quantity: 2 }]
+  const receipt = (po_id: string) =>
+    c.save('goods_receipt', { po_id, receipt_date: today }, received, 'posted')
+  await expect(receipt(mine.id)).rejects.toThrow(elsewhere)
+  expect((await receipt(other.id)).status).toBe('posted')
+  const unordered = [{ item_id: item, received_quantity: 1000, unit_cost: 999 }]
+  await expect(
+    c.save('goods_receipt', { po_id: mine.id, receipt_date: today }, unordered, 'posted'),
+  ).rejects.toThrow(elsewhere)
+
+  const sold = await invoice([line(100)], 'sent')
+  const original_invoice_line_id = await lineOf('ledgra_invoice_lines', 'invoice_id', sold.id)
+  const back = [{ original_invoice_line_id, item_id: item, quantity: 1, unit_price: 100 }]
+  const take = (original_invoice_id: string) =>
+    c.save('sales_return', { contact_id: customer, original_invoice_id }, back, 'received')
+  const another = await invoice([line(1)], 'sent')
+  await expect(take(another.id)).rejects.toThrow(elsewhere)
+  expect((await take(sold.id)).status).toBe('received')
+})
+
+it('keeps one record from stopping the others', async () => {
+  // A day that no page can show, and texts that every list would carry along.
+  await expect(
+    c.save('estimate', { contact_id: customer, issue_date: today, expiry_date: 'infinity' }, [
+      line(1),
+    ]),
+  ).rejects.toThrow('days_of_our_time')
+  await expect(c.add('ledgra_contacts', { name: 'X', notes: 'x'.repeat(5e6) })).rejects.toThrow(
+    'modest_texts',
+  )
+
+  const schedule = (name: string, lines: unknown, next_date = today) =>
+    c.add('ledgra_recurring_schedules', {
+      ...{ name, contact_id: customer, source_type: 'invoice', frequency: 'daily', next_date },
+      template_data: { lines },
+    })
+  await expect(schedule('Mistyped', [line(1)], '1927-01-01')).rejects.toThrow(
+    'within the last year',
+  )
+  await schedule('Broken', { not: 'a list' })
+  await schedule('Whole', [line(7)])
+  const { data } = await c.owner.client.functions.invoke('ledgra-recurring-runner')
+  expect(data).toEqual({ ran: 2 })
+  expect(
+    await c.sql(
+      `select name, made_count, last_error is null as is_well from ledgra_recurring_schedules where name <> 'Rent' order by name`,
+    ),
+  ).toEqual([
+    { name: 'Broken', made_count: 0, is_well: false },
+    { name: 'Whole', made_count: 1, is_well: true },
+  ])
+})
+
+it('shows outsiders no file as a logo that its chooser may not open', async () => {
+  const [company] = await c.sql<{ workspace_id: string }>(
+    'select workspace_id from ledgra_companies where id = $1',
+    [c.companyId],
+  )
+  const closed = await c.backend.company(c.owner, company!.workspace_id)
+  const finance = await bookkeeper('finance')
+  const people = [{ email: finance.email, role: 'employee' }]
+  await c.owner.client
+    .rpc('sharewick_merge_settings', { p_company_id: closed, p_patch: { access: { people } } })
+    .throwOnError()
+  await c.add('ledgra_members', { email: finance.email, role: 'ledgra_admin' })
+  const choose = (path: string) =>
+    finance.client
+      .from('ledgra_companies')
+      .update({ logo_url: `https://files.example/orvane-hub/${company!.workspace_id}/${path}` })
+      .eq('id', c.companyId)
+      .select('id')
+  expect((await choose(`sharewick/${closed}/board.pdf`)).error?.code).toBe('42501')
+  expect((await choose(`fiscora/${c.companyId}/logo.png`)).data).toHaveLength(1)
+})
