@@ -1,5 +1,6 @@
+import { type FieldIssue, issuesOf } from '../fieldIssues.ts'
 import { exactSum } from '../number.ts'
-import { type FieldIssue, isDay, issuesOf, isWrongNumber } from './validateProject.ts'
+import { isDay, isWrongNumber } from './validateProject.ts'
 
 interface TimeEntryFields {
   project_id?: string | null

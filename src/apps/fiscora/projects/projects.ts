@@ -5,9 +5,10 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
+import { requireValid } from '#lib/fieldIssues.ts'
 import { sum, toNumber } from '#lib/number.ts'
 import { percentUsed } from '#lib/projects/budgetUse.ts'
-import { requireValid, validateProject } from '#lib/projects/validateProject.ts'
+import { validateProject } from '#lib/projects/validateProject.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 
 export type FinanceProject = Row<'ledgra_projects'> & { contact_name: string | null }
