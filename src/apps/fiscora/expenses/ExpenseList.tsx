@@ -206,7 +206,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
       icon={Receipt}
       title="No expenses yet"
       description="Photograph a receipt or drop it here. Once approved, what you paid yourself is repaid."
-      {...(onReceipts && { actionLabel: scan.label, onAction: scan.run })}
+      command={scan}
     />
   )
 

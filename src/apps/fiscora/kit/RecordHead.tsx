@@ -1,6 +1,7 @@
 import { ArrowLeft } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { cn } from '#core/ui/cn.ts'
 import type { Command } from '#core/ui/commands.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 
@@ -17,6 +18,7 @@ interface RecordHeadProps {
   hasNext?: boolean
   /** At the right end, before the commands. */
   children?: ReactNode
+  className?: string
 }
 
 /** Above one record that has taken the place of its list. */
@@ -28,11 +30,17 @@ export function RecordHead({
   commands = [],
   hasNext = true,
   children,
+  className,
 }: RecordHeadProps) {
   return (
-    <header className="flex shrink-0 flex-wrap items-center gap-2">
+    <header className={cn('flex shrink-0 flex-wrap items-center gap-2', className)}>
       <IconButton icon={ArrowLeft} label={back} onClick={onBack} />
-      <h2 className="min-w-0 truncate font-semibold text-lg">{title}</h2>
+      <h2
+        title={typeof title === 'string' ? title : undefined}
+        className="min-w-0 truncate font-semibold text-lg max-sm:line-clamp-4 max-sm:whitespace-normal"
+      >
+        {title}
+      </h2>
       {status}
       <div className="ml-auto flex flex-wrap items-center justify-end gap-2">
         {children}

@@ -171,7 +171,7 @@ export default function TripsPage() {
           : 'Trips are paid by distance. The company needs a mileage rate first.'
       }
       {...(hasRates
-        ? canLog && { actionLabel: add.label, onAction: add.run }
+        ? { command: add }
         : { actionLabel: 'Mileage rates', onAction: () => open('mileage/rates') })}
     />
   )

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { ArrowLeft, WalletCards } from 'lucide-react'
+import { WalletCards } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { BackendError } from '#core/data/errors.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -8,7 +8,6 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -21,7 +20,8 @@ import { plural } from '#lib/text.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
-import { bankAccounts } from '../../trade/choices.ts'
+import { RecordHead } from '../../kit/RecordHead.tsx'
+import { PayFromSelect, usePayingBanks, usualBank } from '../../trade/runs/PayFromSelect.tsx'
 import {
   owedExpenses,
   payoutMethods,
@@ -44,7 +44,7 @@ export function RunEditor({ run, onClose }: RunEditorProps) {
   const formats = useFinanceFormats()
   const { createRun } = useReimbursementRuns()
   const query = useQuery(owedExpenses(companyId, run?.id))
-  const banks = bankAccounts.useList(companyId).rows.filter(({ is_active }) => is_active)
+  const banks = usePayingBanks(companyId)
   const [day, setDay] = useState<Day | null>(run?.payment_date ?? dayOf(new Date()))
   const [method, setMethod] = useState(run?.payment_method ?? 'bank_transfer')
   const [chosenBank, setBank] = useState(run?.bank_account_id ?? undefined)
@@ -61,7 +61,7 @@ export function RunEditor({ run, onClose }: RunEditorProps) {
     (currencies.includes(formats.currency) ? formats.currency : currencies[0]) ??
     formats.currency
   const isForeign = currency !== formats.currency
-  const bank = chosenBank ?? banks.find((each) => each.currency === currency)?.id ?? banks[0]?.id
+  const bank = chosenBank ?? usualBank(banks, currency)?.id
   const offered = useMemo(
     () =>
       all &&
@@ -151,18 +151,16 @@ export function RunEditor({ run, onClose }: RunEditorProps) {
 
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-4">
-      <div className="flex shrink-0 items-center gap-2">
-        <IconButton icon={ArrowLeft} label="Back" onClick={() => onClose()} />
-        <h2 className="truncate font-semibold text-lg">
-          {run ? `Edit ${run.run_number}` : 'New reimbursement run'}
-        </h2>
-        <div className="ml-auto flex items-center gap-3">
-          <span className="text-muted-foreground tabular-nums">
-            {plural(chosen.length, 'expense')}
-          </span>
-          <CommandButton command={keep} size="sm" variant="default" />
-        </div>
-      </div>
+      <RecordHead
+        title={run ? `Edit ${run.run_number}` : 'New reimbursement run'}
+        back="Back"
+        onBack={() => onClose()}
+      >
+        <span className="mr-1 text-muted-foreground tabular-nums">
+          {plural(chosen.length, 'expense')}
+        </span>
+        <CommandButton command={keep} size="sm" variant="default" />
+      </RecordHead>
       <div ref={fields} className="grid shrink-0 grid-cols-3 gap-3">
         <Field label="Payment date">
           <DatePicker value={day} onValueChange={setDay} />
@@ -171,13 +169,7 @@ export function RunEditor({ run, onClose }: RunEditorProps) {
           <Select value={method} options={payoutMethods} onValueChange={setMethod} />
         </Field>
         <Field label="Pay from">
-          <Select
-            value={bank ?? null}
-            placeholder="No bank account yet"
-            disabled={banks.length === 0}
-            options={banks.map(({ id, account_name }) => ({ value: id, label: account_name }))}
-            onValueChange={setBank}
-          />
+          <PayFromSelect banks={banks} value={bank} onValueChange={setBank} />
         </Field>
         {people.length > 1 && (
           <Field label="Show expenses of">

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { CreditCard, Plus } from 'lucide-react'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
-import { RunList } from '../../trade/runs/RunList.tsx'
+import { RunCards } from '../../trade/runs/RunCards.tsx'
 import { PaymentRunCard } from './PaymentRunCard.tsx'
 import { paymentRuns } from './paymentRuns.ts'
 
@@ -11,7 +11,7 @@ export function PaymentRunList({ onOpen }: { onOpen: (id: string) => void }) {
   const query = useQuery(paymentRuns(companyId))
   const canEdit = useMay('purchases.edit')
   return (
-    <RunList
+    <RunCards
       query={query}
       name="payment runs"
       icon={CreditCard}

@@ -6,7 +6,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { type QueryState, QueryView } from '#core/ui/QueryView.tsx'
 
-interface RunListProps<Run> {
+interface RunCardsProps<Run> {
   query: QueryState<Run[]>
   /** "payment runs". */
   name: string
@@ -20,7 +20,7 @@ interface RunListProps<Run> {
 }
 
 /** All runs of a kind as cards, the newest first. */
-export function RunList<Run extends { id: string }>({
+export function RunCards<Run extends { id: string }>({
   query,
   name,
   icon,
@@ -28,7 +28,7 @@ export function RunList<Run extends { id: string }>({
   description,
   add,
   card,
-}: RunListProps<Run>) {
+}: RunCardsProps<Run>) {
   useCommands([add])
   return (
     <>
