@@ -227,7 +227,12 @@ export function validateBankRule(rule: Partial<BankRuleInput>): string | null {
   if (conditions.some(({ field, op }) => !field || !op)) {
     return 'Each condition needs a field and operator'
   }
-  if (conditions.some(({ value }) => value === undefined || value === null || value === '')) {
+  const isMissing = (value: RuleCondition['value']) => (value ?? '') === ''
+  if (
+    conditions.some(
+      ({ op, value, value2 }) => isMissing(value) || (op === 'between' && isMissing(value2)),
+    )
+  ) {
     return 'Each condition needs a value'
   }
   return null

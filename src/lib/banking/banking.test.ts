@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { validateBankAccount } from './bankAccounts.ts'
 import { type BankRule, matchesRuleCondition, type RuledTxn } from './bankRules.ts'
 import { suggestClassificationTemplate } from './classificationTemplates.ts'
+import { guessColumns } from './guessColumns.ts'
 import { buildBankTxnJournalDraft } from './journalDraft.ts'
 import { pairWithBooks } from './pairWithBooks.ts'
 import { parseBankStatementFile } from './parseBankStatement.ts'
@@ -60,12 +61,52 @@ it.each([
   ['Deposit', '8', 8],
   ['Transfer out', '9', -9],
   ['Interest', '3', 3],
+  ['Credit card payment', '-50', -50],
+  ['', '500.00 Dr', -500],
 ])('knows which way "%s" of %s goes', (type, amount, signed) => {
   const cells = [
     ['Date', 'Type', 'Amount'],
     ['2024-01-05', type, amount],
   ]
   expect(lines(cells)).toEqual([['2024-01-05', signed]])
+})
+
+it.each<[string[][], ',' | '.', unknown[]]>([
+  [
+    // A German bank: titles above, and who it was beside what for.
+    [
+      ['Kontonummer', '12345'],
+      [],
+      ['Buchungstag', 'Wertstellung', 'Auftraggeber/Empfänger', 'Verwendungszweck', 'Betrag'],
+      ['13.11.2026', '13.11.2026', 'Hausbank', 'Kontoführung', '-3,65'],
+    ],
+    ',',
+    ['2026-11-13', 'Hausbank · Kontoführung', 'debit', 3.65],
+  ],
+  [
+    // The direction has a column of its own beside unsigned amounts.
+    [
+      ['Date', 'Name / Description', 'Debit/credit', 'Amount (EUR)', 'Transaction type'],
+      ['20261113', 'Cafe', 'Debit', '12,50', 'Payment terminal'],
+    ],
+    ',',
+    ['2026-11-13', 'Cafe', 'debit', 12.5],
+  ],
+  [
+    // No headers at all: the first row is a movement.
+    [
+      ['11/13/2026', '-3.65', '*', '', 'MONTHLY FEE'],
+      ['11/14/2026', '20.00', '*', '', 'DEPOSIT'],
+    ],
+    '.',
+    ['2026-11-13', 'MONTHLY FEE', 'debit', 3.65],
+  ],
+])('knows the columns of %j', (cells, decimal, expected) => {
+  const how = { dayOrder: 'month-first', decimal } as const
+  const found = parseBankStatementFile(cells, how)
+  const match = found.lines.length > 0 ? undefined : guessColumns(cells, how)
+  const [line] = parseBankStatementFile(cells, { ...how, match }).lines
+  expect([line?.date, line?.description, line?.txn_type, line?.amount]).toEqual(expected)
 })
 
 const txn: RuledTxn = {

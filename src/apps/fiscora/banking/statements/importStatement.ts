@@ -47,7 +47,9 @@ async function matchWithBooks(
   { lines }: BankStatement,
   matching: NonNullable<ImportOptions['matching']>,
 ): Promise<number> {
-  const [first, last] = [lines[0]!.date, lines.at(-1)!.date]
+  // Some files are in the order of amounts or names.
+  const days = lines.map(({ date }) => date).sort()
+  const [first, last] = [days[0]!, days.at(-1)!]
   const reach = Math.max(14, matching.mostDays)
   const read = (from: string, to: string, status: string, from_books: boolean) =>
     readAll((start, end) =>
