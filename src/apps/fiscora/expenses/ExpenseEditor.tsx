@@ -4,7 +4,6 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { useAiModels } from '#core/ai/useAiReady.ts'
-import { BackendError } from '#core/data/errors.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
@@ -43,9 +42,9 @@ import { nameKey, plural } from '#lib/text.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
-import { friendlyErrorMessage } from '../kit/friendlyErrorMessage.ts'
 import { useLeaveGuard, useSettingsDirty } from '../kit/leaving.ts'
 import { RecordHead } from '../kit/RecordHead.tsx'
+import { shownFailure } from '../kit/shownFailure.ts'
 import { useDirtySnapshot } from '../kit/useDirtySnapshot.ts'
 import { AccountPicker } from '../ledger/accounts/AccountPicker.tsx'
 import { accounts } from '../ledger/accounts/accounts.ts'
@@ -258,8 +257,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
     } catch (cause) {
       // What was uploaded for an expense that isn't there would only lie around.
       if (file && stored_at) void removeReceipt(stored_at, company.workspace_id)
-      if (cause instanceof BackendError) cause.isShown = true
-      setMistakes({ all: friendlyErrorMessage(cause) })
+      setMistakes({ all: shownFailure(cause) })
       return
     }
     const replaced = stored?.receipt_url

@@ -17,9 +17,9 @@ import { numberText, typedNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { financeToast } from '../kit/financeToast.ts'
-import { friendlyErrorMessage } from '../kit/friendlyErrorMessage.ts'
 import { useLeaveGuard, useSettingsDirty } from '../kit/leaving.ts'
 import { RecordHead } from '../kit/RecordHead.tsx'
+import { shownFailure } from '../kit/shownFailure.ts'
 import { useConfirm } from '../kit/useConfirm.ts'
 import { useDirtySnapshot } from '../kit/useDirtySnapshot.ts'
 import { ContactPicker, type FinanceContact } from './ContactPicker.tsx'
@@ -213,7 +213,7 @@ export function DocumentEditor<K extends DocumentKind>({
       if (!(await mayReplace())) return undefined
       return await saveDocument(companyId, kind, document, kept, { ...(status && { status }) })
     } catch (error) {
-      setMistakes([friendlyErrorMessage(error)])
+      setMistakes([shownFailure(error)])
       return undefined
     }
   }

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { WalletCards } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
-import { BackendError } from '#core/data/errors.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -18,8 +17,8 @@ import { exactSum } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
 import { RecordHead } from '../../kit/RecordHead.tsx'
+import { shownFailure } from '../../kit/shownFailure.ts'
 import { RunTermsFields, useRunTerms } from '../../trade/runs/RunTerms.tsx'
 import {
   owedExpenses,
@@ -84,8 +83,7 @@ export function RunEditor({ run, onClose }: RunEditorProps) {
       })
       onClose(saved.id)
     } catch (cause) {
-      if (cause instanceof BackendError) cause.isShown = true
-      setMistake(friendlyErrorMessage(cause))
+      setMistake(shownFailure(cause))
     }
   }
   const keep: Command = {

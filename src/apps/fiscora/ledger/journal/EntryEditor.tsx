@@ -20,9 +20,9 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { findExchangeRate } from '../../currencies/exchangeRates.ts'
 import { useTags } from '../../dimensions/useTags.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
 import { useLeaveGuard, useSettingsDirty } from '../../kit/leaving.ts'
 import { RecordHead } from '../../kit/RecordHead.tsx'
+import { shownFailure } from '../../kit/shownFailure.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { useDirtySnapshot } from '../../kit/useDirtySnapshot.ts'
 import { TemplateMenu } from '../../recurring/TemplateMenu.tsx'
@@ -155,7 +155,7 @@ function Editor({
       lastEntry = { typedOn: dayOf(new Date()), date: head.date }
       finish()
     } catch (error) {
-      setMistakes([friendlyErrorMessage(error)])
+      setMistakes([shownFailure(error)])
     }
   }
 

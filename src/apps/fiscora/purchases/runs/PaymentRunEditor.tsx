@@ -18,8 +18,8 @@ import { selectPayableBills, validatePaymentRun } from '#lib/trade/paymentRuns.t
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
 import { RecordHead } from '../../kit/RecordHead.tsx'
+import { shownFailure } from '../../kit/shownFailure.ts'
 import { RunTermsFields, useRunTerms } from '../../trade/runs/RunTerms.tsx'
 import { paymentMethods, savePaymentRun, unpaidBills } from './paymentRuns.ts'
 
@@ -70,7 +70,7 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
       )
       onClose(run.id)
     } catch (cause) {
-      setMistakes([friendlyErrorMessage(cause)])
+      setMistakes([shownFailure(cause)])
     }
   }
   const keep: Command = {
