@@ -4,13 +4,13 @@ import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { NoRows } from '../../kit/NoRows.tsx'
 import { bankAccounts } from '../../trade/choices.ts'
 import { tellFailure } from '../tellFailure.ts'
 import { ChequeDialog } from './ChequeDialog.tsx'
@@ -172,11 +172,12 @@ export default function ChequesPage() {
         ]}
         fill
         empty={
-          <EmptyState
+          <NoRows
             icon={Banknote}
-            title={search ? 'No cheques like these' : 'No cheques yet'}
+            name="cheques"
+            isFiltered={search !== ''}
             description="Write them here, print them together, and keep track of each number."
-            command={!search && add}
+            command={add}
           />
         }
       />

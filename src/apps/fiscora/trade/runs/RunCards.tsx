@@ -2,7 +2,6 @@ import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { type QueryState, QueryView } from '#core/ui/QueryView.tsx'
 
@@ -41,14 +40,7 @@ export function RunCards<Run extends { id: string }>({
       <QueryView
         query={query}
         failure={`The ${name} could not be loaded.`}
-        empty={
-          <EmptyState
-            icon={icon}
-            title={`No ${name} yet`}
-            description={description}
-            command={add}
-          />
-        }
+        empty={<NoRows icon={icon} name={name} description={description} command={add} />}
       >
         {(runs) => (
           <ul className="grid gap-2">
