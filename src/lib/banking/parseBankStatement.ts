@@ -128,6 +128,9 @@ interface Parsed {
   warnings: string[]
 }
 
+/** As many as are brought in at once; the window would stand still over more. */
+const mostLines = 20_000
+
 const failed = (error: string): Parsed => ({ rows: [], errors: [error], warnings: [] })
 
 /** Who it was, then what for; some banks say one of them twice. */
@@ -148,6 +151,9 @@ export function parseBankStatementCsv(
     invert,
   }: StatementReading = {},
 ): Parsed {
+  if (cells.length - headerRow > mostLines + 1) {
+    return failed('A statement has at most 20,000 lines. Split this file.')
+  }
   if (!cells.some((row) => !isBlankRow(row))) return failed('File contains no data rows')
   let columns: Partial<ColumnMatch> =
     match ?? matchColumns((cells[headerRow] ?? []).map(textOf), statementFields)

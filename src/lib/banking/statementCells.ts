@@ -25,6 +25,8 @@ export function parseImportAmount(
   }
   if (typeof cell === 'object') return undefined
   const text = textOf(cell).replace(/[−–]/g, '-')
+  // As spreadsheets write what doesn't fit a narrow column.
+  if (/^-?\d([.,]\d+)?e\+?\d{1,2}$/i.test(text)) return Number(text.replace(',', '.'))
   const bracketed = /^\((.*)\)$/.exec(text)?.[1]
   const figures = (bracketed ?? text).replace(/[^\d.,-]/g, '')
   const hasDecimalComma = decimal === ',' || (!decimal && /^-?[\d.]+,\d{1,2}-?$/.test(figures))

@@ -45,8 +45,9 @@ const handler: FunctionHandler = async (request, host) => {
         path,
         expiresIn: uploadLife,
         contentType: body.contentType,
-        // What the equity product stores is evidence, like receipts, and each upload has a name of its own.
-        isNew: path.startsWith(`${body.workspaceId}/sharewick/`) || isReceipt(path),
+        // What the equity product stores is evidence, like receipts and the bank's statements that people
+        // sign with, and each upload has a name of its own.
+        isNew: /^[^/]+\/(?:sharewick|fiscora\/bank-statements)\//.test(path) || isReceipt(path),
       })
       return Response.json({ uploadUrl, publicUrl: `${store.url}/${path}`, key: path })
     }

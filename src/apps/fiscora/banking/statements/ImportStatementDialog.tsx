@@ -21,6 +21,7 @@ import {
   type StatementLine,
   statementFields,
 } from '#lib/banking/parseBankStatement.ts'
+import { readSimpleRules } from '#lib/banking/simpleRules.ts'
 import { exactSum } from '#lib/number.ts'
 import { readBoolean, readNumber, readObject, readText } from '#lib/read.ts'
 import { findHeaderRow, type TableField } from '#lib/tables/fields.ts'
@@ -56,6 +57,7 @@ function useStatementDefaults() {
     return {
       fields,
       invert: readBoolean(own.csv_invert_amount, false),
+      simpleRules: readSimpleRules(own.rules),
       matching: readBoolean(own.auto_match_enabled, true)
         ? {
             threshold: readNumber(own.match_confidence_threshold, 80) / 100,
@@ -83,7 +85,7 @@ export function ImportStatementDialog({
 }: ImportStatementDialogProps) {
   const { companyId } = useCompanyContext()
   const formats = useFinanceFormats()
-  const { fields, invert, matching } = useStatementDefaults()
+  const { fields, invert, matching, simpleRules } = useStatementDefaults()
   const banks = bankAccounts.useList(companyId).rows
   const table = useTableImport(
     fields,
@@ -194,6 +196,7 @@ export function ImportStatementDialog({
         fileName: table.table!.name,
         statement,
         matching,
+        simpleRules,
         onProgress: (done, total) => setRuled({ done, total }),
       }),
     )
