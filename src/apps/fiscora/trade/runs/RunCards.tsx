@@ -4,6 +4,7 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { type QueryState, QueryView } from '#core/ui/QueryView.tsx'
+import { NoRows } from '../../kit/NoRows.tsx'
 
 interface RunCardsProps<Run> {
   query: QueryState<Run[]>
