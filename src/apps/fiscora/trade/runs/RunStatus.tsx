@@ -3,7 +3,7 @@ import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 
 const statuses = {
   draft: { label: 'Draft', tone: 'neutral', icon: CircleDashed },
-  approved: { label: 'Approved', tone: 'primary', icon: CircleDot },
+  approved: { label: 'Approved', tone: 'warning', icon: CircleDot },
   paid: { label: 'Paid', tone: 'success', icon: CircleCheck },
   processed: { label: 'Processed', tone: 'success', icon: CircleCheck },
   partially_failed: { label: 'Partially failed', tone: 'warning', icon: CircleAlert },
