@@ -5,7 +5,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { typedNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { PayFromSelect, usualBank } from '../../trade/runs/PayFromSelect.tsx'
+import { PayFromSelect, usualBank } from '../../trade/PayFromSelect.tsx'
 import { movePayRun, type WholePayRun } from './payRuns.ts'
 import { RateField } from './RateField.tsx'
 

@@ -3,7 +3,7 @@ import type { Row } from '#core/data/client.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { PayFromSelect, usualBank } from './PayFromSelect.tsx'
+import { PayFromSelect, usualBank } from '../PayFromSelect.tsx'
 
 interface PayFromDialogProps {
   run: { total_amount: number; currency: string }

@@ -7,7 +7,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { type Day, dayOf } from '#lib/day.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { PayFromSelect, usePayingBanks, usualBank } from './PayFromSelect.tsx'
+import { PayFromSelect, usePayingBanks, usualBank } from '../PayFromSelect.tsx'
 
 interface StoredTerms {
   payment_date: Day

@@ -1,6 +1,6 @@
 import type { Row } from '#core/data/client.ts'
 import { Select } from '#core/ui/Select.tsx'
-import { bankAccounts } from '../choices.ts'
+import { bankAccounts } from './choices.ts'
 
 type BankAccount = Row<'ledgra_bank_accounts'>
 
