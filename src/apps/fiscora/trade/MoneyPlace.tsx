@@ -14,7 +14,8 @@ export function useMoneyPlace(companyId: string | null, currency: string) {
 }
 
 export const MoneyPlaceField = ({ place }: { place: ReturnType<typeof useMoneyPlace> }) => (
-  <Field label="Account">
+  // Anew with its accounts: filled in later, the usual one would count as the user's choice.
+  <Field key={place.banks.length} label="Account">
     <Select
       options={[
         ...place.banks.map(({ id, account_name }) => ({ value: id, label: account_name })),

@@ -44,7 +44,8 @@ export function RefundCreditDialog({ credit, onClose }: RefundCreditDialogProps)
       onSubmit={refund}
       onClose={onClose}
     >
-      <Field label="Bank account">
+      {/* Anew with its accounts: filled in later, the usual one would count as the user's choice. */}
+      <Field key={banks.length} label="Bank account">
         <PayFromSelect banks={banks} value={bank} onValueChange={setChosen} />
       </Field>
       <Field
