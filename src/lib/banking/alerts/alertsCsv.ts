@@ -59,7 +59,7 @@ const columns = [
 ] as const
 
 /** An alert with the people who saw to it, by name. */
-export interface ExportedAlert extends ArchiveAlert {
+interface ExportedAlert extends ArchiveAlert {
   acknowledged_by: string | null
   resolved_by: string | null
 }
@@ -88,10 +88,10 @@ export async function writeAlertsCsv(alerts: readonly ExportedAlert[], given: Ex
   return { text: writeCsv(preamble, { lineEnd }) + lineEnd + lineEnd + data, digest }
 }
 
-export type CsvOutcome =
+type CsvOutcome =
   'verified' | 'tampered' | 'no_hash_present' | 'malformed_hash' | 'missing_data_block'
 
-export interface CsvVerification {
+interface CsvVerification {
   outcome: CsvOutcome
   claimedHash?: string
   actualHash?: string

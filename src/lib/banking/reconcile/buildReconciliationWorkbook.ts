@@ -18,12 +18,10 @@ type Value = string | number | Amount | null | undefined
 type Row = readonly Value[]
 
 /** The cells of both sheets, row by row. */
-export function reconciliationSheets({
-  company,
-  header,
-  signoff,
-  lines,
-}: ReconciliationReportModel): { summary: Row[]; lines: Row[] } {
+function reconciliationSheets({ company, header, signoff, lines }: ReconciliationReportModel): {
+  summary: Row[]
+  lines: Row[]
+} {
   const round = (value: number) => roundTo(value, bookedDigits(header.currency))
   const amount = (value: number): Amount => ({ amount: round(value) })
   const totalOf = (side: 'credit' | 'debit') =>
