@@ -437,6 +437,11 @@ begin
       || case when v.name = 'public.ledgra_bank_transactions'::regclass then ' and app.sealed_report(bank_account_id, date) is null' else '' end
     using t.id, s.id;
   end loop;
+  -- What is booked by a plan or a rule names its contact within.
+  update public.ledgra_recurring_journals set lines = replace(lines::text, s.id::text, t.id::text)::jsonb
+  where company_id = t.company_id and strpos(lines::text, s.id::text) > 0;
+  update public.ledgra_bank_rules set actions = replace(actions::text, s.id::text, t.id::text)::jsonb
+  where company_id = t.company_id and strpos(actions::text, s.id::text) > 0;
   perform set_config('app.is_merging_contacts', '', true);
 
   update public.ledgra_contacts set is_active = false, merged_into_id = t.id, parent_contact_id = null where id = s.id;
