@@ -74,6 +74,8 @@ begin
   where x.amount <> 0
     and x.step = any ('{invoice,credit_note,bill,retainer,vendor_credit,grn,sale,sale_return,transfer_out,transfer_in,adjustment,opening,landed_cost}')
     and x.account_id = any (v_owed)
+    -- What was booked there before can still be taken back.
+    and p_entry ->> 'source_step' is distinct from 'taken back'
   limit 1;
   if v_name is not null then
     raise exception '"%" holds what open invoices and bills come to. Choose another account for this.', v_name using errcode = '23514';
