@@ -17,6 +17,9 @@ beforeAll(async () => {
 })
 afterAll(() => c.backend.close())
 
+/** Goods that come back and tax that is filed are booked on the day it happens. */
+const today = new Date().toISOString().slice(0, 10)
+
 type Row = Record<string, unknown> & { id: string }
 const ask = async <Answer = Row>(name: string, args: object = {}) =>
   (await c.call(name, { p_company_id: c.companyId, ...args })) as unknown as Answer
@@ -51,7 +54,9 @@ async function balances(to = '9999-12-31', from?: string) {
 /** Writes an entry down, and sets the whole ledger against all that was written so far. */
 async function expectBooked(step: string, ...entries: typeof own) {
   own.push(...entries)
-  expect(await balances(), step).toEqual(ownBalances())
+  // Both at the end, and in the month where it belongs.
+  for (const day of ['2026-11-30', '2026-12-31', '9999-12-31'])
+    expect(await balances(day), `${step}, ${day}`).toEqual(ownBalances(day))
   const pairs = await ask<{ key: string; booked: number; expected: number }[]>('ledgra_check_books')
   for (const { key, booked, expected } of pairs) expect(booked, `${step}: ${key}`).toBe(expected)
 }
@@ -181,7 +186,7 @@ it('keeps one set of figures through two months, the year’s end and what was f
   await c.useCredit('credit_note', note, { invoice_id: rest.id, amount: 108, date: '2026-11-25' })
   await expectBooked(
     'return',
-    ['2026-11-25', { 1300: 30, 5000: -30 }],
+    [today, { 1300: 30, 5000: -30 }],
     ['2026-11-25', { 4000: 90, 2200: 18, 2400: -108 }],
     ['2026-11-25', { 2400: 108, 1200: -108 }],
   )
@@ -462,7 +467,7 @@ it('keeps one set of figures through two months, the year’s end and what was f
 
   // ---- the year's end: €600 are owed and €394 at hand, at 0.72 for a dollar
   const revalued = await c.add('ledgra_fx_revaluations', {
-    ...{ period_start: '2026-12-01', period_end: '2026-12-31' },
+    ...{ period_start: '2026-11-01', period_end: '2026-12-31' },
   })
   await c.call('ledgra_post_revaluation', { p_id: revalued })
   const gains = { 1200: 83.33, 1020: 21.89, 7310: -105.22 }
@@ -472,4 +477,67 @@ it('keeps one set of figures through two months, the year’s end and what was f
     ['2026-12-31', gains],
     ['2027-01-01', Object.fromEntries(taken)],
   )
+
+  // ---- the tax return: what it says, and what the ledger then owes
+  const quarter = { period_start: '2026-11-01', period_end: '2026-12-31' }
+  const filing = await c.add('ledgra_tax_returns', quarter)
+  const [filed] = await c.call('ledgra_move_tax_return', { p_id: filing, p_status: 'filed' }) as unknown as Row[]
+  expect(filed).toMatchObject({
+    status: 'filed',
+    totals: {
+      ...{ sales_subtotal: 3610, tax_collected: 472, output_tax: 454, input_tax: 213, net_due: 241 },
+    },
+  })
+  await expectBooked('tax', [today, { 2200: 213, 1410: -213 }])
+
+  // ---- the period is closed, and every report tells the same
+  await c.add('ledgra_period_locks', { lock_through_date: '2026-12-31' })
+  const accounts = await read<LedgerAccount>('ledgra_accounts')
+  const months = { from: '2026-11-01', to: '2026-12-31' }
+  const flow = buildCashFlow(accounts, await sums(months))
+  const held = (to: string) => total([ownBalances(to)['1010'] ?? 0, ownBalances(to)['1020'] ?? 0])
+  expect(flow.netChange).toBe(total([held('2026-12-31'), -held('2026-10-31')]))
+
+  const resultOf = (from: string, to: string) => {
+    const result = Object.entries(ownBalances(to, from)).filter(([code]) => code >= '4000')
+    const sum = (isIncome: boolean) =>
+      total(
+        result
+          .filter(([code]) => /^(4|7)/.test(code) === isIncome)
+          .map(([, amount]) => (isIncome ? -amount : amount)),
+      )
+    return { income: sum(true), expenses: sum(false), profit: total([sum(true), -sum(false)]) }
+  }
+  const sheetOn = async (day: string) => {
+    const { earlier, year } = balancePeriods(day, 1)
+    return buildBalanceSheet(accounts, await sums(earlier), await sums(year))
+  }
+  const equity = ({ equity }: Awaited<ReturnType<typeof sheetOn>>) =>
+    Object.fromEntries(equity.map(({ name, balance }) => [name, balance]))
+  const closing = await sheetOn('2026-12-31')
+  const { profit } = resultOf('2026-01-01', '2026-12-31')
+  expect(closing.totalAssets).toBe(total([closing.totalLiabilities, closing.totalEquity]))
+  expect(equity(closing)).toMatchObject({ 'Current Year Earnings': profit })
+
+  const summary = await ask<ExecutiveSummary>('ledgra_executive_summary', { p_year: 2026, p_month: 12 })
+  const bankOn = (day: string) => ownBalances(day)['1010']!
+  expect(summary.current).toMatchObject({
+    ...resultOf('2026-12-01', '2026-12-31'),
+    closingBalance: total([bankOn('2026-12-31'), 547.22]),
+  })
+  expect(summary.prior).toMatchObject({
+    ...resultOf('2026-11-01', '2026-11-30'),
+    closingBalance: bankOn('2026-11-30'),
+  })
+  console.log(JSON.stringify([summary, await ask('ledgra_dashboard_summaries', { p_today: '2026-12-31' }), await ask('ledgra_project_profits'), await ask('ledgra_project_figures'), await ask('ledgra_bank_summary', { p_from: '2026-11-01', p_to: '2026-12-31' }), await ask('ledgra_inventory_valuation'), await ask('ledgra_aged_detail', {p_kind: 'ar', p_as_of: '2026-12-31'}), await ask('ledgra_aged_detail', {p_kind: 'ar', p_as_of: '2026-11-30'}), await ask('ledgra_tax_by_rate', {p_from:'2026-10-01', p_to: '2026-12-31'}), await ask('ledgra_contact_revenue', {p_kind:'income', p_from:'2026-11-01',p_to:'2026-12-31'}), ownBalances('2026-11-30'), ownBalances('2026-12-31')], null, 1))
+
+  // ---- a new year, and a bill of the old one
+  const late = () =>
+    c.save(
+      'bill',
+      { contact_id: lumen, issue_date: '2026-12-20', due_date: '2027-01-20' },
+      [{ description: 'Advice', quantity: 1, unit_price: 300, tax_rate_id: vat }],
+      'awaiting_payment',
+    )
+  await expect(late()).rejects.toThrow('The books are closed through 2026-12-31')
 })
