@@ -10,6 +10,7 @@ import { buildCashFlow } from '#lib/reports/cashFlow.ts'
 import type { ExecutiveSummary } from '#lib/reports/executiveSummary.ts'
 import { openTestCompany, type TestCompany } from '../../../tests/ground/financeCompany.ts'
 import type { LedgerSum } from './ledger/sums.ts'
+import type { AgedContact } from './reports/management/managementQueries.ts'
 
 let c: TestCompany
 beforeAll(async () => {
@@ -529,7 +530,18 @@ it('keeps one set of figures through two months, the year’s end and what was f
     ...resultOf('2026-11-01', '2026-11-30'),
     closingBalance: bankOn('2026-11-30'),
   })
-  console.log(JSON.stringify([summary, await ask('ledgra_dashboard_summaries', { p_today: '2026-12-31' }), await ask('ledgra_project_profits'), await ask('ledgra_project_figures'), await ask('ledgra_bank_summary', { p_from: '2026-11-01', p_to: '2026-12-31' }), await ask('ledgra_inventory_valuation'), await ask('ledgra_aged_detail', {p_kind: 'ar', p_as_of: '2026-12-31'}), await ask('ledgra_aged_detail', {p_kind: 'ar', p_as_of: '2026-11-30'}), await ask('ledgra_tax_by_rate', {p_from:'2026-10-01', p_to: '2026-12-31'}), await ask('ledgra_contact_revenue', {p_kind:'income', p_from:'2026-11-01',p_to:'2026-12-31'}), ownBalances('2026-11-30'), ownBalances('2026-12-31')], null, 1))
+
+  // Who owed what on a day is what the control accounts held, though it was paid since.
+  const openOn = async (p_kind: string, p_as_of: string) =>
+    total(
+      (await ask<AgedContact[]>('ledgra_aged_detail', { p_kind, p_as_of })).map(
+        ({ subtotal }) => subtotal.outstanding,
+      ),
+    )
+  for (const day of ['2026-10-31', '2026-11-10', '2026-11-30', '2026-12-10']) {
+    expect(await openOn('ar', day), day).toBe(ownBalances(day)['1200'])
+    expect(await openOn('ap', day), day).toBe(-(ownBalances(day)['2000'] ?? 0) + 0)
+  }
 
   // ---- a new year, and a bill of the old one
   const late = () =>
