@@ -492,7 +492,7 @@ it('keeps one set of figures through two months, the year’s end and what was f
   await expectBooked('tax', [today, { 2200: 213, 1410: -213 }])
 
   // ---- the period is closed, and every report tells the same
-  await c.add('ledgra_period_locks', { lock_through_date: '2026-12-31' })
+  const lock = await c.add('ledgra_period_locks', { lock_through_date: '2026-12-31' })
   const accounts = await read<LedgerAccount>('ledgra_accounts')
   const months = { from: '2026-11-01', to: '2026-12-31' }
   const flow = buildCashFlow(accounts, await sums(months))
@@ -552,4 +552,18 @@ it('keeps one set of figures through two months, the year’s end and what was f
       'awaiting_payment',
     )
   await expect(late()).rejects.toThrow('The books are closed through 2026-12-31')
+  const locks = c.owner.client.from('ledgra_period_locks')
+  expect((await locks.update({ is_active: false }).eq('id', lock)).error).toBeNull()
+  await late()
+  await c.add('ledgra_period_locks', { lock_through_date: '2026-12-31' })
+  await expectBooked('forgotten', ['2026-12-20', { 5100: 300, 1410: 60, 2000: -360 }])
+  await enter('2027-01-01', { 6200: 1500, 1010: -1500 }, 'Rent')
+  await expectBooked('January', ['2027-01-01', { 6200: 1500, 1010: -1500 }])
+  // Nobody closes the year: what it earned, the late bill included, is kept.
+  const january = await sheetOn('2027-01-31')
+  expect(january.totalAssets).toBe(total([january.totalLiabilities, january.totalEquity]))
+  expect(equity(january)).toMatchObject({
+    'Retained Earnings of Earlier Years': total([profit, -300]),
+  })
+  console.log(JSON.stringify(await c.sql(`select * from app.booked_tax($1, '2027-01-01', '2027-03-31')`, [c.companyId])))
 })
