@@ -184,3 +184,71 @@ begin
           'over90', coalesce(sum(due) filter (where bucket = 'over90'), 0)) as subtotal
       from aged group by 1, 2) groups);
 end $$;
+
+-- ---------------------------------------------------------------- tax that comes late
+
+-- Entries dated in a period whose return was filed before they were posted. The next return takes them along,
+-- or their tax would be in none; one for the same days at another authority has them too.
+create function app.late_tax_entries(p_company_id uuid, p_from date, p_to date) returns setof uuid
+language sql stable security definer set search_path = '' as $$
+  select e.id from public.ledgra_journal_entries e
+  where e.company_id = p_company_id and e.is_posted and e.date < p_from
+    and exists (select from public.ledgra_tax_returns r where r.company_id = p_company_id
+      and e.date between r.period_start and r.period_end and r.filed_at < e.posted_at)
+    and not exists (select from public.ledgra_tax_returns r where r.company_id = p_company_id
+      and r.period_start > e.date and r.filed_at > e.posted_at and (r.period_start, r.period_end) <> (p_from, p_to))
+$$;
+create or replace function app.booked_tax(p_company_id uuid, p_from date, p_to date)
+returns table (account_id uuid, is_output boolean, amount numeric)
+language sql stable security definer set search_path = '' as $$
+  with tax as materialized (
+    select a.id, bool_or(a.is_output) as is_output from (
+      select output_account_id as id, true as is_output from public.ledgra_tax_rates where company_id = p_company_id
+      union all select input_account_id, false from public.ledgra_tax_rates where company_id = p_company_id
+      union all select app.posting_account(p_company_id, 'output_tax'), true
+      union all select app.default_account(p_company_id, 'input_tax'), false
+    ) a where a.id is not null group by a.id
+  ), kinds as materialized (
+    select a.id,
+      a.id = any (array[app.default_account(p_company_id, 'opening_balance_equity')]) as is_opening,
+      a.id not in (select id from tax)
+        and coalesce(a.sub_type, '') not in ('cash', 'bank', 'credit_card', 'accounts_payable', 'accounts_receivable', 'other_expense')
+        and a.id is distinct from app.default_account(p_company_id, 'clearing')
+        and a.id is distinct from app.default_account(p_company_id, 'bank_fees') as is_taxed
+    from public.ledgra_accounts a where a.company_id = p_company_id
+  ), entries as materialized (
+    select e.id from public.ledgra_journal_entries e
+    join public.ledgra_journal_lines l on l.journal_entry_id = e.id
+    join kinds k on k.id = l.account_id
+    where e.company_id = p_company_id and e.is_posted
+      and (e.date between p_from and p_to or e.id in (select app.late_tax_entries(p_company_id, p_from, p_to)))
+    group by e.id having bool_or(k.is_taxed) and not coalesce(bool_or(k.is_opening), false)
+  )
+  select t.id, t.is_output, sum(case when t.is_output then 1 else -1 end * (l.base_credit - l.base_debit))
+  from entries e join public.ledgra_journal_lines l on l.journal_entry_id = e.id join tax t on t.id = l.account_id
+  group by t.id, t.is_output
+$$;
+
+create or replace function app.tax_return_totals(p_company_id uuid, p_from date, p_to date) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object(
+    'sales_subtotal', coalesce(sum(round(subtotal / rate, digits)), 0),
+    'tax_collected', coalesce(sum(round(tax_total / rate, digits)), 0),
+    'invoice_count', count(*)
+  ) || (
+    select case when count(*) > 0 then jsonb_build_object('late_entries', count(*)) else '{}' end
+    from app.late_tax_entries(p_company_id, p_from, p_to) late (entry_id)
+    where exists (select from public.ledgra_journal_lines where journal_entry_id = late.entry_id and account_id in (
+      select account_id from app.booked_tax(p_company_id, p_from, p_to)))
+  ) || (
+    select jsonb_build_object('output_tax', output, 'input_tax', input, 'net_due', output - input) from (
+      select coalesce(sum(amount) filter (where is_output), 0) as output, coalesce(sum(amount) filter (where not is_output), 0) as input
+      from app.booked_tax(p_company_id, p_from, p_to)) booked
+  )
+  from (
+    select i.subtotal, i.tax_total, coalesce(i.exchange_rate, 1) as rate, app.booked_digits(c.base_currency) as digits
+    from public.ledgra_invoices i join public.ledgra_companies c on c.id = i.company_id
+    where i.company_id = p_company_id and i.issue_date between p_from and p_to
+      and i.status in ('sent', 'viewed', 'partial', 'overdue', 'paid')
+  ) invoices
+$$;

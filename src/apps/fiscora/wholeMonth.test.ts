@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { pairWithBooks } from '#lib/banking/pairWithBooks.ts'
 import { readBankRule } from '#lib/banking/bankRules.ts'
+import { pairWithBooks } from '#lib/banking/pairWithBooks.ts'
 import { planRuleRun } from '#lib/banking/planRuleRun.ts'
 import type { ComparedLine } from '#lib/banking/reconcile/scoreBankMatch.ts'
 import type { LedgerAccount } from '#lib/ledger/accounts.ts'
@@ -50,7 +50,9 @@ const sums = ({ from, to }: { from?: string; to?: string }) =>
 async function balances(to = '9999-12-31', from?: string) {
   const codes = Object.fromEntries(Object.entries(c.accounts).map(([code, id]) => [id, code]))
   const nets = netByAccount(await sums({ to, ...(from && { from }) }))
-  return Object.fromEntries([...nets].filter(([, net]) => net !== 0).map(([id, net]) => [codes[id], net]))
+  return Object.fromEntries(
+    [...nets].filter(([, net]) => net !== 0).map(([id, net]) => [codes[id], net]),
+  )
 }
 /** Writes an entry down, and sets the whole ledger against all that was written so far. */
 async function expectBooked(step: string, ...entries: typeof own) {
@@ -95,7 +97,14 @@ it('keeps one set of figures through two months, the year’s end and what was f
         [amount > 0 ? 'debit' : 'credit']: Math.abs(amount),
       })),
     })
-  const opening = { 1010: 50_000, 1200: 1100, 1500: 12_000, 2000: -480, 2700: -20_000, 3800: -42_620 }
+  const opening = {
+    1010: 50_000,
+    1200: 1100,
+    1500: 12_000,
+    2000: -480,
+    2700: -20_000,
+    3800: -42_620,
+  }
   await enter('2026-10-31', opening)
   const old = { issue_date: '2026-10-05', due_date: '2026-11-04', currency: 'USD', tax_total: 0 }
   for (const [kind, contact_id, amount] of [
@@ -178,7 +187,15 @@ it('keeps one set of figures through two months, the year’s end and what was f
   const back = await c.save(
     'sales_return',
     { contact_id: aster, original_invoice_id: first.id, return_date: '2026-11-25' },
-    [{ original_invoice_line_id: sold.id, item_id: lamp, quantity: 1, unit_price: 90, tax_amount: 18 }],
+    [
+      {
+        original_invoice_line_id: sold.id,
+        item_id: lamp,
+        quantity: 1,
+        unit_price: 90,
+        tax_amount: 18,
+      },
+    ],
     'received',
   )
   const refunded = await c.move('sales_return', back.id, 'refunded')
@@ -482,11 +499,20 @@ it('keeps one set of figures through two months, the year’s end and what was f
   // ---- the tax return: what it says, and what the ledger then owes
   const quarter = { period_start: '2026-11-01', period_end: '2026-12-31' }
   const filing = await c.add('ledgra_tax_returns', quarter)
-  const [filed] = await c.call('ledgra_move_tax_return', { p_id: filing, p_status: 'filed' }) as unknown as Row[]
+  const [filed] = (await c.call('ledgra_move_tax_return', {
+    p_id: filing,
+    p_status: 'filed',
+  })) as unknown as Row[]
   expect(filed).toMatchObject({
     status: 'filed',
     totals: {
-      ...{ sales_subtotal: 3610, tax_collected: 472, output_tax: 454, input_tax: 213, net_due: 241 },
+      ...{
+        sales_subtotal: 3610,
+        tax_collected: 472,
+        output_tax: 454,
+        input_tax: 213,
+        net_due: 241,
+      },
     },
   })
   await expectBooked('tax', [today, { 2200: 213, 1410: -213 }])
@@ -520,7 +546,10 @@ it('keeps one set of figures through two months, the year’s end and what was f
   expect(closing.totalAssets).toBe(total([closing.totalLiabilities, closing.totalEquity]))
   expect(equity(closing)).toMatchObject({ 'Current Year Earnings': profit })
 
-  const summary = await ask<ExecutiveSummary>('ledgra_executive_summary', { p_year: 2026, p_month: 12 })
+  const summary = await ask<ExecutiveSummary>('ledgra_executive_summary', {
+    p_year: 2026,
+    p_month: 12,
+  })
   const bankOn = (day: string) => ownBalances(day)['1010']!
   expect(summary.current).toMatchObject({
     ...resultOf('2026-12-01', '2026-12-31'),
@@ -565,5 +594,16 @@ it('keeps one set of figures through two months, the year’s end and what was f
   expect(equity(january)).toMatchObject({
     'Retained Earnings of Earlier Years': total([profit, -300]),
   })
-  console.log(JSON.stringify(await c.sql(`select * from app.booked_tax($1, '2027-01-01', '2027-03-31')`, [c.companyId])))
+
+  // Its tax is in the next return, and in that one alone.
+  const nextReturn = async (period_start: string, period_end: string) => {
+    const id = await c.add('ledgra_tax_returns', { period_start, period_end })
+    await c.call('ledgra_move_tax_return', { p_id: id, p_status: 'filed' })
+    return (await read('ledgra_tax_returns', { id }))[0]
+  }
+  expect(await nextReturn('2027-01-01', '2027-03-31')).toMatchObject({
+    totals: { output_tax: 0, input_tax: 60, net_due: -60, late_entries: 1 },
+  })
+  expect(await nextReturn('2027-04-01', '2027-06-30')).toMatchObject({ totals: { net_due: 0 } })
+  await expectBooked('late tax', [today, { 2200: 60, 1410: -60 }])
 })
