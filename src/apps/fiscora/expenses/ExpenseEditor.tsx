@@ -21,6 +21,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
+import { goToUnreadField } from '#core/ui/unreadField.ts'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { bookedDigits } from '#lib/currency.ts'
 import { type Day, dayOf } from '#lib/day.ts'
@@ -126,6 +127,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
     ({ id, status }) => status === 'active' || id === stored?.project_id,
   )
   const [draft, setDraft] = useState(() => draftOf(stored, formats.currency))
+  const [opened] = useState(stored)
   const [file, setFile] = useState(receipt)
   const [path, setPath] = useState(stored?.receipt_url ?? null)
   const [parsed, setParsed] = useState<ParsedReceipt>()
@@ -226,7 +228,9 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
     meta: { tables: ['ledgra_expenses'] },
   })
 
+  const fields = useRef<HTMLDivElement>(null)
   const save = async (submit: boolean) => {
+    if (goToUnreadField(fields.current)) return
     const found: typeof mistakes = {
       ...(!draft.date && { date: 'Enter the date.' }),
       ...(!(input.amount > 0) && { amount: 'Amount must be greater than zero' }),
@@ -250,7 +254,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
           userId: user.id,
         })
       }
-      await createExpense({ ...input, receipt_url: stored_at, submit })
+      await createExpense({ ...input, receipt_url: stored_at, submit }, { opened })
     } catch (cause) {
       // What was uploaded for an expense that isn't there would only lie around.
       if (file && stored_at) void removeReceipt(stored_at, company.workspace_id)
@@ -296,7 +300,8 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
 
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-4">
-      <div className="flex shrink-0 flex-wrap items-center gap-2">
+      {/* On a phone the fields are longer than the screen, and what saves them stays in reach. */}
+      <div className="flex shrink-0 flex-wrap items-center gap-2 max-sm:sticky max-sm:-top-5 max-sm:z-10 max-sm:-mx-2 max-sm:bg-background max-sm:px-2 max-sm:py-2">
         <IconButton icon={ArrowLeft} label="Back" onClick={() => onClose()} />
         <h2 className="truncate font-semibold text-lg">
           {stored ? 'Edit expense' : 'New expense'}
@@ -348,7 +353,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
           )}
         </div>
 
-        <div className="grid grid-cols-6 items-start gap-x-3 gap-y-4">
+        <div ref={fields} className="grid grid-cols-6 items-start gap-x-3 gap-y-4">
           {reading.isRunning ? (
             <p
               role="status"

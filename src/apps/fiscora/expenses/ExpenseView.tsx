@@ -77,7 +77,8 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
   const isOwn = expense.submitted_by === user?.id
   const isAsked = request?.status === 'pending'
   const isMyTurn = isAsked && mayDecide(request, user?.id, request.mode)
-  const canDecide = isMyTurn || (canApprove && (!isAsked || isAdmin))
+  // Nobody approves their own, unless an administrator is alone in the company.
+  const canDecide = isMyTurn || (canApprove && (!isAsked || isAdmin) && (!isOwn || isAdmin))
   const isOpen = status === 'pending' || status === 'rejected'
   const money = (amount: number) => formats.money(amount, expense.currency)
 
@@ -144,6 +145,11 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
     ],
     ['Paid with', sourceLabels[expense.payment_source]],
     ['Paid from', byId(expense.payment_account_id)?.name],
+    [
+      'Exchange rate',
+      expense.exchange_rate &&
+        `${formats.figure(expense.exchange_rate)} ${expense.currency} for one ${formats.currency}, so ${formats.money(expense.amount / expense.exchange_rate)}`,
+    ],
     ['Tax in it', expense.tax_amount > 0 && money(expense.tax_amount)],
     ['Handed in by', expense.submitted_by && personOf(expense.submitted_by).name],
     ['Approved by', expense.approved_by && personOf(expense.approved_by).name],
@@ -171,7 +177,12 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
     <div className="flex min-h-0 flex-1 flex-col gap-4">
       <div className="flex shrink-0 flex-wrap items-center gap-2">
         <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onOpen()} />
-        <h2 className="min-w-0 truncate font-semibold text-lg">{expense.description}</h2>
+        <h2
+          title={expense.description}
+          className="min-w-0 truncate font-semibold text-lg max-sm:line-clamp-4 max-sm:whitespace-normal"
+        >
+          {expense.description}
+        </h2>
         <ExpenseStatus expense={expense} />
         <div className="ml-auto flex flex-wrap justify-end gap-2">
           {shown.map((command) => (
@@ -231,7 +242,7 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
                 value && (
                   <div key={label} className="min-w-0">
                     <dt>{label}</dt>
-                    <dd className="truncate">{value}</dd>
+                    <dd className="line-clamp-3 break-words">{value}</dd>
                   </div>
                 ),
             )}

@@ -11,6 +11,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { goToUnreadField } from '#core/ui/unreadField.ts'
 import { addDays, type Day, dayOf } from '#lib/day.ts'
 import type { ValidationIssue } from '#lib/ledger/issue.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
@@ -149,6 +150,7 @@ export function DocumentEditor<K extends DocumentKind>({
   const confirm = useConfirm()
   /** The draft as this window knows it. */
   const known = useRef(stored && writtenParts(stored))
+  const page = useRef<HTMLDivElement>(null)
   const [hasNotes, setHasNotes] = useState(Boolean(old?.notes || old?.terms))
   // The empty line that waits below is no edit.
   const isDirty = useDirtySnapshot(
@@ -188,6 +190,7 @@ export function DocumentEditor<K extends DocumentKind>({
   }
 
   const store = async (status?: string): Promise<DocumentRow<K> | undefined> => {
+    if (goToUnreadField(page.current)) return undefined
     const kept = linesToSave(lines)
     const document = {
       ...(old?.id && { id: old.id }),
@@ -248,7 +251,7 @@ export function DocumentEditor<K extends DocumentKind>({
   useCommands(complete ? [keep, complete] : [keep])
 
   return (
-    <div className="flex min-h-0 flex-1 flex-col gap-4">
+    <div ref={page} className="flex min-h-0 flex-1 flex-col gap-4">
       <div className="flex shrink-0 flex-wrap items-center gap-2">
         <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onClose()} />
         <h2 className="shrink-0 font-semibold text-lg">{title}</h2>

@@ -93,7 +93,7 @@ export default function BankAccountsPage() {
         header: 'Open lines',
         width: 110,
         align: 'right',
-        cell: ({ id }) => countLines(counts, open, id) || '—',
+        cell: ({ id }) => countLines(counts, open, id).toLocaleString('en').replace(/^0$/, '—'),
       },
       {
         id: 'bank',

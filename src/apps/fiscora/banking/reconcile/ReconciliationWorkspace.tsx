@@ -17,8 +17,9 @@ import {
   describeSignOffCheck,
   validateReconciliationDraft,
 } from '#lib/banking/reconcile/signOff.ts'
+import { bookedDigits } from '#lib/currency.ts'
 import { type Day, dayOf } from '#lib/day.ts'
-import { numberText, toNumber } from '#lib/number.ts'
+import { toNumber } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { DisabledWithTooltip } from '../../access/DisabledWithTooltip.tsx'
@@ -138,8 +139,10 @@ function DeskView({ bank, desk, commandPlace }: DeskViewProps) {
     [formats, bank.currency],
   )
 
-  const opening = typed.opening ?? numberText(desk.opening)
-  const closing = typed.closing ?? numberText(desk.closing)
+  const written = (amount: number | null) =>
+    amount === null ? '' : amount.toFixed(bookedDigits(bank.currency))
+  const opening = typed.opening ?? written(desk.opening)
+  const closing = typed.closing ?? written(desk.closing)
   const { lines, postings, until } = desk
   const sums = useMemo(
     () =>

@@ -16,7 +16,6 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { DisabledWithTooltip } from '../../access/DisabledWithTooltip.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { accounts } from '../../ledger/accounts/accounts.ts'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
@@ -26,12 +25,15 @@ import {
   classifyTransaction,
   excludeTransaction,
   postTransaction,
+  recognisedLine,
   resetTransaction,
   takeBackTransaction,
 } from './bankTransactions.ts'
 import { type Classification, ClassifyFields } from './ClassifyFields.tsx'
 import { LineStatus } from './lineStatus.tsx'
+import { PostingFailure } from './PostingFailure.tsx'
 import { PostingPreviewLine } from './PostingPreviewLine.tsx'
+import { RecognisedText } from './RecognisedText.tsx'
 
 interface TransactionDetailDialogProps {
   line: BankLine
@@ -70,7 +72,7 @@ export function TransactionDetailDialog({
   const [line, setLine] = useState(opened)
   const [values, setValues] = useState(() => storedOf(line))
   const [busy, setBusy] = useState<string>()
-  const [failure, setFailure] = useState<string>()
+  const [failure, setFailure] = useState<unknown>()
   const edit = (change: Partial<Classification>) => setValues((now) => ({ ...now, ...change }))
 
   const stored = storedOf(line)
@@ -90,8 +92,10 @@ export function TransactionDetailDialog({
     : line.from_books && !line.transfer_id
       ? 'It came with a posting. Take that back where it was recorded.'
       : undefined
+  const isUndecided = !values.contra_account_id && !isInBooks
+  const recognised = useQuery(recognisedLine(line.id, isUndecided)).data
   const suggestion =
-    !values.contra_account_id && !isInBooks ? suggestClassificationTemplate(line, chart) : undefined
+    isUndecided && recognised === null ? suggestClassificationTemplate(line, chart) : undefined
   const suggested = chart.find(({ id }) => id === suggestion?.accountId)
 
   const txn = {
@@ -140,15 +144,16 @@ export function TransactionDetailDialog({
       if ((await work()) !== false) onClose()
     } catch (error) {
       if (error instanceof BackendError) error.isShown = true
-      setFailure(friendlyErrorMessage(error))
+      setFailure(error)
     } finally {
       setBusy(undefined)
     }
   }
-  const saveAndPost = act('post', async () => {
-    if (values.contra_account_id && isChanged) await classify()
-    await postTransaction(companyId!, txn)
-  })
+  const saveAndPost = (keepsCredit = false) =>
+    act('post', async () => {
+      if (values.contra_account_id && isChanged) await classify()
+      await postTransaction(companyId!, txn, keepsCredit)
+    })
   const proposal = suggestRuleFromClassification(line, values)
   const makeRule = () => {
     if (!proposal) return
@@ -241,6 +246,26 @@ export function TransactionDetailDialog({
             />
           </fieldset>
         )}
+        {isUndecided && recognised?.account_id && canEdit && (
+          <Notice
+            actions={
+              <Button
+                size="sm"
+                variant="outline"
+                onClick={() =>
+                  edit({
+                    contra_account_id: recognised.account_id!,
+                    ...(recognised.kind !== 'transfer' && { contact_id: recognised.contact_id }),
+                  })
+                }
+              >
+                Use it
+              </Button>
+            }
+          >
+            <RecognisedText recognised={recognised} amount={line.amount} />
+          </Notice>
+        )}
         {suggestion && suggested && canEdit && (
           <Notice
             actions={
@@ -284,7 +309,7 @@ export function TransactionDetailDialog({
             </section>
           )
         )}
-        {failure && <Notice tone="destructive">{failure}</Notice>}
+        <PostingFailure error={failure} onKeepCredit={saveAndPost(true)} />
       </DialogBody>
       <DialogFooter className="flex-wrap">
         <div className="-ml-2 mr-auto flex items-center">
@@ -348,7 +373,7 @@ export function TransactionDetailDialog({
               <Button>Save and post</Button>
             </DisabledWithTooltip>
           ) : (
-            <Button busy={busy === 'post'} onClick={saveAndPost}>
+            <Button busy={busy === 'post'} onClick={saveAndPost()}>
               {isChanged ? 'Save and post' : 'Post'}
             </Button>
           ))}

@@ -90,7 +90,7 @@ export function TripDialog({ trip, mileage, onClose }: TripDialogProps) {
       <Field label="To">
         <Input value={destination} onValueChange={setDestination} />
       </Field>
-      <div className="flex gap-2">
+      <div className="flex gap-2 max-sm:col-span-full">
         <Field label="Distance" name="distance" className="flex-1">
           <NumericInput value={distance} step="0.01" onChange={setDistance} />
         </Field>
@@ -106,7 +106,7 @@ export function TripDialog({ trip, mileage, onClose }: TripDialogProps) {
           />
         </Field>
       </div>
-      <Field label="Date" name="trip_date">
+      <Field label="Date" name="trip_date" className="max-sm:col-span-full">
         <DatePicker value={day} onValueChange={setDay} />
       </Field>
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the checkbox inside is the control */}

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft, WalletCards } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { BackendError } from '#core/data/errors.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -12,6 +12,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { goToUnreadField } from '#core/ui/unreadField.ts'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import { type Day, dayOf } from '#lib/day.ts'
 import { pickReimbursableExpenses, type ReimbursableExpense } from '#lib/expenses/reimbursements.ts'
@@ -77,7 +78,9 @@ export function RunEditor({ run, onClose }: RunEditorProps) {
   const chosen = offered?.filter(({ id }) => selection.selected.has(id)) ?? []
   const total = exactSum(chosen.map(({ amount }) => amount))
 
+  const fields = useRef<HTMLDivElement>(null)
   const save = async () => {
+    if (goToUnreadField(fields.current)) return
     try {
       const saved = await createRun({
         header: {
@@ -115,20 +118,22 @@ export function RunEditor({ run, onClose }: RunEditorProps) {
       {
         id: 'person',
         header: 'Employee',
-        width: 180,
+        width: 160,
         sort: ({ submitted_by }) => nameOf(submitted_by),
         cell: ({ submitted_by }) => nameOf(submitted_by),
       },
       {
         id: 'date',
         header: 'Date',
-        width: 120,
+        width: 104,
+        spare: 1,
         sort: ({ date }) => date,
         cell: ({ date }) => formats.day(date),
       },
       {
         id: 'description',
         header: 'Expense',
+        minWidth: 200,
         sort: ({ description }) => description,
         cell: ({ description }) => description,
       },
@@ -158,7 +163,7 @@ export function RunEditor({ run, onClose }: RunEditorProps) {
           <CommandButton command={keep} size="sm" variant="default" />
         </div>
       </div>
-      <div className="grid shrink-0 grid-cols-3 gap-3">
+      <div ref={fields} className="grid shrink-0 grid-cols-3 gap-3">
         <Field label="Payment date">
           <DatePicker value={day} onValueChange={setDay} />
         </Field>

@@ -12,6 +12,7 @@ import {
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
@@ -25,6 +26,7 @@ import {
   buildReimbursementPosting,
   buildRemittanceCsv,
   groupReimbursementsByEmployee,
+  linesForBank,
   type RunAction,
   reimbursementRunActionTexts,
 } from '#lib/expenses/reimbursements.ts'
@@ -56,7 +58,10 @@ interface RunViewProps {
 export function RunView({ run, onOpen }: RunViewProps) {
   const formats = useFinanceFormats()
   const canEdit = useMay('purchases.edit')
-  const canApprove = useMay('purchases.approve')
+  // Nobody approves a run of their own, unless an administrator is alone in the company.
+  const isAdmin = useMay('admin')
+  const { user } = useAuth()
+  const canApprove = useMay('purchases.approve') && (isAdmin || run.created_by !== user?.id)
   const canPost = useMay('purchases.post')
   const seesLedger = useMay('accounting.view')
   const banks = bankAccounts.useList(run.company_id).rows.filter(({ is_active }) => is_active)
@@ -74,7 +79,9 @@ export function RunView({ run, onOpen }: RunViewProps) {
     display_name: line.employee_name,
     email: line.employee_email,
   }))
-  const groups = groupReimbursementsByEmployee(lines, people)
+  const groupsOf = (some: readonly (typeof lines)[number][]) =>
+    groupReimbursementsByEmployee(some, people, currency)
+  const groups = groupsOf(lines)
   const open = lines.filter(({ reimbursed_at }) => !reimbursed_at)
   const accountOf = (userId: string) => details.rows.find((each) => each.user_id === userId)
   const isTransfer = payment_method === 'bank_transfer'
@@ -86,8 +93,9 @@ export function RunView({ run, onOpen }: RunViewProps) {
   const posting = buildReimbursementPosting({
     payableAccountId: reimbursements?.id,
     bankAccountId: run.bank?.account_id,
-    groups: groupReimbursementsByEmployee(open, people),
+    groups: groupsOf(open),
     runNumber: number,
+    currency,
   })
 
   const ask = async (action: RunAction, act: () => unknown) => {
@@ -102,13 +110,15 @@ export function RunView({ run, onOpen }: RunViewProps) {
     })
     if (agreed) await act()
   }
+  const isPaid = status === 'processed' || status === 'partially_failed'
+  const told = linesForBank(lines, isPaid)
   const exportFile = async () => {
     const text = buildRemittanceCsv({
       runNumber: number,
       paymentDate: run.payment_date,
       currency,
       paymentMethod: payment_method,
-      payments: groups.map(({ employee_user_id, employee_name, total }) => ({
+      payments: groupsOf(told).map(({ employee_user_id, employee_name, total }) => ({
         name: employee_name,
         email: people.find(({ user_id }) => user_id === employee_user_id)?.email ?? null,
         amount: total,
@@ -116,7 +126,10 @@ export function RunView({ run, onOpen }: RunViewProps) {
       })),
     })
     saveTextFile(`${number}-remittance.csv`, text)
-    await markExported(id)
+    await markExported(
+      id,
+      told.map((line) => line.id),
+    )
   }
   const pay = (action: 'process' | 'retry') =>
     run.bank_account_id ? ask(action, () => processRun(id)) : setIsChoosing(true)
@@ -124,7 +137,6 @@ export function RunView({ run, onOpen }: RunViewProps) {
   const isDraft = status === 'draft'
   const isApproved = status === 'approved'
   const hasFailed = status === 'partially_failed'
-  const isPaid = status === 'processed' || hasFailed
   const commands: Command[] = [
     {
       id: 'run.delete',
@@ -167,7 +179,7 @@ export function RunView({ run, onOpen }: RunViewProps) {
     },
     {
       id: 'run.export',
-      label: 'Bank file',
+      label: told.some(({ exported_at }) => exported_at) ? 'Bank file again' : 'Bank file',
       icon: FileDown,
       available: canPost && (isApproved || isPaid) && missing.length === 0,
       run: () => ask('export', exportFile),
