@@ -252,3 +252,52 @@ language sql stable security definer set search_path = '' as $$
       and i.status in ('sent', 'viewed', 'partial', 'overdue', 'paid')
   ) invoices
 $$;
+
+-- ---------------------------------------------------------------- from an entry to its documents
+
+-- What an entry was posted for: the record that posted it, the invoices or bills that it pays, and what the bank
+-- tells of it, named by its account. Whoever asks sees those that they may see.
+create function public.ledgra_entry_papers(p_entry_id uuid) returns table (place text, id uuid, number text)
+language sql stable set search_path = '' as $$
+  with entry as materialized (
+    select source_type, source_id from public.ledgra_journal_entries where id = p_entry_id
+  ), used as materialized (
+    select * from public.ledgra_credit_uses where journal_entry_id = p_entry_id
+  ), paid as materialized (
+    select invoice_id from public.ledgra_invoice_payments where journal_entry_id = p_entry_id union select invoice_id from used
+  ), settled as materialized (
+    select bill_id from public.ledgra_bill_payments where journal_entry_id = p_entry_id and payment_run_id is null
+    union select bill_id from used
+  )
+  select 'pay-runs', r.id, r.run_number from entry join public.ledgra_pay_runs r on r.id = source_id where source_type = 'pay_run'
+  union all
+  select 'bill-payments', r.id, r.run_number from entry join public.ledgra_payment_runs r on r.id = source_id where source_type = 'payment_run'
+  union all
+  select 'reimbursements', r.id, r.run_number from entry join public.ledgra_reimbursement_runs r on r.id = source_id
+  where source_type = 'reimbursement_run'
+  union all
+  select 'expenses', x.id, x.description from entry join public.ledgra_expenses x on x.id = source_id where source_type = 'expense'
+  union all
+  select 'delivery-notes', n.id, n.note_number from entry join public.ledgra_delivery_notes n on n.id = source_id where source_type = 'delivery_note'
+  union all
+  select 'goods-receipts', g.id, g.grn_number from entry join public.ledgra_goods_receipts g on g.id = source_id where source_type = 'goods_receipt'
+  union all
+  select 'credit-notes', n.id, n.credit_number from public.ledgra_credit_notes n
+  where n.id in (select source_id from entry where source_type = 'credit_note' union select credit_note_id from used)
+  union all
+  select 'retainers', r.id, r.retainer_number from public.ledgra_retainers r
+  where r.id in (select source_id from entry where source_type = 'retainer' union select retainer_id from used)
+  union all
+  select 'vendor-credits', v.id, v.credit_number from public.ledgra_vendor_credits v
+  where v.id in (select source_id from entry where source_type = 'vendor_credit' union select vendor_credit_id from used)
+  union all
+  (select 'invoices', i.id, i.invoice_number from public.ledgra_invoices i
+    where i.id in (select source_id from entry where source_type = 'invoice' union select invoice_id from paid) order by issue_date, i.id)
+  union all
+  (select 'bills', b.id, b.bill_number from public.ledgra_bills b
+    where b.id in (select source_id from entry where source_type = 'bill' union select bill_id from settled) order by issue_date, b.id)
+  union all
+  select 'transactions', t.id, b.account_name from public.ledgra_bank_transactions t
+  join public.ledgra_bank_accounts b on b.id = t.bank_account_id where t.journal_entry_id = p_entry_id and t.matched_to is null
+$$;
+select app.offer('public.ledgra_entry_papers(uuid)', 'authenticated');

@@ -392,7 +392,7 @@ it('keeps one set of figures through two months, the year’s end and what was f
       ...{ banks, taxRates: new Map() },
     })
     const { posted } = await ask<{ posted: number }>('ledgra_apply_bank_rules', { p_items })
-    const left = await open('uncategorized', false)
+    const left = (await open('uncategorized', false)).sort((a, b) => a.date.localeCompare(b.date))
     for (const { id, amount } of left)
       await c.call('ledgra_post_bank_txn', {
         p_txn_id: id,
@@ -448,6 +448,19 @@ it('keeps one set of figures through two months, the year’s end and what was f
     { contactName: 'Rive Gauche', days30: 750, total: 750 },
     { contactName: 'Aster Studio', current: 180, total: 180 },
   ])
+
+  // From a line of the bank to what it paid, whoever posted it.
+  for (const [date, amount, papers] of [
+    ['2026-12-22', 744, ['INV-1002', 'INV-1003']],
+    ['2026-12-10', 1711, ['RUN-1001']],
+    ['2026-12-28', december.net, ['PAY-1002']],
+    ['2026-12-02', 72, ['REIMB-1001']],
+  ] as const) {
+    const [line] = await read('ledgra_bank_transactions', { date, amount, from_books: false })
+    const found = await c.call('ledgra_entry_papers', { p_entry_id: line!.journal_entry_id })
+    const numbers = (found as unknown as { number: string }[]).map(({ number }) => number)
+    expect(numbers.sort()).toEqual(['Operating', ...papers].sort())
+  }
 
   // ---- each account reconciled month by month
   for (const [bank, code, months] of [

@@ -18,6 +18,7 @@ import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { accounts } from '../../ledger/accounts/accounts.ts'
+import { EntryPapers } from '../../ledger/journal/EntryPapers.tsx'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
 import { bankAccounts, taxRates } from '../../trade/choices.ts'
 import type { BankLine } from './bankLines.ts'
@@ -235,6 +236,9 @@ export function TransactionDetailDialog({
                 Open the entry
               </Link>
             </Fact>
+            <EntryPapers entryId={line.journal_entry_id!}>
+              {(links) => <Fact label="For">{links}</Fact>}
+            </EntryPapers>
             {line.classification_notes && <Fact label="Notes">{line.classification_notes}</Fact>}
           </dl>
         ) : (

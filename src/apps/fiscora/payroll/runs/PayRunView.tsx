@@ -28,6 +28,7 @@ import { counted, matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { EntryPapers } from '../../ledger/journal/EntryPapers.tsx'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
 import { bankAccounts } from '../../trade/choices.ts'
 import { BankFileDialog } from '../files/BankFileDialog.tsx'
@@ -253,6 +254,11 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
       >
         Payment entry
       </Link>
+    ),
+    run.payment_entry_id && (
+      <EntryPapers key="bank" entryId={run.payment_entry_id} atBank>
+        {(links) => <>Bank line: {links}</>}
+      </EntryPapers>
     ),
   ].filter(Boolean)
 
