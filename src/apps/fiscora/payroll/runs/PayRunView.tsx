@@ -257,7 +257,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
     ),
     run.payment_entry_id && (
       <EntryPapers key="bank" entryId={run.payment_entry_id} atBank>
-        {(links) => <>Bank line: {links}</>}
+        {(links) => <span>Bank line: {links}</span>}
       </EntryPapers>
     ),
   ].filter(Boolean)
