@@ -471,6 +471,8 @@ it('keeps one set of figures through two months, the year’s end and what was f
       const desk = await c.call('ledgra_reconciliation_desk', {
         ...{ p_bank_account_id: bank, p_until: until },
       })
+      // Nothing waits for the bank, the opening entry included.
+      expect(desk, until).toMatchObject({ postings: [] })
       const { start, lines, opening } = desk as unknown as {
         start: string
         opening: number | null
