@@ -107,7 +107,7 @@ it('takes a dropped statement to matched and posted lines, and the books are rig
   await press('Review 1 line')
 
   await page.getByRole('row', { name: /Aster Studio.*Suggested/ }).click()
-  await press('Save and post')
+  await press('Post')
   await dialog.getByText('Choose the contact whose invoices this pays.').waitFor()
   await dialog.getByRole('combobox', { name: 'Contact' }).click()
   await page.getByRole('option', { name: /Aster Studio/ }).click()

@@ -2,13 +2,16 @@ import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from './Button.tsx'
 import { cn } from './cn.ts'
+import { type Command, runCommand } from './commands.ts'
 
 interface EmptyStateProps {
   icon: LucideIcon
   title: ReactNode
   /** One line on what will be here. */
   description?: ReactNode
-  /** The one step that fills it. */
+  /** The one step that fills it, left out where it isn't available. */
+  command?: Command | false
+  /** Such a step that no menu or shortcut knows. */
   actionLabel?: string
   onAction?: () => unknown
   secondaryAction?: { label: string; onClick: () => unknown }
@@ -20,8 +23,9 @@ export function EmptyState({
   icon: Icon,
   title,
   description,
-  actionLabel,
-  onAction,
+  command,
+  actionLabel = command && command.available !== false ? command.label : undefined,
+  onAction = () => command && runCommand(command),
   secondaryAction,
   tips = [],
   className,

@@ -5,7 +5,6 @@ import { usePeople } from '#core/talk/usePeople.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -25,6 +24,7 @@ import { useMay } from '../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
+import { NoRows } from '../kit/NoRows.tsx'
 import { ExcelExportButton } from '../reports/kit/exportButtons.tsx'
 import { contacts } from '../trade/choices.ts'
 import { ExpenseCards } from './ExpenseCards.tsx'
@@ -194,19 +194,14 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
   const canDecide = (expense: FinanceExpense) =>
     canApprove && shownStatus(expense) === 'pending' && expense.submitted_by !== user?.id
 
-  const empty = isFiltered ? (
-    <EmptyState
+  const empty = (
+    <NoRows
       icon={Receipt}
-      title="No expenses like these"
-      actionLabel="Show all"
-      onAction={() => setFilter(everything)}
-    />
-  ) : (
-    <EmptyState
-      icon={Receipt}
-      title="No expenses yet"
+      name="expenses"
+      isFiltered={isFiltered}
+      onShowAll={() => setFilter(everything)}
       description="Photograph a receipt or drop it here. Once approved, what you paid yourself is repaid."
-      {...(onReceipts && { actionLabel: scan.label, onAction: scan.run })}
+      command={scan}
     />
   )
 

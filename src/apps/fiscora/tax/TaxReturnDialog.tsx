@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { Link } from 'react-router'
 import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -9,7 +8,7 @@ import { roundTo } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
-import { entryAddress } from '../ledger/journal/useEntryPlace.ts'
+import { PostedEntryLink } from '../ledger/journal/PostedEntryLink.tsx'
 import { periodText } from './periodText.ts'
 import { moveTaxReturn, nextStatus, returnTypes, type TaxReturn, totalsOf } from './taxReturns.ts'
 
@@ -104,12 +103,7 @@ function Breakdown({ taxReturn }: { taxReturn: TaxReturn }) {
       )}
       {taxReturn.journal_entry_id && (
         <p className="border-t px-3 py-2">
-          <Link
-            to={entryAddress(taxReturn.journal_entry_id)}
-            className="text-primary hover:underline"
-          >
-            Show the entry
-          </Link>
+          <PostedEntryLink id={taxReturn.journal_entry_id}>Show the entry</PostedEntryLink>
         </p>
       )}
     </div>

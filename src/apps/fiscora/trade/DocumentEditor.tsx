@@ -1,4 +1,4 @@
-import { ArrowLeft, Plus } from 'lucide-react'
+import { Plus } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import { queryClient } from '#core/data/queries.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -7,7 +7,6 @@ import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
@@ -18,8 +17,9 @@ import { numberText, typedNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { financeToast } from '../kit/financeToast.ts'
-import { friendlyErrorMessage } from '../kit/friendlyErrorMessage.ts'
 import { useLeaveGuard, useSettingsDirty } from '../kit/leaving.ts'
+import { RecordHead } from '../kit/RecordHead.tsx'
+import { shownFailure } from '../kit/shownFailure.ts'
 import { useConfirm } from '../kit/useConfirm.ts'
 import { useDirtySnapshot } from '../kit/useDirtySnapshot.ts'
 import { ContactPicker, type FinanceContact } from './ContactPicker.tsx'
@@ -213,7 +213,7 @@ export function DocumentEditor<K extends DocumentKind>({
       if (!(await mayReplace())) return undefined
       return await saveDocument(companyId, kind, document, kept, { ...(status && { status }) })
     } catch (error) {
-      setMistakes([friendlyErrorMessage(error)])
+      setMistakes([shownFailure(error)])
       return undefined
     }
   }
@@ -252,22 +252,18 @@ export function DocumentEditor<K extends DocumentKind>({
 
   return (
     <div ref={page} className="flex min-h-0 flex-1 flex-col gap-4">
-      <div className="flex shrink-0 flex-wrap items-center gap-2">
-        <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onClose()} />
-        <h2 className="shrink-0 font-semibold text-lg">{title}</h2>
-        <div className="ml-auto flex flex-wrap justify-end gap-2">
-          {commands.map(({ needsSaved, ...command }) => (
-            <CommandButton
-              key={command.id}
-              command={needsSaved ? { ...command, run: () => runSaved(command) } : command}
-              variant="ghost"
-              size="sm"
-            />
-          ))}
-          <CommandButton command={keep} size="sm" />
-          {complete && <CommandButton command={complete} size="sm" variant="default" />}
-        </div>
-      </div>
+      <RecordHead title={title} onBack={() => onClose()}>
+        {commands.map(({ needsSaved, ...command }) => (
+          <CommandButton
+            key={command.id}
+            command={needsSaved ? { ...command, run: () => runSaved(command) } : command}
+            variant="ghost"
+            size="sm"
+          />
+        ))}
+        <CommandButton command={keep} size="sm" />
+        {complete && <CommandButton command={complete} size="sm" variant="default" />}
+      </RecordHead>
 
       <div className="grid shrink-0 grid-cols-[minmax(8rem,1fr)_9.5rem_9.5rem_7rem] gap-3">
         <Field label={side === 'sales' ? 'Customer' : 'Supplier'}>

@@ -6,6 +6,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { validateBankAccount } from '#lib/banking/bankAccounts.ts'
+import { formErrors } from '#lib/fieldIssues.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { AccountPicker } from '../../ledger/accounts/AccountPicker.tsx'
@@ -66,7 +67,7 @@ export function BankAccountDialog({ account, onClose }: BankAccountDialogProps) 
     const account_id = isNew ? 'new' : values.account_id
     const issues = validateBankAccount({ ...values, account_id }, bankAccounts, account?.id)
     if (issues.length > 0) {
-      return Object.fromEntries(issues.map(({ field, message }) => [field, message]))
+      return formErrors(issues)
     }
     const last = values.account_number.replace(/\D/g, '').slice(-4)
     const input = {

@@ -187,7 +187,7 @@ export default function BankAccountsPage() {
             icon={Landmark}
             title="No bank account yet"
             description="Add the accounts that the company keeps, then bring in their statements."
-            {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />

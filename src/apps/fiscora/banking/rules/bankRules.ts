@@ -213,7 +213,7 @@ export const bankRuleStats = (companyId: string | null, ids: readonly string[]) 
     },
   })
 
-export interface RuleActivity {
+interface RuleActivity {
   id: string
   rule_id: string
   /** Null where the rule no longer exists. */

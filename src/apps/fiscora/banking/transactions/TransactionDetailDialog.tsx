@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Ban, ListTree, RotateCcw, Undo2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { Link } from 'react-router'
 import { BackendError } from '#core/data/errors.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
@@ -19,7 +18,7 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { accounts } from '../../ledger/accounts/accounts.ts'
 import { EntryPapers } from '../../ledger/journal/EntryPapers.tsx'
-import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { bankAccounts, taxRates } from '../../trade/choices.ts'
 import type { BankLine } from './bankLines.ts'
 import {
@@ -229,12 +228,7 @@ export function TransactionDetailDialog({
               <Fact label="Posted to">{nameOf(line.contra_account_id)}</Fact>
             )}
             <Fact label="Journal entry">
-              <Link
-                to={entryAddress(line.journal_entry_id!)}
-                className="text-primary hover:underline"
-              >
-                Open the entry
-              </Link>
+              <PostedEntryLink id={line.journal_entry_id!}>Open the entry</PostedEntryLink>
             </Fact>
             <EntryPapers entryId={line.journal_entry_id!}>
               {(links) => <Fact label="For">{links}</Fact>}

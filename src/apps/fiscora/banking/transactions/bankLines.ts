@@ -87,7 +87,7 @@ export const bankLine = (companyId: string | null, id: string | null) =>
   })
 
 /** As many lines as can be changed together. */
-export const mostSelected = 1000
+const mostSelected = 1000
 
 export async function readSelectable(companyId: string, filter: LineFilter): Promise<BankLine[]> {
   const rows: BankLine[] = []

@@ -17,6 +17,7 @@ import {
   pickMileageRate,
   validateMileageTrip,
 } from '#lib/expenses/mileage.ts'
+import { formErrors } from '#lib/fieldIssues.ts'
 import { numberText, toNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useProjects } from '../../projects/projects.ts'
@@ -58,7 +59,7 @@ export function TripDialog({ trip, mileage, onClose }: TripDialogProps) {
   const save = async () => {
     const serious = issues.filter(({ code }) => code !== 'implausible_distance')
     if (serious.length > 0 || !rate || !day) {
-      return Object.fromEntries(serious.map(({ field, message }) => [field, message]))
+      return formErrors(serious)
     }
     const { id } = trip ?? {}
     await mileage.saveTrip(

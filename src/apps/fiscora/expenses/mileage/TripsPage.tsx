@@ -6,7 +6,6 @@ import { usePeople } from '#core/talk/usePeople.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -15,6 +14,7 @@ import { distanceUnit } from '#lib/expenses/mileage.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { NoRows } from '../../kit/NoRows.tsx'
 import { TripCards } from './TripCards.tsx'
 import { TripDialog } from './TripDialog.tsx'
 import { TripStatus } from './TripStatus.tsx'
@@ -159,19 +159,18 @@ export default function TripsPage() {
     ]
   }
 
-  const empty = search ? (
-    <EmptyState icon={Route} title="No trips like these" />
-  ) : (
-    <EmptyState
+  const empty = (
+    <NoRows
       icon={Route}
-      title="No trips yet"
+      name="trips"
+      isFiltered={search !== ''}
       description={
         hasRates
           ? 'Log what you drive for the company in your own car, and hand it in as an expense.'
           : 'Trips are paid by distance. The company needs a mileage rate first.'
       }
       {...(hasRates
-        ? canLog && { actionLabel: add.label, onAction: add.run }
+        ? { command: add }
         : { actionLabel: 'Mileage rates', onAction: () => open('mileage/rates') })}
     />
   )
