@@ -188,7 +188,8 @@ end $$;
 -- ---------------------------------------------------------------- tax that comes late
 
 -- Entries dated in a period whose return was filed before they were posted. The next return takes them along,
--- or their tax would be in none; one for the same days at another authority has them too.
+-- or their tax would be in none, unless a corrected one for their own period was filed since. One for the same
+-- days at another authority has them too.
 create function app.late_tax_entries(p_company_id uuid, p_from date, p_to date) returns setof uuid
 language sql stable security definer set search_path = '' as $$
   select e.id from public.ledgra_journal_entries e
@@ -196,7 +197,7 @@ language sql stable security definer set search_path = '' as $$
     and exists (select from public.ledgra_tax_returns r where r.company_id = p_company_id
       and e.date between r.period_start and r.period_end and r.filed_at < e.posted_at)
     and not exists (select from public.ledgra_tax_returns r where r.company_id = p_company_id
-      and r.period_start > e.date and r.filed_at > e.posted_at and (r.period_start, r.period_end) <> (p_from, p_to))
+      and r.period_end >= e.date and r.filed_at > e.posted_at and (r.period_start, r.period_end) <> (p_from, p_to))
 $$;
 create or replace function app.booked_tax(p_company_id uuid, p_from date, p_to date)
 returns table (account_id uuid, is_output boolean, amount numeric)
