@@ -3,7 +3,8 @@
 
 -- ---------------------------------------------------------------- a paper whose next paper is taken back
 
--- An invoice that is voided or thrown away bills nothing, so what it was made from can be billed again.
+-- An invoice that is voided or thrown away bills nothing, so what it was made from can be billed again. A cancelled
+-- one may become a draft again, so it keeps what it bills.
 drop trigger guard_status on public.ledgra_sales_orders;
 select app.allow_steps('public.ledgra_sales_orders', '{
   "draft": ["open", "confirmed", "partial", "partially_shipped", "shipped", "closed", "cancelled"],
@@ -39,7 +40,7 @@ begin
 end $$;
 create trigger free_billed after delete on public.ledgra_invoices for each row execute function app.free_billed();
 create trigger free_billed_too after update of status on public.ledgra_invoices for each row
-  when (new.status in ('void', 'cancelled') and old.status <> new.status) execute function app.free_billed();
+  when (new.status = 'void' and old.status <> 'void') execute function app.free_billed();
 
 -- An order that comes to nothing leaves its estimate to be taken up again.
 create function app.free_estimate() returns trigger language plpgsql security definer set search_path = '' as $$

@@ -56,6 +56,9 @@ it.each([
   const source = await make()
   const draft = await next(kind, source.id, 'invoice')
   await expect(next(kind, source.id, 'invoice')).rejects.toThrow(/already/i)
+  await c.move('invoice', draft.id, 'cancelled')
+  await expect(next(kind, source.id, 'invoice')).rejects.toThrow(/already/i)
+  await c.move('invoice', draft.id, 'draft')
   expect((await c.owner.client.from('ledgra_invoices').delete().eq('id', draft.id)).error).toBe(
     null,
   )
