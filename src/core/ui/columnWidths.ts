@@ -1,17 +1,22 @@
 import { sum } from '#lib/number.ts'
 
 interface Track {
+  header?: string
   width?: number
   minWidth?: number
   align?: 'left' | 'right'
 }
 
-// A name may be cut short; an amount in the millions may not.
+/** The room that a heading takes in its small capitals, with the cell's margins. */
+const headingWidth = ({ header = '' }: Track) => Math.ceil(header.length * 8 + 26)
+
+// A name may be cut short; a heading or an amount in the millions may not.
 const leastWidths = (columns: readonly Track[]) =>
-  columns.map(
-    ({ width, minWidth, align }, i) =>
-      width ?? minWidth ?? (i === 0 ? 180 : align === 'right' ? 124 : 104),
-  )
+  columns.map((column, i) => {
+    const { width, minWidth, align } = column
+    const least = width ?? minWidth ?? (i === 0 ? 180 : align === 'right' ? 124 : 104)
+    return Math.max(least, headingWidth(column))
+  })
 
 /** The columns that stay where there is too little room for all: the spare ones go, 1 before 2. */
 export function columnsWithRoom<T extends Track & { spare?: number }>(

@@ -109,7 +109,7 @@ export default function VendorCreditsPage() {
       {
         id: 'vendor',
         minWidth: 160,
-        header: 'Supplier',
+        header: 'Vendor',
         sort: (credit) => credit.contact_name,
         cell: (credit) => credit.contact_name ?? '—',
       },
@@ -209,7 +209,7 @@ export default function VendorCreditsPage() {
             <EmptyState
               icon={FileInput}
               title="No vendor credits yet"
-              description="What a supplier credits you, until it is used on their bills."
+              description="What a vendor credits you, until it is used on their bills."
               {...(canPost && { actionLabel: add.label, onAction: add.run })}
             />
           )

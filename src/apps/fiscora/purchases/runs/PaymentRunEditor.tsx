@@ -184,7 +184,7 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
                       />
                     </th>
                     <th>Bill</th>
-                    <th>Supplier</th>
+                    <th>Vendor</th>
                     <th>Due</th>
                     <th className="text-right">Balance due</th>
                     <th className="w-44 text-right">Paid now</th>
