@@ -2,13 +2,15 @@ import { sum } from '#lib/number.ts'
 
 interface Track {
   header?: string
+  /** Any that sorts has an arrow in its heading. */
+  sort?: unknown
   width?: number
   minWidth?: number
   align?: 'left' | 'right'
 }
 
 /** The room that a heading takes in its small capitals, with the cell's margins. */
-const headingWidth = ({ header = '' }: Track) => Math.ceil(header.length * 8 + 26)
+const headingWidth = ({ header = '', sort }: Track) => header.length * 8 + (sort ? 42 : 26)
 
 // A name may be cut short; a heading or an amount in the millions may not.
 const leastWidths = (columns: readonly Track[]) =>
