@@ -22,7 +22,7 @@ const grid = 'grid items-center gap-1.5 px-2'
 const plain =
   'min-w-[38rem] grid-cols-[minmax(7rem,1fr)_minmax(3.75rem,4.5rem)_minmax(5.75rem,6.5rem)_minmax(3.5rem,4.5rem)_minmax(6.25rem,8rem)_minmax(6.25rem,8rem)_1.75rem]'
 const withAccount =
-  'min-w-[38rem] grid-cols-[minmax(6rem,3fr)_minmax(5.5rem,2fr)_minmax(3.25rem,4rem)_minmax(5rem,6.5rem)_minmax(3rem,4rem)_minmax(5.25rem,7rem)_minmax(5.5rem,8rem)_1.5rem]'
+  'min-w-[38rem] grid-cols-[minmax(6rem,3fr)_minmax(5.5rem,2fr)_minmax(3.25rem,5rem)_minmax(5rem,6.5rem)_minmax(3rem,4rem)_minmax(5.25rem,7rem)_minmax(5.5rem,8rem)_1.5rem]'
 
 const noTax = 'none'
 
