@@ -186,8 +186,8 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
                     <th>Bill</th>
                     <th>Vendor</th>
                     <th>Due</th>
-                    <th className="text-right">Balance due</th>
-                    <th className="w-44 text-right">Paid now</th>
+                    <th className="whitespace-nowrap text-right">Balance due</th>
+                    <th className="w-36 text-right">Paid now</th>
                   </tr>
                 </thead>
                 <tbody className="divide-y">
@@ -200,7 +200,7 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
                           onCheckedChange={(on) => toggle([id], on)}
                         />
                       </td>
-                      <td className="font-medium">{bill_number}</td>
+                      <td className="whitespace-nowrap font-medium">{bill_number}</td>
                       <td>{contact?.name ?? '—'}</td>
                       <td>{formats.day(due_date)}</td>
                       <td className="text-right tabular-nums">

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { CreditCard, Plus } from 'lucide-react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { EmptyState, SecondOfferContext } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -33,12 +33,14 @@ export function PaymentRunList({ onOpen }: { onOpen: (id: string) => void }) {
         query={query}
         failure="The payment runs could not be loaded."
         empty={
-          <EmptyState
-            icon={CreditCard}
-            title="No payment runs yet"
-            description="Choose the bills that are due, and pay them together."
-            {...(canEdit && { actionLabel: add.label, onAction: add.run })}
-          />
+          <SecondOfferContext value>
+            <EmptyState
+              icon={CreditCard}
+              title="No payment runs yet"
+              description="Choose the bills that are due, and pay them together."
+              {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+            />
+          </SecondOfferContext>
         }
       >
         {(runs) => (

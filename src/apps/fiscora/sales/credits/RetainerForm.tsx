@@ -92,6 +92,8 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
       </Field>
       <Field label="Account">
         <Select
+          // Anew once the accounts are there: that the choice follows them is nothing that was typed.
+          key={banks.length}
           options={[
             ...banks.map(({ id, account_name }) => ({ value: id, label: account_name })),
             { value: clearing, label: 'Clearing, until the bank shows it' },
