@@ -65,8 +65,24 @@ it('takes a dropped statement to matched and posted lines, and the books are rig
       ]),
   )
 
+  // What no rule takes, the banking defaults suggest an account for.
+  await must(
+    db.rpc('ledgra_merge_settings', {
+      p_company_id: company_id,
+      p_patch: {
+        banking: {
+          rules: [
+            {
+              ...{ id: 'a1', field: 'counterparty', operator: 'contains', value: 'aster' },
+              account_id: id('1200'),
+            },
+          ],
+        },
+      },
+    }),
+  )
+
   const { page } = ann
-  const { keyboard } = page
   const dialog = page.getByRole('dialog')
   const press = (name: string | RegExp) =>
     page.getByRole('button', { name }).filter({ visible: true }).last().click()
@@ -90,11 +106,8 @@ it('takes a dropped statement to matched and posted lines, and the books are rig
   await dialog.getByText('1classified by rules').waitFor()
   await press('Review 1 line')
 
-  await page.getByRole('row', { name: /Aster Studio/ }).click()
-  await dialog.getByLabel('Account', { exact: true }).fill('1200')
-  await page.getByRole('option', { name: /Receivable/ }).waitFor()
-  await keyboard.press('Tab')
-  await press('Save and post')
+  await page.getByRole('row', { name: /Aster Studio.*Suggested/ }).click()
+  await press('Post')
   await dialog.getByText('Choose the contact whose invoices this pays.').waitFor()
   await dialog.getByRole('combobox', { name: 'Contact' }).click()
   await page.getByRole('option', { name: /Aster Studio/ }).click()

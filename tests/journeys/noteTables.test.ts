@@ -98,4 +98,12 @@ it('keeps a table on a page: typed, pasted, changed by a colleague, and kept thr
   await expect.poll(() => title.inputValue()).toBe('Harbour Print')
   await page.getByRole('link', { name: 'Suppliers' }).first().click()
   await expect.poll(() => column(0)).toEqual(sorted)
+
+  // The page begins with the table, and what is typed after the title goes above it.
+  await expect.poll(() => title.inputValue()).toBe('Suppliers')
+  await title.press('End')
+  await title.press('Enter')
+  await page.keyboard.type('Whom we buy from')
+  const above = page.getByRole('textbox', { name: 'Page text' }).locator(':scope > p').first()
+  await expect.poll(() => above.textContent()).toBe('Whom we buy from')
 })

@@ -87,7 +87,7 @@ export function RegisterView<Row extends Entry>({
         icon={icon as typeof Plus}
         title={`No ${pluralOf(register)} yet`}
         description={hint}
-        {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+        command={canEdit && add}
       />
     )
 

@@ -1,6 +1,7 @@
 import { type Editor, getSchema } from '@tiptap/core'
+import { GapCursor } from '@tiptap/pm/gapcursor'
 import type { Node } from '@tiptap/pm/model'
-import type { EditorState } from '@tiptap/pm/state'
+import { type EditorState, NodeSelection } from '@tiptap/pm/state'
 import { useEditor } from '@tiptap/react'
 import { useMemo } from 'react'
 import { cn } from '#core/ui/cn.ts'
@@ -98,6 +99,12 @@ const isEmpty = (doc: Node) =>
   doc.firstChild?.type.name === 'paragraph' &&
   doc.firstChild.content.size === 0
 
+/** A text that begins with a picture or table opens with that selected, and the next key would replace it. */
+function leaveFirstBlock({ state, view }: Editor) {
+  if (!(state.selection instanceof NodeSelection)) return
+  view.dispatch(state.tr.setSelection(new GapCursor(state.doc.resolve(0))))
+}
+
 interface LiveTextProps extends Omit<RichTextEditorProps, 'content'> {
   content: RichDocument
   extensions: ReturnType<typeof extensionsOf>
@@ -135,7 +142,10 @@ function LiveText({
       immediatelyRender: false,
       enableContentCheck: true,
       editorProps,
-      onCreate: ({ editor: created }) => onEditorReady?.(created),
+      onCreate: ({ editor: created }) => {
+        leaveFirstBlock(created)
+        onEditorReady?.(created)
+      },
     },
     [extensions],
   )

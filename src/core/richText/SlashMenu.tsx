@@ -36,7 +36,7 @@ export function SlashMenu({ editor }: { editor: Editor }) {
               // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are pressed in the text.
               // biome-ignore lint/a11y/useFocusableInteractive: as above.
               <div
-                key={item.label}
+                key={slashOptionId(i)}
                 id={slashOptionId(i)}
                 ref={i === menu.chosen ? intoView : undefined}
                 role="option"

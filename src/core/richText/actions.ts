@@ -111,7 +111,7 @@ export const find: TextAction = {
 export const bulletList: TextAction = {
   label: 'Bulleted list',
   icon: List,
-  words: 'points unordered',
+  words: 'points unordered ul',
   shortcut: '⌘⇧8',
   makes: 'bulletList',
   run: (editor) => editor.chain().focus().toggleBulletList().run(),
@@ -120,7 +120,7 @@ export const bulletList: TextAction = {
 export const orderedList: TextAction = {
   label: 'Numbered list',
   icon: ListOrdered,
-  words: 'ordered',
+  words: 'ordered ol',
   shortcut: '⌘⇧7',
   makes: 'orderedList',
   run: (editor) => editor.chain().focus().toggleOrderedList().run(),
@@ -129,7 +129,7 @@ export const orderedList: TextAction = {
 export const taskList: TextAction = {
   label: 'To-do list',
   icon: ListChecks,
-  words: 'task check todo',
+  words: 'task checkbox checklist todo',
   shortcut: '⌘⇧9',
   makes: 'taskList',
   run: (editor) => editor.chain().focus().toggleTaskList().run(),
@@ -156,7 +156,7 @@ export const codeBlock: TextAction = {
 export const horizontalRule: TextAction = {
   label: 'Divider',
   icon: Minus,
-  words: 'rule line separator',
+  words: 'rule line separator hr',
   makes: 'horizontalRule',
   run: (editor) => editor.chain().focus().command(ownLine).setHorizontalRule().run(),
 }
@@ -171,7 +171,7 @@ export const table: TextAction = {
 export const picture: TextAction = {
   label: 'Picture',
   icon: ImagePlus,
-  words: 'image photo upload',
+  words: 'image img photo upload',
   makes: 'image',
   run: (editor) => editor.emit('openPanel', 'picture'),
 }

@@ -13,6 +13,7 @@ export function cleanPaste(html: string, keep?: (pictures: File[]) => void): str
   if (html.includes('data-pm-slice')) return html
   // Inert: nothing in it runs or loads.
   const { body } = new DOMParser().parseFromString(html.replace(/<\/?o:p[^>]*>/gi, ''), 'text/html')
+  makeToDos(body)
   for (const element of body.querySelectorAll(rubbish)) element.remove()
   makeLists(body)
   for (const element of body.querySelectorAll<HTMLElement>('*')) clean(element)
@@ -21,6 +22,34 @@ export function cleanPaste(html: string, keep?: (pictures: File[]) => void): str
   for (const picture of keep ? embedded : pictures) picture.remove()
   if (keep && embedded.length > 0) keep(embedded.flatMap(fileOf))
   return body.innerHTML
+}
+
+/** Whether a copied HTML says anything, or only holds the picture that was copied. */
+export const hasWords = (html: string): boolean =>
+  /\S/.test(new DOMParser().parseFromString(html, 'text/html').body.textContent)
+
+/** Lists with boxes to tick, as other programs write them. What has no box among those stays a point. */
+function makeToDos(body: HTMLElement) {
+  const boxes = [...body.querySelectorAll<HTMLInputElement>('li input[type=checkbox]')]
+  for (const box of boxes) {
+    const { dataset } = box.closest('li')!
+    dataset.type = 'taskItem'
+    dataset.checked = String(box.checked)
+  }
+  const lists = new Set(boxes.map((box) => box.closest('li')!.parentElement!))
+  for (const list of lists) {
+    let current: HTMLElement | undefined
+    for (const item of [...list.children] as HTMLElement[]) {
+      const type = item.dataset.type ? 'taskList' : undefined
+      if (!current || current.dataset.type !== type) {
+        current = body.ownerDocument.createElement(type ? 'ul' : list.localName)
+        if (type) current.dataset.type = type
+        list.before(current)
+      }
+      current.append(item)
+    }
+    list.remove()
+  }
 }
 
 function fileOf({ src, alt }: HTMLImageElement): File[] {

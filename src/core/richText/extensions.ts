@@ -14,6 +14,8 @@ import { GhostCompletion } from './ghost/ghostCompletion.ts'
 import { UserKeys } from './keys/userKeys.ts'
 import type { TextKit } from './kit.ts'
 import { LateViews } from './lateViews.ts'
+import { MarkdownKeys } from './markdownKeys.ts'
+import { PasteText } from './pasteText.ts'
 import { Pictures } from './pictures.ts'
 import { FormFieldDrop } from './signing/formFieldDrop.ts'
 import { SlashMenuKeys } from './slashKeys.ts'
@@ -67,6 +69,8 @@ export function extensionsOf({
     BlockChoice.configure({ isOn: hasBlockLibrary }),
     SlashMenuKeys.configure({ items: [...standardSlashItems, ...slashItems] }),
     Pictures,
+    PasteText,
+    MarkdownKeys,
     Find,
     TextDirection,
     WriteBelow,

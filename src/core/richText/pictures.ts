@@ -3,7 +3,7 @@ import { NodeSelection, Plugin, PluginKey, TextSelection } from '@tiptap/pm/stat
 import { insertPoint } from '@tiptap/pm/transform'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { toast } from '#core/ui/toast.tsx'
-import { cleanPaste } from './cleanPaste.ts'
+import { cleanPaste, hasWords } from './cleanPaste.ts'
 
 type Report = (percent: number) => void
 
@@ -173,8 +173,8 @@ export const Pictures = Extension.create<
     const { editor } = this
     const take = (data: DataTransfer | null, position?: number) => {
       const files = [...(data?.files ?? [])].filter((file) => wayIn(editor, file))
-      // A copied table or text of a word processor brings a picture of itself along.
-      if (files.length === 0 || data?.getData('text/html').includes('<p')) return false
+      // A copied sheet or text of a word processor brings a picture of itself along.
+      if (files.length === 0 || hasWords(data?.getData('text/html') ?? '')) return false
       void insertPictures(editor, files, position)
       return true
     }

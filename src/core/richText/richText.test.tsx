@@ -8,6 +8,7 @@ import type { RichDocument, RichNode } from '#lib/richText/document.ts'
 import { cleanPaste } from './cleanPaste.ts'
 import { extensionsOf } from './extensions.ts'
 import { findText } from './find.ts'
+import { htmlOfText } from './pasteText.ts'
 import { RichTextEditor } from './RichTextEditor.tsx'
 import { agreementOf, foreign } from './sampleTexts.ts'
 
@@ -159,12 +160,35 @@ describe('what is pasted', () => {
       '<nav>Home</nav><p onclick="steal()">Terms<img src="https://t.example/p.gif" width="1" height="1"></p><div style="display:none">secret</div><a href="javascript:steal()">Read</a><script>steal()</script>',
       [p('Terms'), p('Read')],
     ],
+    [
+      'a list with boxes to tick among its points',
+      '<ul><li><input type="checkbox" checked> Ship</li><li>Point</li></ul>',
+      [
+        { type: 'taskList', content: [{ type: 'taskItem', content: [p('Ship')] }] },
+        { type: 'bulletList', content: [item(p('Point'))] },
+      ],
+    ],
   ])('keeps what is meant of %s', (_, html, expected) => {
     const { content } = generateJSON(cleanPaste(html), extensionsOf())
     const bare = JSON.parse(JSON.stringify(content), (key, value) =>
       key === 'attrs' ? undefined : value,
     )
     expect(bare).toEqual(expected)
+  })
+
+  it.each([
+    ['- [x] Ship\n- [ ] Sell', 'data-checked="true"'],
+    ['Name\tPrice\nInk\t12,5', '<td>12,5</td>'],
+    ['# Plan\n\nWe **begin** in May.', '<h1>Plan</h1>'],
+    // Neither an indented program nor a sentence with a star or a number in front is Markdown.
+    ['\tif a\n\tthen b', undefined],
+    ['# install\nnpm ci', undefined],
+    ['1. May 2027', undefined],
+    ['2 * 3 * 4 and a_b_c', undefined],
+  ])('reads the plain text %j', (text, expected) => {
+    const html = htmlOfText(text)
+    if (expected) expect(cleanPaste(html ?? '')).toContain(expected)
+    else expect(html).toBeUndefined()
   })
 
   it('hands over the pictures that stand in it, and drops them where a text takes none', () => {

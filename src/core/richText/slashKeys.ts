@@ -13,7 +13,26 @@ export interface SlashMenu {
   chosen: number
 }
 
+/** What can be named after "@" or "[[". Only the brackets say for sure that a link is wanted. */
+export type Mentions = (typed: string, isLink: boolean) => TextAction[]
+
+declare module '@tiptap/core' {
+  interface Storage {
+    slashMenu: { mentions?: Mentions }
+  }
+}
+
 const key = new PluginKey<SlashMenu | null>('slashMenu')
+
+/** The sign that asks for a menu, and what was typed after it. */
+function askedFor(text: string) {
+  const [, command] = /(?:^|\s)(\/(?:[^\s/][^/]{0,30})?)$/.exec(text) ?? []
+  if (command) return { sign: '/', typed: command.slice(1) }
+  const [, link] = /(\[\[[^\][]{0,60})$/.exec(text) ?? []
+  if (link) return { sign: '[[', typed: link.slice(2) }
+  const [, name] = /(?:^|\s)(@(?:[^\s@][^@]{0,40})?)$/.exec(text) ?? []
+  return name ? { sign: '@', typed: name.slice(1) } : undefined
+}
 
 export const slashMenuOf = (state: EditorState): SlashMenu | null => key.getState(state) ?? null
 export const slashOptionId = (index: number) => `slash-option-${index}`
@@ -43,11 +62,15 @@ function putIn(editor: Editor, item: TextAction, menu: SlashMenu | null) {
 }
 
 /** A slash at the beginning of a word opens the menu, and what follows it narrows the choice. */
-export const SlashMenuKeys = Extension.create<{ items: readonly TextAction[] }>({
+export const SlashMenuKeys = Extension.create<
+  { items: readonly TextAction[] },
+  { mentions?: Mentions }
+>({
   name: 'slashMenu',
   // Before Enter and the arrows mean anything else.
   priority: 1000,
   addOptions: () => ({ items: [] }),
+  addStorage: () => ({}),
   addProseMirrorPlugins() {
     const { editor } = this
     const { items } = this.options
@@ -63,12 +86,16 @@ export const SlashMenuKeys = Extension.create<{ items: readonly TextAction[] }>(
       const { $from, empty } = state.selection
       if (!empty || !$from.parent.isTextblock || $from.parent.type.spec.code) return null
       const text = $from.parent.textBetween(0, $from.parentOffset, undefined, '\ufffc')
-      const typed = /(?:^|\s)\/([^\s/][^/]{0,30})?$/.exec(text)
-      if (!typed) return null
-      const from = $from.pos - (typed[1]?.length ?? 0) - 1
-      // Only a slash that was just typed asks for it, not one that the caret passes.
-      if (before ? before.from !== from : typed[1]) return null
-      const found = matchActions(inLibraryOrder(offered(), editor), typed[1] ?? '')
+      const asked = askedFor(text)
+      if (!asked) return null
+      const { sign, typed } = asked
+      const from = $from.pos - typed.length - sign.length
+      // Only a sign that was just typed asks for it, not one that the caret passes.
+      if (before ? before.from !== from : typed) return null
+      const found =
+        sign === '/'
+          ? matchActions(inLibraryOrder(offered(), editor), typed)
+          : (editor.storage.slashMenu.mentions?.(typed.trim(), sign === '[[') ?? [])
       if (found.length === 0) return null
       const isSame = before?.items.length === found.length
       return { from, to: $from.pos, items: found, chosen: isSame ? before.chosen : 0 }

@@ -10,7 +10,7 @@ export interface Person {
 }
 
 /** Profiles of colleagues, and the names that are kept of those who left. */
-async function readPeople(ids: string[], signal: AbortSignal) {
+export async function readPeople(ids: string[], signal: AbortSignal) {
   const profiles =
     dataOf(
       await supabase

@@ -2,6 +2,7 @@ import type { LucideIcon } from 'lucide-react'
 import { createContext, type ReactNode, use } from 'react'
 import { Button } from './Button.tsx'
 import { cn } from './cn.ts'
+import { type Command, runCommand } from './commands.ts'
 
 /** True where the step that fills the place also stands above it, as it does above a table. */
 export const SecondOfferContext = createContext(false)
@@ -11,7 +12,9 @@ interface EmptyStateProps {
   title: ReactNode
   /** One line on what will be here. */
   description?: ReactNode
-  /** The one step that fills it. */
+  /** The one step that fills it, left out where it isn't available. */
+  command?: Command | false
+  /** Such a step that no menu or shortcut knows. */
   actionLabel?: string
   onAction?: () => unknown
   secondaryAction?: { label: string; onClick: () => unknown }
@@ -23,8 +26,9 @@ export function EmptyState({
   icon: Icon,
   title,
   description,
-  actionLabel,
-  onAction,
+  command,
+  actionLabel = command && command.available !== false ? command.label : undefined,
+  onAction = () => command && runCommand(command),
   secondaryAction,
   tips = [],
   className,

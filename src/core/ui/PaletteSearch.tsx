@@ -1,19 +1,55 @@
 import { Command as Palette } from 'cmdk'
 import { Search } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { type Command, offeredCommands, runCommand } from './commands.ts'
+import { type Found, offeredFinders } from './finders.ts'
 import { Kbd } from './Kbd.tsx'
+import { useSettled } from './useSettled.ts'
 
 const screenActions = 'Actions'
+const groupClass =
+  '[&_[cmdk-group-heading]]:px-2 [&_[cmdk-group-heading]]:pt-2 [&_[cmdk-group-heading]]:pb-1 [&_[cmdk-group-heading]]:font-medium [&_[cmdk-group-heading]]:text-muted-foreground [&_[cmdk-group-heading]]:text-xs'
+/** Begins the ids of what was found elsewhere, which fits already. */
+const foundMark = 'found:'
 
 /** Every word must be there. What the label says counts for more than its heading. */
-function matchCommand(_id: string, search: string, [label = '', group = '']: string[] = []) {
+function matchCommand(id: string, search: string, [label = '', group = '']: string[] = []) {
+  if (id.startsWith(foundMark)) return 0.1
   const typed = search.trim().toLowerCase()
   const name = label.toLowerCase()
   const words = typed.split(/\s+/)
   if (name.startsWith(typed)) return 1
   if (words.every((word) => name.includes(word))) return 0.8
   return words.every((word) => `${name} ${group.toLowerCase()}`.includes(word)) ? 0.4 : 0
+}
+
+interface Finds {
+  typed: string
+  groups: { group: string; found: Found[] }[]
+}
+
+/** What the screens' finders know of the typed words, once nobody types any more. */
+function useFinds(typed: string): { groups: Finds['groups']; isLooking: boolean } {
+  const sought = useSettled(typed.trim(), 150)
+  const [finds, setFinds] = useState<Finds>({ typed: '', groups: [] })
+  useEffect(() => {
+    if (sought.length < 2) return
+    const stop = new AbortController()
+    const looks = offeredFinders().map(async ({ group, find }) => ({
+      group,
+      // One that can't be asked now leaves the others their say.
+      found: await find(sought.split(/\s+/), stop.signal).catch(() => []),
+    }))
+    void Promise.all(looks).then((groups) => {
+      if (!stop.signal.aborted) setFinds({ typed: sought, groups })
+    })
+    return () => stop.abort()
+  }, [sought])
+  const isAsked = typed.trim().length > 1
+  return {
+    groups: isAsked ? finds.groups.filter(({ found }) => found.length > 0) : [],
+    isLooking: isAsked && finds.typed !== typed.trim(),
+  }
 }
 
 /** The palette's inside, loaded when it is first opened. */
@@ -26,6 +62,8 @@ export default function PaletteSearch({ onDone }: { onDone: () => void }) {
       ),
     ).sort(([a], [b]) => Number(b === screenActions) - Number(a === screenActions)),
   )
+  const [typed, setTyped] = useState('')
+  const { groups: finds, isLooking } = useFinds(typed)
   const choose = (command: Command) => {
     onDone()
     // After the palette has given the focus back, so that a dialog which opens can take it.
@@ -37,20 +75,18 @@ export default function PaletteSearch({ onDone }: { onDone: () => void }) {
         <Search aria-hidden className="size-4 shrink-0 text-muted-foreground" />
         <Palette.Input
           autoFocus
+          value={typed}
+          onValueChange={setTyped}
           placeholder="What would you like to do?"
           className="h-full flex-1 bg-transparent text-base outline-none"
         />
       </div>
       <Palette.List className="max-h-[min(24rem,60dvh)] scroll-py-2 overflow-y-auto overscroll-contain p-2">
         <Palette.Empty className="py-8 text-center text-muted-foreground">
-          No command matches.
+          {isLooking ? 'Searching…' : 'No command matches.'}
         </Palette.Empty>
         {groups.map(([group, commands]) => (
-          <Palette.Group
-            key={group}
-            heading={group}
-            className="[&_[cmdk-group-heading]]:px-2 [&_[cmdk-group-heading]]:pt-2 [&_[cmdk-group-heading]]:pb-1 [&_[cmdk-group-heading]]:font-medium [&_[cmdk-group-heading]]:text-muted-foreground [&_[cmdk-group-heading]]:text-xs"
-          >
+          <Palette.Group key={group} heading={group} className={groupClass}>
             {commands?.map((command) => (
               <Palette.Item
                 key={command.id}
@@ -66,6 +102,32 @@ export default function PaletteSearch({ onDone }: { onDone: () => void }) {
                 )}
                 <span className="flex-1 truncate">{command.label}</span>
                 {command.shortcut && <Kbd keys={command.shortcut} />}
+              </Palette.Item>
+            ))}
+          </Palette.Group>
+        ))}
+        {finds.map(({ group, found }) => (
+          <Palette.Group key={`${foundMark}${group}`} heading={group} className={groupClass}>
+            {found.map((each) => (
+              <Palette.Item
+                key={each.id}
+                value={foundMark + each.id}
+                onSelect={() => choose(each)}
+                className="flex min-h-9 cursor-default select-none items-center gap-3 rounded-md px-2 py-1.5 data-[selected=true]:bg-accent"
+              >
+                {each.icon ? (
+                  <each.icon aria-hidden className="size-4 shrink-0 text-muted-foreground" />
+                ) : (
+                  <span className="size-4 shrink-0" />
+                )}
+                <span dir="auto" className="min-w-0 flex-1">
+                  <span className="block truncate">{each.label}</span>
+                  {each.detail && (
+                    <span className="block truncate text-muted-foreground text-xs">
+                      {each.detail}
+                    </span>
+                  )}
+                </span>
               </Palette.Item>
             ))}
           </Palette.Group>

@@ -1,6 +1,6 @@
 import { RE2JS } from 're2js'
 import { type Day, readDay } from '../day.ts'
-import { isObject, readList, readObject } from '../read.ts'
+import { isObject, readList, readObject, readText } from '../read.ts'
 import { amountOf } from './issue.ts'
 
 export interface RuleCondition {
@@ -46,6 +46,12 @@ export interface RuledTxn {
   status?: string | null
 }
 
+/** A stored condition. One that can't be read stays, and never holds: without it the rule would take more lines. */
+const readCondition = (stored: unknown): RuleCondition => {
+  const condition = readObject(stored)
+  return { ...condition, field: readText(condition.field, ''), op: readText(condition.op, '') }
+}
+
 /** A stored rule, complete whatever is missing from it. */
 export const readBankRule = (row: {
   id: string
@@ -65,7 +71,7 @@ export const readBankRule = (row: {
   priority: row.priority ?? 100,
   is_active: Boolean(row.is_active),
   bank_account_id: row.bank_account_id ?? null,
-  conditions: readList(row.conditions) as RuleCondition[],
+  conditions: readList(row.conditions).map(readCondition),
   actions: readObject(row.actions) as RuleActions,
   auto_create_journal: Boolean(row.auto_create_journal),
   description: row.description ?? null,
@@ -199,7 +205,7 @@ export function matchesRuleCondition(condition: unknown, txn: RuledTxn): boolean
     case 'ends_with':
       return sought !== '' && text.endsWith(sought)
     case 'regex':
-      return matchesPattern(String(read), String(value ?? ''), isCaseSensitive)
+      return sought !== '' && matchesPattern(String(read), String(value), isCaseSensitive)
     default:
       return false
   }
@@ -227,7 +233,12 @@ export function validateBankRule(rule: Partial<BankRuleInput>): string | null {
   if (conditions.some(({ field, op }) => !field || !op)) {
     return 'Each condition needs a field and operator'
   }
-  if (conditions.some(({ value }) => value === undefined || value === null || value === '')) {
+  const isMissing = (value: RuleCondition['value']) => (value ?? '') === ''
+  if (
+    conditions.some(
+      ({ op, value, value2 }) => isMissing(value) || (op === 'between' && isMissing(value2)),
+    )
+  ) {
     return 'Each condition needs a value'
   }
   return null
@@ -238,6 +249,7 @@ export function describeCondition(
   { field, op, value, value2 }: RuleCondition,
   accountName: (id: string) => string | undefined = () => undefined,
 ): string {
+  if (!field || !op) return 'a condition that can’t be read'
   const known = ruleFields.find(({ key }) => key === field)
   const words = known ? ruleOperators[known.kind][op] : undefined
   const shown =

@@ -1,7 +1,7 @@
 import { readDay } from '../day.ts'
 import { amountOf, type BankIssue, failing } from './issue.ts'
 
-export const bankTransactionStatuses = [
+const bankTransactionStatuses = [
   'uncategorized',
   'ai_suggested',
   'categorized',

@@ -1,13 +1,22 @@
 import { expect, it } from 'vitest'
 import { validateBankAccount } from './bankAccounts.ts'
-import { type BankRule, matchesRuleCondition, type RuledTxn } from './bankRules.ts'
+import {
+  type BankRule,
+  describeCondition,
+  matchesBankRule,
+  matchesRuleCondition,
+  type RuledTxn,
+  readBankRule,
+} from './bankRules.ts'
 import { suggestClassificationTemplate } from './classificationTemplates.ts'
+import { guessColumns } from './guessColumns.ts'
 import { buildBankTxnJournalDraft } from './journalDraft.ts'
 import { pairWithBooks } from './pairWithBooks.ts'
 import { parseBankStatementFile } from './parseBankStatement.ts'
 import { planRuleRun } from './planRuleRun.ts'
 import { pickRuleForTxn } from './rulePlanner.ts'
 import { formatRelativeDue, nextScheduleRun } from './ruleSchedules.ts'
+import { readSimpleRules, suggestAccounts } from './simpleRules.ts'
 import { parseImportAmount } from './statementCells.ts'
 import { suggestRuleFromClassification } from './suggestRule.ts'
 import { validateBankTransfer } from './transfers.ts'
@@ -20,6 +29,7 @@ it.each([
   ['12.50-', -12.5],
   ['-', undefined],
   ['', undefined],
+  ['1.5E+03', 1500],
 ])('reads the amount %s', (text, amount) => expect(parseImportAmount(text)).toBe(amount))
 
 const lines = (cells: string[][], how = {}) =>
@@ -60,12 +70,52 @@ it.each([
   ['Deposit', '8', 8],
   ['Transfer out', '9', -9],
   ['Interest', '3', 3],
+  ['Credit card payment', '-50', -50],
+  ['', '500.00 Dr', -500],
 ])('knows which way "%s" of %s goes', (type, amount, signed) => {
   const cells = [
     ['Date', 'Type', 'Amount'],
     ['2024-01-05', type, amount],
   ]
   expect(lines(cells)).toEqual([['2024-01-05', signed]])
+})
+
+it.each<[string[][], ',' | '.', unknown[]]>([
+  [
+    // A German bank: titles above, and who it was beside what for.
+    [
+      ['Kontonummer', '12345'],
+      [],
+      ['Buchungstag', 'Wertstellung', 'Auftraggeber/Empfänger', 'Verwendungszweck', 'Betrag'],
+      ['13.11.2026', '13.11.2026', 'Hausbank', 'Kontoführung', '-3,65'],
+    ],
+    ',',
+    ['2026-11-13', 'Hausbank · Kontoführung', 'debit', 3.65],
+  ],
+  [
+    // The direction has a column of its own beside unsigned amounts.
+    [
+      ['Date', 'Name / Description', 'Debit/credit', 'Amount (EUR)', 'Transaction type'],
+      ['20261113', 'Cafe', 'Debit', '12,50', 'Payment terminal'],
+    ],
+    ',',
+    ['2026-11-13', 'Cafe', 'debit', 12.5],
+  ],
+  [
+    // No headers at all: the first row is a movement.
+    [
+      ['11/13/2026', '-3.65', '*', '', 'MONTHLY FEE'],
+      ['11/14/2026', '20.00', '*', '', 'DEPOSIT'],
+    ],
+    '.',
+    ['2026-11-13', 'MONTHLY FEE', 'debit', 3.65],
+  ],
+])('knows the columns of %j', (cells, decimal, expected) => {
+  const how = { dayOrder: 'month-first', decimal } as const
+  const found = parseBankStatementFile(cells, how)
+  const match = found.lines.length > 0 ? undefined : guessColumns(cells, how)
+  const [line] = parseBankStatementFile(cells, { ...how, match }).lines
+  expect([line?.date, line?.description, line?.txn_type, line?.amount]).toEqual(expected)
 })
 
 const txn: RuledTxn = {
@@ -86,11 +136,20 @@ it.each([
   [{ field: 'description', op: 'regex', value: '^acme' }, true],
   [{ field: 'description', op: 'regex', value: '^acme', case_sensitive: true }, false],
   [{ field: 'description', op: 'regex', value: '(' }, false],
+  [{ field: 'description', op: 'regex', value: null }, false],
   [{ field: 'txn_date', op: 'on_or_after', value: 'soon' }, false],
   [{ field: 'txn_date', op: 'between', value: '2024-04-01', value2: '2024-03-05' }, true],
   [{ field: 'txn_date', op: 'gt', value: '2024-01-01' }, false],
   [{ field: 'balance', op: 'equals', value: '' }, false],
 ])('tests %o', (condition, holds) => expect(matchesRuleCondition(condition, txn)).toBe(holds))
+
+it('keeps a stored condition that it can’t read, and never finds it true', () => {
+  const conditions = [null, { field: 'description', op: 'contains', value: 'acme' }]
+  const rule = readBankRule({ id: 'r', company_id: 'c', name: 'Odd', conditions })
+  expect(matchesBankRule(rule, txn)).toBe(false)
+  expect(matchesBankRule({ ...rule, conditions: rule.conditions.slice(1) }, txn)).toBe(true)
+  expect(describeCondition(rule.conditions[0]!)).toContain('can’t be read')
+})
 
 it('is held up by no pattern', () => {
   const description = `${'a'.repeat(5000)}!`
@@ -114,6 +173,23 @@ it('lets the lowest priority decide, then the name', () => {
   const off = rule('Off', 1, { is_active: false })
   const elsewhere = rule('Elsewhere', 1, { bank_account_id: 'other' })
   expect(pickRuleForTxn([off, elsewhere, rules[1]!], txn)?.name).toBe('Any')
+})
+
+it('suggests the account of the first simple rule that holds', () => {
+  const rule = (field: string, operator: string, value: string, account_id: string) => ({
+    ...{ field, operator, value, account_id },
+  })
+  const rules = readSimpleRules([
+    rule('description', 'contains', ' ', 'all'),
+    rule('counterparty', 'starts_with', 'ACME', 'rent'),
+    rule('amount', 'equals', '12.50', 'fees'),
+  ])
+  const lines = [
+    { id: 'a', description: 'Acme March', amount: 12.5 },
+    { id: 'b', description: 'Other', amount: 12.5 },
+    { id: 'c', description: 'Other', amount: 13 },
+  ]
+  expect(Object.fromEntries(suggestAccounts(rules, lines))).toEqual({ rent: ['a'], fees: ['b'] })
 })
 
 it('splits the tax out of what was paid, to the cent', () => {

@@ -1,7 +1,7 @@
 import type { Block, Paper } from '../papers/paper.ts'
 import { amountInWords } from './amountInWords.ts'
 
-export interface PrintedCheque {
+interface PrintedCheque {
   payee: string
   amount: number
   currency: string

@@ -31,7 +31,7 @@ export const classificationTemplates: readonly ClassificationTemplate[] = [
     'Bank Fees',
     other,
     'Bank charge {reference}',
-    'bank fee, service charge, account fee, monthly fee, wire fee, overdraft, bank charge',
+    'bank fee, service charge, service fee, account fee, monthly fee, maintenance fee, card fee, wire fee, transaction fee, overdraft, bank charge, kontoführung',
   ),
   template(
     'credit',

@@ -1,11 +1,4 @@
-export const feedStates = [
-  'pending',
-  'connected',
-  'syncing',
-  'error',
-  'expired',
-  'disconnected',
-] as const
+const feedStates = ['pending', 'connected', 'syncing', 'error', 'expired', 'disconnected'] as const
 export type FeedState = (typeof feedStates)[number]
 
 const words: Partial<Record<string, FeedState>> = {

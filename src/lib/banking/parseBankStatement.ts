@@ -7,54 +7,92 @@ import { type ColumnMatch, findHeaderRow, matchColumns, type TableField } from '
 import type { DecimalMark } from '../tables/numberText.ts'
 import { directionOf, normalizeImportDate, parseImportAmount } from './statementCells.ts'
 
-/** What banks put into their files, under the names that they give it. */
+/** What banks put into their files, under the names that they give it in the languages they write. */
 export const statementFields = [
   {
     key: 'date',
     label: 'Date',
     required: true,
-    headers: ['Transaction Date', 'Trans Date', 'Posting Date', 'Booking Date', 'Posted', 'Datum'],
+    headers: [
+      ...['Transaction Date', 'Trans Date', 'Posting Date', 'Booking Date', 'Posted', 'Datum'],
+      ...['Buchungstag', 'Buchungsdatum', 'Fecha', 'Data'],
+    ],
+  },
+  {
+    key: 'payee',
+    label: 'Paid to or by',
+    headers: [
+      ...['Payee', 'Counterparty', 'Counterparty Name', 'Name', 'Merchant', 'Beneficiary'],
+      ...['Beguenstigter/Zahlungspflichtiger', 'Begünstigter', 'Auftraggeber/Empfänger'],
+      ...['Zahlungsempfänger', 'Empfänger', 'Contrepartie', 'Beneficiario', 'Naam tegenpartij'],
+    ],
   },
   {
     key: 'description',
     label: 'Description',
-    headers: ['Details', 'Narrative', 'Particulars', 'Memo', 'Payee', 'Text', 'Counterparty'],
+    headers: [
+      ...['Details', 'Narrative', 'Narration', 'Particulars', 'Memo', 'Verwendungszweck', 'Text'],
+      ...['Beschreibung', 'Libellé', 'Concepto', 'Descripción', 'Descrizione', 'Descrição'],
+      ...['Omschrijving', 'Mededelingen', 'Notes', 'Buchungstext'],
+    ],
   },
   {
     key: 'amount',
     label: 'Amount',
-    headers: ['Debit/Credit', 'Transaction Amount', 'Value', 'Betrag'],
+    headers: [
+      ...['Transaction Amount', 'Value', 'Betrag', 'Umsatz', 'Montant', 'Importe', 'Importo'],
+      ...['Bedrag', 'Valor'],
+    ],
   },
   {
     key: 'credit',
     label: 'Money in',
-    headers: ['Credit', 'Credits', 'Credit Amount', 'Deposit', 'Deposits', 'Paid In'],
+    headers: [
+      ...['Credit', 'Credits', 'Credit Amount', 'Deposit', 'Deposits', 'Paid In', 'Haben'],
+      ...['Gutschrift', 'Crédit', 'Haber', 'Abono', 'Avere', 'Entrate'],
+    ],
   },
   {
     key: 'debit',
     label: 'Money out',
-    headers: ['Debit', 'Debits', 'Debit Amount', 'Withdrawal', 'Withdrawals', 'Paid Out'],
+    headers: [
+      ...['Debit', 'Debits', 'Debit Amount', 'Withdrawal', 'Withdrawals', 'Paid Out', 'Soll'],
+      ...['Belastung', 'Lastschrift', 'Débit', 'Debe', 'Cargo', 'Dare', 'Uscite'],
+    ],
   },
   {
     key: 'txn_type',
     label: 'Type',
-    headers: ['Transaction Type', 'Txn Type', 'Dr/Cr', 'CR/DR', 'Direction'],
+    headers: [
+      ...['Debit/Credit', 'Credit/Debit', 'Dr/Cr', 'CR/DR', 'Direction', 'Soll/Haben', 'Af Bij'],
+      ...['Transaction Type', 'Txn Type', 'Umsatzart', 'Umsatztyp'],
+    ],
   },
   {
     key: 'reference',
     label: 'Reference',
-    headers: ['Ref', 'Ref No', 'Reference Number', 'Cheque No', 'Check Number', 'Transaction ID'],
+    headers: [
+      ...['Ref', 'Ref No', 'Reference Number', 'Cheque No', 'Check Number', 'Transaction ID'],
+      ...['Referenz', 'Kundenreferenz', 'Référence', 'Referencia'],
+    ],
   },
-  { key: 'category', label: 'Category', headers: ['Kategorie'] },
+  { key: 'category', label: 'Category', headers: ['Kategorie', 'Catégorie', 'Categoría'] },
   {
     key: 'balance',
     label: 'Balance',
-    headers: ['Running Balance', 'Closing Balance', 'Balance After'],
+    headers: [
+      'Running Balance',
+      'Closing Balance',
+      'Balance After',
+      'Saldo',
+      'Solde',
+      'Kontostand',
+    ],
   },
   {
     key: 'value_date',
     label: 'Value date',
-    headers: ['Val Date', 'Effective Date'],
+    headers: ['Val Date', 'Effective Date', 'Wertstellung', 'Valuta', 'Valutadatum'],
   },
 ] as const satisfies readonly TableField[]
 export type StatementField = (typeof statementFields)[number]['key']
@@ -90,7 +128,17 @@ interface Parsed {
   warnings: string[]
 }
 
+/** As many as are brought in at once; the window would stand still over more. */
+const mostLines = 20_000
+
 const failed = (error: string): Parsed => ({ rows: [], errors: [error], warnings: [] })
+
+/** Who it was, then what for; some banks say one of them twice. */
+function describe(payee: string, text: string): string {
+  const [who, what] = [payee.toLowerCase(), text.toLowerCase()]
+  if (!who || what.includes(who)) return text
+  return !what || who.includes(what) ? payee : `${payee} · ${text}`
+}
 
 /** The lines of a bank's file, from the cells of its sheet. */
 export function parseBankStatementCsv(
@@ -103,9 +151,17 @@ export function parseBankStatementCsv(
     invert,
   }: StatementReading = {},
 ): Parsed {
+  if (cells.length - headerRow > mostLines + 1) {
+    return failed('A statement has at most 20,000 lines. Split this file.')
+  }
   if (!cells.some((row) => !isBlankRow(row))) return failed('File contains no data rows')
-  const columns = match ?? matchColumns((cells[headerRow] ?? []).map(textOf), statementFields)
+  let columns: Partial<ColumnMatch> =
+    match ?? matchColumns((cells[headerRow] ?? []).map(textOf), statementFields)
   const has = (field: StatementField) => typeof columns[field] === 'number'
+  // "Debit/Credit" says which way money went, or how much: here nothing else says how much.
+  if (!has('amount') && !has('credit') && !has('debit') && has('txn_type')) {
+    columns = { ...columns, amount: columns.txn_type!, txn_type: null }
+  }
   if (!statementFields.some(({ key }) => has(key))) {
     return failed(
       'Could not detect a header row. Expected columns like Date, Description, Amount (or Credit/Debit).',
@@ -116,8 +172,10 @@ export function parseBankStatementCsv(
   }
   const warnings = has('date') ? [] : ["No 'Date' column detected — dates may be empty."]
 
+  // Some banks leave the headers out, and the first row is a movement already.
+  const isHeaded = !normalizeImportDate(cells[headerRow]?.[columns.date ?? -1], dayOrder)
   const read = cells.flatMap((row, i) => {
-    if (i <= headerRow || isBlankRow(row)) return []
+    if (i < headerRow || (i === headerRow && isHeaded) || isBlankRow(row)) return []
     const cell = (field: StatementField) => row[columns[field] ?? -1]
     const money = (field: StatementField) => parseImportAmount(cell(field), decimal)
     const [credit, debit] = [Math.abs(money('credit') ?? 0), Math.abs(money('debit') ?? 0)]
@@ -125,8 +183,10 @@ export function parseBankStatementCsv(
     const value =
       amount === undefined ? credit || (debit ? -debit : undefined) : invert ? -amount : amount
     if (value === undefined) return []
+    // "500.00 Dr" says it beside the amount.
+    const beside = /(?<!\p{L})(dr|cr)\.?$/iu.exec(textOf(cell('amount')))?.[1]
     const type =
-      textOf(cell('txn_type')) || (amount === undefined ? (credit ? 'credit' : 'debit') : '')
+      amount === undefined ? (credit ? 'credit' : 'debit') : (beside ?? textOf(cell('txn_type')))
     return [{ i, cell, value, type, balance: money('balance') }]
   })
   const hasSigns = read.some(({ value }) => value < 0)
@@ -135,7 +195,7 @@ export function parseBankStatementCsv(
     return {
       row: i + 1,
       date: normalizeImportDate(cell('date'), dayOrder),
-      description: textOf(cell('description')),
+      description: describe(textOf(cell('payee')), textOf(cell('description'))),
       amount: String(value),
       txn_type,
       category: textOf(cell('category')),
@@ -155,20 +215,26 @@ export interface StatementMetadata {
   currency: string
 }
 
-const afterColon = (text: string) => {
+/** What follows the colon, or the cell of the name where there is none. */
+const afterName = (text: string, cells: readonly string[]) => {
   const pieces = text.split(/:\s*/)
-  return pieces.length > 1 ? pieces.slice(1).join(':').trim() : ''
+  return pieces.length > 1 ? pieces.slice(1).join(':').trim() : (cells[1] ?? '')
 }
 
 /** What the lines above the table say about the account. */
 export function readStatementMetadata(heading: readonly Cell[][]): StatementMetadata {
   const metadata = { account_holder: '', account_number: '', currency: '' }
   for (const row of heading) {
-    const text = row.map(textOf).join(' ').trim()
+    const filled = row.map(textOf).filter(Boolean)
+    const text = filled.join(' ')
     const lower = text.toLowerCase()
-    if (/account holder|account name/.test(lower)) metadata.account_holder = afterColon(text)
-    if (/account number|account no|iban/.test(lower)) metadata.account_number = afterColon(text)
-    const currency = /(?:currency|cur)[:\s]+([a-z]{3})(?![a-z])/.exec(lower)?.[1]
+    if (/account holder|account name|kontoinhaber/.test(lower)) {
+      metadata.account_holder = afterName(text, filled)
+    }
+    if (/account number|account no|iban|kontonummer/.test(lower)) {
+      metadata.account_number = afterName(text, filled)
+    }
+    const currency = /(?:currency|cur|währung)[:\s]+([a-z]{3})(?![a-z])/.exec(lower)?.[1]
     if (currency) metadata.currency = currency.toUpperCase()
   }
   return metadata

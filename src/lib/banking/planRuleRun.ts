@@ -4,7 +4,7 @@ import { buildBankTxnJournalDraft, type DraftTaxRate } from './journalDraft.ts'
 import { planRuleApplications } from './rulePlanner.ts'
 
 /** What automatic posting needs to know beside the line and the rule. */
-export interface PostingContext {
+interface PostingContext {
   banks: ReadonlyMap<string, { account_id: string | null; currency: string; account_name?: string }>
   taxRates: ReadonlyMap<string, DraftTaxRate>
 }

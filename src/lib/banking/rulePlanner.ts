@@ -20,7 +20,7 @@ export function pickRuleForTxn<Rule extends BankRule>(
 export const isOpenForRules = ({ status }: RuledTxn) =>
   status === 'uncategorized' || status === 'ai_suggested'
 
-export interface RulePlan<Txn extends RuledTxn> {
+interface RulePlan<Txn extends RuledTxn> {
   items: { txn: Txn; rule: BankRule; actions: RuleActions }[]
   hitsByRule: Record<string, number>
   unmatched: Txn[]

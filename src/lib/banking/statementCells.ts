@@ -7,7 +7,10 @@ import type { DecimalMark } from '../tables/numberText.ts'
 export const normalizeImportDate = (
   cell: Cell | undefined,
   dayOrder: DayOrder = 'day-first',
-): Day | '' => readCellDay(cell, dayOrder) ?? ''
+): Day | '' => {
+  const [, year, month, day] = /^((?:19|20)\d\d)(\d\d)(\d\d)$/.exec(textOf(cell)) ?? []
+  return readCellDay(year ? `${year}-${month}-${day}` : cell, dayOrder) ?? ''
+}
 
 /**
  * The amount of a cell, or nothing. Without a decimal mark that the whole file settled, a comma before one or
@@ -22,6 +25,8 @@ export function parseImportAmount(
   }
   if (typeof cell === 'object') return undefined
   const text = textOf(cell).replace(/[−–]/g, '-')
+  // As spreadsheets write what doesn't fit a narrow column.
+  if (/^-?\d([.,]\d+)?e\+?\d{1,2}$/i.test(text)) return Number(text.replace(',', '.'))
   const bracketed = /^\((.*)\)$/.exec(text)?.[1]
   const figures = (bracketed ?? text).replace(/[^\d.,-]/g, '')
   const hasDecimalComma = decimal === ',' || (!decimal && /^-?[\d.]+,\d{1,2}-?$/.test(figures))
@@ -38,23 +43,32 @@ export function parseImportAmount(
 type Direction = 'debit' | 'credit'
 
 /** The words by which banks say which way money went. */
-const said: readonly [Direction, RegExp][] = [
+const said = (
   [
-    'debit',
-    /(^|[^\p{L}])(debit|dr|withdraw(al|n|als)?|out|outgoing|outflow|paid out|sent)(?!\p{L})/u,
-  ],
-  [
-    'credit',
-    /(^|[^\p{L}])(credit|cr|deposit(ed|s)?|in|incoming|inflow|paid in|received|refund)(?!\p{L})/u,
-  ],
-]
+    ['debit', 'debit|dr|withdraw(?:al|n|als)?|out|outgoing|outflow|paid out|money out|sent'],
+    ['credit', 'credit|cr|deposit(?:ed|s)?|in|incoming|inflow|paid in|money in|received|refund'],
+  ] as const
+).map(([direction, words]) => ({
+  direction,
+  within: new RegExp(`(^|[^\\p{L}])(${words})(?!\\p{L})`, 'u'),
+  alone: new RegExp(
+    `^(${words}|${direction === 'debit' ? 'd|s|af|soll|débit' : 'c|h|bij|haben|crédit'})\\.?$`,
+    'u',
+  ),
+}))
 /** Said of money that goes out, most of the time: these count where the file writes no signs. */
 const usuallyOut =
   /(^|[^\p{L}])(payment|purchase|standing order|fees?|charges?|atm|cheque|check)(?!\p{L})/u
 
+/**
+ * Which way money went. A word that says nothing else decides; "credit card payment" gives way to the sign,
+ * where the file writes any.
+ */
 export function directionOf(type: string, value: number, hasSigns: boolean): Direction {
-  const text = type.toLowerCase()
-  const word = said.find(([, words]) => words.test(text))?.[0]
-  if (word) return word
+  const text = type.trim().toLowerCase()
+  const told =
+    said.find(({ alone }) => alone.test(text)) ??
+    (hasSigns ? undefined : said.find(({ within }) => within.test(text)))
+  if (told) return told.direction
   return value < 0 || (!hasSigns && usuallyOut.test(text)) ? 'debit' : 'credit'
 }

@@ -11,7 +11,7 @@ const common = new Set(
 )
 
 /** The word by which lines like this one are known: the first that is neither common nor a number. */
-export const keywordOf = (description: string | null | undefined): string | undefined =>
+const keywordOf = (description: string | null | undefined): string | undefined =>
   description
     ?.split(/[^\p{L}\p{N}&'.-]+/u)
     .map((word) => word.replace(/^[.'-]+|[.'-]+$/g, ''))

@@ -11,7 +11,7 @@ export interface ExpensePolicyRule {
   approver_role?: string
 }
 
-export const defaultExpensePolicy: readonly ExpensePolicyRule[] = [
+const defaultExpensePolicy: readonly ExpensePolicyRule[] = [
   {
     code: 'receipt_required',
     description: 'Expenses above 25 need a receipt',

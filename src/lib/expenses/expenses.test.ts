@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest'
 import { checkExpensePolicy } from './expensePolicy.ts'
 import { buildExpensePosting } from './expensePosting.ts'
 import { summarizeExpenses } from './expenses.ts'
-import { isIban } from './iban.ts'
 import {
   mileageAmount,
   mileageTripToExpense,
@@ -21,6 +20,7 @@ import {
   buildRemittanceCsv,
   checkReimbursementEligibility,
   groupReimbursementsByEmployee,
+  linesForBank,
   validateReimbursementRun,
 } from './reimbursements.ts'
 
@@ -307,9 +307,30 @@ describe('reimbursements', () => {
       payments: [{ name: '=HYPERLINK("x")', email: null, amount: 5, account: undefined }],
     })
     expect(file.split('\n')[1]).toContain(`"'=HYPERLINK(""x"")"`)
-    expect(['DE89 3704 0044 0532 0130 00', 'DE88370400440532013000'].map(isIban)).toEqual([
-      true,
-      false,
-    ])
+
+    // A dinar has a thousand fils, and the books hold them.
+    const [dinars] = groupReimbursementsByEmployee([line('ann', 12.345)], [], 'KWD')
+    expect(dinars?.total).toBe(12.345)
+  })
+
+  it('tells the bank of each payment once', () => {
+    const line = (id: string, reimbursed_at: string | null, exported_at: string | null) => ({
+      id,
+      reimbursed_at,
+      exported_at,
+    })
+    const told = (isPaid: boolean, ...lines: ReturnType<typeof line>[]) =>
+      linesForBank(lines, isPaid).map(({ id }) => id)
+    const [first, failed, retried] = [
+      line('a', 'T1', 'T2'),
+      line('b', null, null),
+      line('c', 'T3', null),
+    ]
+    expect([
+      told(false, line('a', null, null), failed),
+      told(true, line('a', 'T1', null), failed),
+      told(true, first, retried),
+      told(true, first, failed),
+    ]).toEqual([['a', 'b'], ['a'], ['c'], ['a']])
   })
 })

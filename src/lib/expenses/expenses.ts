@@ -3,7 +3,7 @@ import { roundTo } from '../number.ts'
 
 type Row = Database['public']['Tables']['ledgra_expenses']['Row']
 
-export const expenseStatuses = ['pending', 'approved', 'rejected', 'reimbursed'] as const
+const expenseStatuses = ['pending', 'approved', 'rejected', 'reimbursed'] as const
 export type ExpenseStatus = (typeof expenseStatuses)[number]
 
 export const paymentSources = ['personal_card', 'company_card', 'cash'] as const
@@ -105,7 +105,7 @@ export interface ExpenseGroup {
 
 export type ByCurrency = Record<string, number>
 
-export interface ExpenseStats {
+interface ExpenseStats {
   total: number
   pending: number
   approved: number

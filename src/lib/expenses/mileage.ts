@@ -51,7 +51,7 @@ interface TripInput {
   unit: string
 }
 
-export type TripIssue = ValidationIssue & { field: keyof TripInput | 'rate_id' }
+type TripIssue = ValidationIssue & { field: keyof TripInput | 'rate_id' }
 
 export function validateMileageTrip(
   { trip_date, distance, unit }: TripInput,

@@ -4,7 +4,7 @@ import { clamp, toNumber } from '../number.ts'
 import { isObject, type JsonObject, readFilled, readList, readObject } from '../read.ts'
 import type { ExpenseInput, PaymentSource } from './expenses.ts'
 
-export interface ReceiptLineItem {
+interface ReceiptLineItem {
   description: string
   quantity?: number
   unit_price?: number
@@ -28,7 +28,7 @@ export interface ParsedReceipt {
   confidence: number
 }
 
-export interface ReceiptWarning {
+interface ReceiptWarning {
   code: string
   severity: 'warning' | 'info'
   message: string

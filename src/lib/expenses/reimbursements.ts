@@ -1,4 +1,5 @@
 import { writeCsv } from '../csv.ts'
+import { bookedDigits } from '../currency.ts'
 import type { Day } from '../day.ts'
 import type { ValidationIssue } from '../ledger/issue.ts'
 import { roundTo } from '../number.ts'
@@ -147,11 +148,16 @@ interface Profile {
   email: string | null
 }
 
+/** Dinars have thousandths; everything else is paid to the cent. */
+const payoutDigits = (currency: string | undefined) => Math.max(2, bookedDigits(currency ?? 'USD'))
+
 /** What each person gets from a run, the largest sum first. */
 export function groupReimbursementsByEmployee(
   lines: readonly GroupedLine[],
   profiles: readonly Profile[],
+  currency?: string,
 ): ReimbursementGroup[] {
+  const digits = payoutDigits(currency)
   const people = new Map(profiles.map((profile) => [profile.user_id, profile]))
   const groups = new Map<string, ReimbursementGroup>()
   for (const { expense_id, amount, employee_user_id } of lines) {
@@ -164,7 +170,7 @@ export function groupReimbursementsByEmployee(
       expense_count: 0,
       expense_ids: [],
     }
-    group.total = roundTo(group.total + roundTo(amount, 2), 2)
+    group.total = roundTo(group.total + roundTo(amount, digits), digits)
     group.expense_count += 1
     group.expense_ids.push(expense_id)
     groups.set(id, group)
@@ -177,6 +183,7 @@ interface RunPosting {
   bankAccountId: string | null | undefined
   groups: readonly ReimbursementGroup[]
   runNumber: string
+  currency?: string
 }
 
 /** What paying a run posts, so that whoever pays sees it first. The database posts by the same rule. */
@@ -185,18 +192,20 @@ export function buildReimbursementPosting({
   bankAccountId,
   groups,
   runNumber,
+  currency,
 }: RunPosting): { lines: PostingLine[]; total: number; errors: string[] } {
   const errors = [
     !payableAccountId && 'Missing 2300 Employee Reimbursements Payable account',
     !bankAccountId && 'Missing bank account for credit',
     groups.length === 0 && 'No employee groups to post',
   ].filter((error): error is string => Boolean(error))
-  const paid = groups.filter(({ total }) => roundTo(total, 2) > 0)
-  const total = paid.reduce((sum, group) => roundTo(sum + roundTo(group.total, 2), 2), 0)
+  const digits = payoutDigits(currency)
+  const paid = groups.filter(({ total }) => roundTo(total, digits) > 0)
+  const total = paid.reduce((sum, group) => roundTo(sum + roundTo(group.total, digits), digits), 0)
   const lines = payableAccountId
     ? paid.map((group) => ({
         account_id: payableAccountId,
-        debit: roundTo(group.total, 2),
+        debit: roundTo(group.total, digits),
         credit: 0,
         description: `${runNumber} — ${group.employee_name} (${group.expense_count} expense${group.expense_count === 1 ? '' : 's'})`,
       }))
@@ -206,6 +215,24 @@ export function buildReimbursementPosting({
     lines.push({ account_id: bankAccountId, debit: 0, credit: total, description })
   }
   return { lines, total, errors }
+}
+
+interface PaidLine {
+  reimbursed_at: string | null
+  exported_at: string | null
+}
+
+/**
+ * The lines that a bank file is for. What failed in a paid run isn't owed now, and what an earlier file told
+ * the bank is told again only where nothing else is left.
+ */
+export function linesForBank<Line extends PaidLine>(
+  lines: readonly Line[],
+  isPaid: boolean,
+): readonly Line[] {
+  const due = isPaid ? lines.filter(({ reimbursed_at }) => reimbursed_at) : lines
+  const untold = due.filter(({ exported_at }) => !exported_at)
+  return untold.length > 0 ? untold : due
 }
 
 export interface PayoutAccount {
@@ -256,7 +283,7 @@ export function buildRemittanceCsv(run: Remittance): string {
     account?.iban || account?.account_number,
     account?.iban ? account.bic : account?.routing_number,
     currency,
-    amount.toFixed(2),
+    amount.toFixed(payoutDigits(currency)),
     `${runNumber} expenses`,
   ])
   return `${writeCsv([remittanceColumns, ...rows])}\n`

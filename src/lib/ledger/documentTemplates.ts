@@ -24,9 +24,6 @@ export const documentFonts = {
   mono: { label: 'Mono (JetBrains Mono)', family: '"JetBrains Mono", ui-monospace, monospace' },
 }
 
-export const documentFont = (font: string) =>
-  (documentFonts as Record<string, typeof documentFonts.sans>)[font] ?? documentFonts.sans
-
 export const templateDefaults = {
   style: 'modern',
   font: 'sans',

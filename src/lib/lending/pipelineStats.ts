@@ -1,6 +1,6 @@
 import { type LoanStatus, loanStatuses, loanStatusLabels } from './loanStatus.ts'
 
-export interface PipelineApplication {
+interface PipelineApplication {
   id: string
   status: string
   submitted_at: string | null
@@ -8,7 +8,7 @@ export interface PipelineApplication {
   trade_name: string | null
 }
 
-export interface PipelineDecision {
+interface PipelineDecision {
   loan_application_id: string
   to_status: string
   created_at: string

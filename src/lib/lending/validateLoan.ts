@@ -1,5 +1,5 @@
 import { isEmail } from '../email.ts'
-import { type FieldIssue, issuesOf } from '../projects/validateProject.ts'
+import { type FieldIssue, issuesOf } from '../fieldIssues.ts'
 import { safeLink } from '../richText/safeLink.ts'
 
 /** An application as its form holds it: figures are texts until it is saved. */

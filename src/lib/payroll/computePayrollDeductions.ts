@@ -27,7 +27,7 @@ export const employeeDeductions = [
 export const employerShares = ['pf_employer', 'esi_employer', 'gosi_employer'] as const
 
 export type EmployeeDeduction = (typeof employeeDeductions)[number]
-export type PayrollFigure = EmployeeDeduction | (typeof employerShares)[number]
+type PayrollFigure = EmployeeDeduction | (typeof employerShares)[number]
 export type PayrollFigures = Record<PayrollFigure, number>
 
 export interface PayrollDeductions extends PayrollFigures {
@@ -37,7 +37,7 @@ export interface PayrollDeductions extends PayrollFigures {
   source: string
 }
 
-export interface PayrollInput {
+interface PayrollInput {
   /** Two letters in any case; the United States where there is none. */
   country?: string | null
   pay_periods_per_year: number

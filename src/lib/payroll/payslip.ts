@@ -25,7 +25,7 @@ export interface Payslip {
   totals: { gross: number; deductions: number; net: number }
 }
 
-export interface PayslipLine extends PayrollFigures {
+interface PayslipLine extends PayrollFigures {
   gross_pay: number
   bonus: number
   overtime_pay: number

@@ -1,7 +1,8 @@
+import { type FieldIssue, issuesOf } from '../fieldIssues.ts'
 import { exactSum } from '../number.ts'
-import { type FieldIssue, isDay, issuesOf, isWrongNumber } from './validateProject.ts'
+import { isDay, isWrongNumber } from './validateProject.ts'
 
-export interface TimeEntryFields {
+interface TimeEntryFields {
   project_id?: string | null
   user_id?: string | null
   date?: string | null

@@ -1,24 +1,5 @@
 import { readDay } from '../day.ts'
-
-export interface FieldIssue {
-  field: string
-  code: string
-  message: string
-}
-
-type Check = [wrong: boolean, field: string, code: string, message: string]
-
-export const issuesOf = (checks: readonly Check[]): FieldIssue[] =>
-  checks.filter(([wrong]) => wrong).map(([, field, code, message]) => ({ field, code, message }))
-
-/** Stops a write with the first thing that is wrong. */
-export function requireValid([first]: readonly FieldIssue[]): void {
-  if (first) throw new Error(first.message)
-}
-
-/** What a form shows: the first message of each field under the field's name. */
-export const formErrors = (issues: readonly FieldIssue[]): Record<string, string> =>
-  Object.fromEntries(issues.toReversed().map(({ field, message }) => [field, message]))
+import { type FieldIssue, issuesOf } from '../fieldIssues.ts'
 
 const isGiven = (value: unknown) => value !== null && value !== undefined
 
@@ -30,7 +11,7 @@ export const isWrongNumber = (value: unknown, most = Number.POSITIVE_INFINITY): 
 export const isDay = (value: unknown): value is string =>
   typeof value === 'string' && value.length === 10 && readDay(value) !== undefined
 
-export interface ProjectFields {
+interface ProjectFields {
   name?: string | null
   budget?: number | null
   default_rate?: number | null
@@ -69,7 +50,7 @@ export function validateProject(project: ProjectFields): FieldIssue[] {
   ])
 }
 
-export interface ProjectMemberFields {
+interface ProjectMemberFields {
   project_id?: string | null
   user_id?: string | null
   hourly_rate?: number | null

@@ -6,6 +6,8 @@ export function splitTexts(
   pattern: RegExp,
   make: (found: RegExpExecArray) => RichNode | undefined,
 ): RichNode {
+  // Source code has braces of its own, and holds nothing but text.
+  if (node.type === 'codeBlock') return node
   const content = node.content?.flatMap((child): RichNode[] => {
     if (child.type !== 'text' || !child.text) return [splitTexts(child, pattern, make)]
     const pieces: RichNode[] = []
@@ -23,9 +25,12 @@ export function splitTexts(
   return content ? { ...node, content } : node
 }
 
+/** "{{client_name}}", with the name in its group. */
+export const variablePattern = String.raw`\{\{\s*([\p{L}\d][\p{L}\d_ \-]*?)\s*\}\}`
+
 /** "{{client_name}}" as the variable that it names. */
 export const withVariables = (node: RichNode): RichNode =>
-  splitTexts(node, /\{\{\s*([\p{L}\d][\p{L}\d_ -]*?)\s*\}\}/gu, ([, variableName]) => ({
+  splitTexts(node, new RegExp(variablePattern, 'gu'), ([, variableName]) => ({
     type: 'variable',
     attrs: { variableName },
   }))

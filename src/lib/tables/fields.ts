@@ -1,4 +1,4 @@
-import { type Cell, isBlankRow, textOf } from './cells.ts'
+import { type Cell, textOf } from './cells.ts'
 
 /** What an import looks for in the columns of a file. */
 export interface TableField {
@@ -57,12 +57,15 @@ export function matchColumns<const Field extends TableField>(
 
 /**
  * The row that names the columns, counted from 0. Files may begin with a title, a date and blank
- * lines: of the first rows it is the one in which most fields find their name, else the first filled one.
+ * lines: of the first rows it is the one in which most fields find their name, else the first that is filled
+ * about as far as the others.
  */
 export function findHeaderRow(rows: readonly Cell[][], fields: readonly TableField[]): number {
   const names = new Set(fields.flatMap(namesOf))
+  const filled = rows.slice(0, 40).map((row) => row.filter((cell) => textOf(cell)).length)
+  const widest = Math.max(...filled, 1)
   let best = Math.max(
-    rows.findIndex((row) => !isBlankRow(row)),
+    filled.findIndex((count) => count * 2 > widest),
     0,
   )
   let most = 1

@@ -1,7 +1,6 @@
 import type { ValidationIssue } from '../ledger/issue.ts'
 
 export const approvalTypes = ['purchase_order', 'bill', 'expense', 'reimbursement'] as const
-export type ApprovalType = (typeof approvalTypes)[number]
 
 export interface ApprovalRule {
   id: string

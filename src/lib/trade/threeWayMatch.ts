@@ -115,5 +115,3 @@ export function threeWayMatch(
   }
   return { matched: discrepancies.length === 0, lines, discrepancies, totals }
 }
-
-export type MatchSummary = ReturnType<typeof threeWayMatch>

@@ -27,7 +27,7 @@ const verifyArchives: FunctionHandler = async (request, host) => {
   if (companyId) asked = asked.eq('company_id', companyId)
   const { data, error } = await asked
   if (error) throw error
-  if (autoHeal) {
+  if (autoHeal || force) {
     for (const id of new Set(data.map(({ company_id }) => company_id))) {
       await requireFinance(db, id, 'banking.edit')
     }

@@ -35,14 +35,19 @@ const handler: FunctionHandler = async (request, host) => {
   switch (body.action) {
     case 'upload': {
       const path = pathOf(body, body.key)
+      // Whoever approves opens it, so it is nothing that runs.
+      if (isReceipt(path) && !/^(image\/(?!svg)|application\/pdf$)/.test(body.contentType)) {
+        throw new Refusal(415, 'unsupported_file', 'A receipt is a picture or a PDF.')
+      }
       await requireFiles(person, body.workspaceId, [path], true)
       const uploadUrl = presign(store, {
         method: 'PUT',
         path,
         expiresIn: uploadLife,
         contentType: body.contentType,
-        // What the equity product stores is evidence, like receipts, and each upload has a name of its own.
-        isNew: path.startsWith(`${body.workspaceId}/sharewick/`) || isReceipt(path),
+        // What the equity product stores is evidence, like receipts and the bank's statements that people
+        // sign with, and each upload has a name of its own.
+        isNew: /^[^/]+\/(?:sharewick|fiscora\/bank-statements)\//.test(path) || isReceipt(path),
       })
       return Response.json({ uploadUrl, publicUrl: `${store.url}/${path}`, key: path })
     }

@@ -1,3 +1,4 @@
+import { withVariables } from '#lib/richText/splitTexts.ts'
 import type { FunctionHandler } from '../_shared/host.ts'
 import { Refusal } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
@@ -15,7 +16,8 @@ const importDocument: FunctionHandler = async (request, host) => {
   }
   if (file.size > largest) throw new Refusal(413, 'too_large', 'File must be under 10MB')
   const read = await readWord(new Uint8Array(await file.arrayBuffer()))
-  return Response.json(read)
+  // Placeholders that were written for other programs are filled in here, too.
+  return Response.json({ ...read, content: withVariables(read.content) })
 }
 
 export default importDocument

@@ -1,8 +1,13 @@
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
+import { plural } from '#lib/text.ts'
+import { bankFeeds } from '../banking/feeds/bankFeeds.ts'
+import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { ChoiceRow, SwitchRow } from '../settings/rows.tsx'
 import { SettingsSave } from '../settings/SettingsSave.tsx'
 import { useSettingsSubTab } from '../settings/settingsFragment.ts'
@@ -42,6 +47,9 @@ export default function IntegrationsPanel() {
 function Connections() {
   const panel = useSettingsObject('integrations', integrationDefaults)
   const { values, edit } = panel
+  const { open } = useFrame()
+  const { companyId } = useCompanyContext()
+  const feeds = bankFeeds.useList(companyId).rows
   const changeGateway = (id: string, change: Partial<(typeof values.gateways)[number]>) =>
     edit({
       gateways: values.gateways.map((each) => (each.id === id ? { ...each, ...change } : each)),
@@ -50,10 +58,20 @@ function Connections() {
   return (
     <>
       <Notice>
-        Choices are kept here for the connections to come. So far none of them sends or fetches
-        anything.
+        Banks are connected under Bank Accounts. Payment services, the suite’s other apps and
+        storage are choices for connections to come: so far none of them sends or fetches anything.
       </Notice>
       <SettingList title="Bank feeds">
+        <div className="flex min-h-8 items-center justify-between gap-4">
+          <span>
+            {feeds.length > 0
+              ? `${plural(feeds.length, 'bank')} connected. Their lines come by themselves.`
+              : 'Have banks send their lines by themselves, without a file.'}
+          </span>
+          <Button variant="outline" size="sm" onClick={() => open('bank-accounts/feeds')}>
+            {feeds.length > 0 ? 'Show feeds' : 'Connect a bank'}
+          </Button>
+        </div>
         {values.bank_feeds.map(({ id, name, status }) => (
           <div key={id} className="flex min-h-8 items-center justify-between">
             <span className="font-medium">{name}</span>

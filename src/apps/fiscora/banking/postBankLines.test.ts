@@ -35,8 +35,15 @@ const balance = async (id: string) =>
   )
 
 /** The lines of a plain posting: the bank's account on one side, another one on the other. */
-const post = (id: string, amount: number, code: string, more: object = {}, account = '1010') =>
-  c.call('ledgra_post_bank_txn', {
+const post = (
+  id: string,
+  amount: number,
+  code: string,
+  more: object = {},
+  account = '1010',
+  how = 'ledgra_post_bank_txn',
+) =>
+  c.call(how, {
     p_txn_id: id,
     p_lines: [
       { account_id: c.accounts[account], [amount > 0 ? 'debit' : 'credit']: Math.abs(amount) },
@@ -85,16 +92,16 @@ it('settles what a contact owes, the oldest first, and opens it again', async ()
     c.sql('select amount_due::float as due, status from ledgra_invoices order by issue_date')
   const before = await c.trialBalance()
 
-  const id = await told('2024-03-01', 100, 'credit')
+  const id = await told('2024-03-01', 90, 'credit')
   const tooMuch = await told('2024-03-02', 170, 'credit')
   const owed = { contact_id: customer }
-  await expect(post(id, 100, '1200')).rejects.toThrow('Choose the contact')
+  await expect(post(id, 90, '1200')).rejects.toThrow('Choose the contact')
   await expect(post(tooMuch, 170, '1200', owed)).rejects.toThrow('open invoices of 160.00 USD')
-  await post(id, 100, '1200', owed)
-  expect(await c.trialBalance(before)).toEqual({ 1010: 100, 1200: -100 })
+  await post(id, 90, '1200', owed)
+  expect(await c.trialBalance(before)).toEqual({ 1010: 90, 1200: -90 })
   expect(await due()).toEqual([
     { due: 0, status: 'paid' },
-    { due: 60, status: 'partial' },
+    { due: 70, status: 'partial' },
   ])
 
   const [payment] = await c.sql<{ id: string }>(
@@ -114,7 +121,59 @@ it('settles what a contact owes, the oldest first, and opens it again', async ()
     { due: 60, status: 'sent' },
     { due: 100, status: 'sent' },
   ])
-  expect(late.status).toBe('sent')
+
+  // What the line names is paid first, and what is more than all that is open stays as credit.
+  const named = await told('2024-03-03', 40, 'credit', {
+    description: `For ${late.invoice_number}.`,
+  })
+  expect(await c.call('ledgra_recognise_bank_line', { p_txn_id: named })).toMatchObject({
+    contact_id: customer,
+    numbers: [late.invoice_number, early.invoice_number],
+  })
+  await post(named, 40, '1200', owed)
+  expect((await due()).map(({ due }) => due)).toEqual([60, 60])
+  const credits = () => c.sql('select amount::float, status from ledgra_retainers')
+  await post(tooMuch, 170, '1200', owed, '1010', 'ledgra_post_bank_txn_with_credit')
+  expect(await c.trialBalance(before)).toEqual({ 1010: 210, 1200: -160, 2400: -50 })
+  expect((await due()).map(({ due }) => due)).toEqual([0, 0])
+  expect(await credits()).toEqual([{ amount: 50, status: 'open' }])
+  await takeBack(tooMuch)
+  expect(await c.trialBalance(before)).toEqual({ 1010: 40, 1200: -40 })
+  expect(await credits()).toEqual([{ amount: 50, status: 'void' }])
+})
+
+it('knows what went through the ledger account before the bank account was added', async () => {
+  const pay = (date: string, amount: number) =>
+    c.call('ledgra_post_entry', {
+      p_company_id: c.companyId,
+      p_entry: { date, description: 'Fuel' },
+      p_lines: [
+        { account_id: c.accounts['6400'], debit: amount },
+        { account_id: c.accounts['2100'], credit: amount },
+      ],
+    })
+  await pay('2024-02-01', 30)
+  await pay('2024-02-02', 12.5)
+  const card = await c.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Card', account_id: c.accounts['2100'], balance: 100 },
+  })
+  const lines = await c.sql(
+    `select date::text, amount::float, txn_type, status from ledgra_bank_transactions
+     where bank_account_id = $1 order by date`,
+    [card],
+  )
+  expect(lines).toEqual([
+    { date: '2024-02-01', amount: 30, txn_type: 'debit', status: 'posted' },
+    { date: '2024-02-02', amount: 12.5, txn_type: 'debit', status: 'posted' },
+  ])
+  expect(await balance(card)).toBe(57.5)
+  // The bank's own balance holds them already.
+  await c.call('ledgra_import_bank_lines', {
+    p_bank_account_id: card,
+    p_lines: [{ date: '2024-02-10', amount: 7, txn_type: 'debit', description: 'Parking' }],
+    p_statement: { file_name: 'card.csv', closing_balance: 200 },
+  })
+  expect(await balance(card)).toBe(200)
 })
 
 it('converts a foreign account at the rate of the day', async () => {
@@ -168,7 +227,13 @@ it('moves money between accounts with one entry, and pairs it with what the bank
     { status: 'uncategorized', transfer_id: null },
   ])
   // Posted against the other bank's account, a line is a transfer too.
+  // and the line that the other bank told of is its other side.
+  expect(await c.call('ledgra_recognise_bank_line', { p_txn_id: out })).toEqual({
+    ...{ kind: 'transfer', name: 'Savings', account_id: c.accounts['1020'] },
+  })
   await post(out, -500, '1020')
-  expect((await line(out)).transfer_id).not.toBeNull()
+  const { transfer_id } = await line(out)
+  expect(transfer_id).not.toBeNull()
+  expect(await line(arrived)).toMatchObject({ status: 'posted', transfer_id })
   expect(await c.trialBalance(before)).toEqual({ 1010: -500, 1020: 500 })
 })

@@ -121,7 +121,7 @@ function BudgetList({ companyId, query, onOpen }: BudgetListProps) {
             icon={PiggyBank}
             title="No budgets yet"
             description="Type, paste or spread what each account should bring in and cost."
-            {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />

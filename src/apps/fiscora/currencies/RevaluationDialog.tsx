@@ -1,4 +1,3 @@
-import { Link } from 'react-router'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
@@ -6,7 +5,7 @@ import { addDays } from '#lib/day.ts'
 import { roundTo, sum } from '#lib/number.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
-import { entryAddress } from '../ledger/journal/useEntryPlace.ts'
+import { PostedEntryLink } from '../ledger/journal/PostedEntryLink.tsx'
 import { type Position, postRevaluation, type Revaluation } from './revaluations.ts'
 
 const kinds = { invoices: 'Open invoices', bills: 'Open bills', bank: 'Bank accounts' }
@@ -116,9 +115,7 @@ function Findings({ revaluation }: { revaluation: Revaluation }) {
         </table>
       </div>
       {revaluation.entryId && (
-        <Link to={entryAddress(revaluation.entryId)} className="text-primary hover:underline">
-          Show the entry
-        </Link>
+        <PostedEntryLink id={revaluation.entryId}>Show the entry</PostedEntryLink>
       )}
     </>
   )

@@ -121,7 +121,7 @@ export default function Revaluations() {
             icon={Scale}
             title="Nothing was revalued yet"
             description="At the end of a month, open invoices, bills and bank balances in other currencies are worth something new."
-            {...(canEdit && { actionLabel: revalue.label, onAction: revalue.run })}
+            command={revalue}
           />
         }
       />

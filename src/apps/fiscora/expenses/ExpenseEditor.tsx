@@ -1,10 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import { ArrowLeft, Sparkles, X } from 'lucide-react'
+import { Sparkles, X } from 'lucide-react'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { useAiModels } from '#core/ai/useAiReady.ts'
-import { BackendError } from '#core/data/errors.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
@@ -14,13 +13,13 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
+import { goToUnreadField } from '#core/ui/unreadField.ts'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { bookedDigits } from '#lib/currency.ts'
 import { type Day, dayOf } from '#lib/day.ts'
@@ -43,8 +42,9 @@ import { nameKey, plural } from '#lib/text.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
-import { friendlyErrorMessage } from '../kit/friendlyErrorMessage.ts'
 import { useLeaveGuard, useSettingsDirty } from '../kit/leaving.ts'
+import { RecordHead } from '../kit/RecordHead.tsx'
+import { shownFailure } from '../kit/shownFailure.ts'
 import { useDirtySnapshot } from '../kit/useDirtySnapshot.ts'
 import { AccountPicker } from '../ledger/accounts/AccountPicker.tsx'
 import { accounts } from '../ledger/accounts/accounts.ts'
@@ -126,6 +126,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
     ({ id, status }) => status === 'active' || id === stored?.project_id,
   )
   const [draft, setDraft] = useState(() => draftOf(stored, formats.currency))
+  const [opened] = useState(stored)
   const [file, setFile] = useState(receipt)
   const [path, setPath] = useState(stored?.receipt_url ?? null)
   const [parsed, setParsed] = useState<ParsedReceipt>()
@@ -226,7 +227,9 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
     meta: { tables: ['ledgra_expenses'] },
   })
 
+  const fields = useRef<HTMLDivElement>(null)
   const save = async (submit: boolean) => {
+    if (goToUnreadField(fields.current)) return
     const found: typeof mistakes = {
       ...(!draft.date && { date: 'Enter the date.' }),
       ...(!(input.amount > 0) && { amount: 'Amount must be greater than zero' }),
@@ -250,12 +253,11 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
           userId: user.id,
         })
       }
-      await createExpense({ ...input, receipt_url: stored_at, submit })
+      await createExpense({ ...input, receipt_url: stored_at, submit }, { opened })
     } catch (cause) {
       // What was uploaded for an expense that isn't there would only lie around.
       if (file && stored_at) void removeReceipt(stored_at, company.workspace_id)
-      if (cause instanceof BackendError) cause.isShown = true
-      setMistakes({ all: friendlyErrorMessage(cause) })
+      setMistakes({ all: shownFailure(cause) })
       return
     }
     const replaced = stored?.receipt_url
@@ -296,25 +298,27 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
 
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-4">
-      <div className="flex shrink-0 flex-wrap items-center gap-2">
-        <IconButton icon={ArrowLeft} label="Back" onClick={() => onClose()} />
-        <h2 className="truncate font-semibold text-lg">
-          {stored ? 'Edit expense' : 'New expense'}
-        </h2>
-        {waiting > 0 && (
-          <span className="text-muted-foreground">
-            {plural(waiting, 'more receipt')} after this
-          </span>
-        )}
-        <div className="ml-auto flex gap-2">
-          <CommandButton
-            command={keep}
-            size="sm"
-            variant={submit.available ? 'outline' : 'default'}
-          />
-          {submit.available && <CommandButton command={submit} size="sm" variant="default" />}
-        </div>
-      </div>
+      <RecordHead
+        title={stored ? 'Edit expense' : 'New expense'}
+        status={
+          waiting > 0 && (
+            <span className="text-muted-foreground">
+              {plural(waiting, 'more receipt')} after this
+            </span>
+          )
+        }
+        back="Back"
+        onBack={() => onClose()}
+        // On a phone the fields are longer than the screen, and what saves them stays in reach.
+        className="max-sm:sticky max-sm:-top-5 max-sm:z-10 max-sm:-mx-2 max-sm:bg-background max-sm:px-2 max-sm:py-2"
+      >
+        <CommandButton
+          command={keep}
+          size="sm"
+          variant={submit.available ? 'outline' : 'default'}
+        />
+        {submit.available && <CommandButton command={submit} size="sm" variant="default" />}
+      </RecordHead>
       {mistakes.all && <Notice tone="destructive">{mistakes.all}</Notice>}
 
       <div className="grid min-h-0 grid-cols-1 items-start gap-6 lg:grid-cols-[minmax(0,5fr)_minmax(0,6fr)]">
@@ -348,7 +352,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
           )}
         </div>
 
-        <div className="grid grid-cols-6 items-start gap-x-3 gap-y-4">
+        <div ref={fields} className="grid grid-cols-6 items-start gap-x-3 gap-y-4">
           {reading.isRunning ? (
             <p
               role="status"

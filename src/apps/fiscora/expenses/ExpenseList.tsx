@@ -1,23 +1,14 @@
-import {
-  Camera,
-  Check,
-  FilePlus2,
-  Landmark,
-  Paperclip,
-  Receipt,
-  TriangleAlert,
-  X,
-} from 'lucide-react'
+import { Camera, Check, FilePlus2, Landmark, Receipt, X } from 'lucide-react'
 import { useDeferredValue, useMemo, useRef, useState } from 'react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
@@ -33,9 +24,12 @@ import { useMay } from '../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
+import { NoRows } from '../kit/NoRows.tsx'
 import { ExcelExportButton } from '../reports/kit/exportButtons.tsx'
 import { contacts } from '../trade/choices.ts'
+import { ExpenseCards } from './ExpenseCards.tsx'
 import { ExpenseStatus } from './ExpenseStatus.tsx'
+import { ExpenseTitle } from './ExpenseTitle.tsx'
 import { listedExpenses, readEveryExpense } from './expenseRecords.ts'
 import { exportExpenseList } from './exportExpenseList.ts'
 import { PayoutAccountDialog } from './PayoutAccountDialog.tsx'
@@ -67,7 +61,6 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
   const canApprove = useMay('expenses.approve')
   const seesBooks = useMay('purchases.view')
   const seesAll = seesBooks || canApprove
-  const isWide = useMediaQuery('(min-width: 1200px)')
   const isPhone = useMediaQuery('(max-width: 640px)')
   const [filter, setFilter] = useState(everything)
   const [rejected, setRejected] = useState<readonly FinanceExpense[]>()
@@ -121,42 +114,25 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
   const columns = useMemo<Column<FinanceExpense>[]>(
     () => [
       {
-        id: 'date',
-        header: 'Date',
-        width: 104,
-        hidden: isPhone,
-        sort: ({ date }) => date,
-        cell: ({ date }) => formats.day(date),
-      },
-      {
         id: 'description',
         header: 'Description',
         sort: ({ description }) => description,
-        cell: ({ description, receipt_url, policy_violations, status }) => (
-          <span className="flex min-w-0 items-center gap-1.5">
-            <span className="truncate font-medium">{description}</span>
-            {receipt_url && (
-              <Paperclip
-                aria-label="With receipt"
-                className="size-3.5 shrink-0 text-muted-foreground"
-              />
-            )}
-            {policy_violations.length > 0 && status === 'pending' && (
-              <span
-                title={policy_violations.map(({ message }) => message).join('\n')}
-                className="shrink-0 text-warning"
-              >
-                <TriangleAlert aria-label="Outside the policy" className="size-3.5" />
-              </span>
-            )}
-          </span>
-        ),
+        cell: (expense) => <ExpenseTitle expense={expense} />,
+      },
+      {
+        id: 'date',
+        header: 'Date',
+        width: 104,
+        spare: 3,
+        sort: ({ date }) => date,
+        cell: ({ date }) => formats.day(date),
       },
       {
         id: 'vendor',
         header: 'Vendor',
         width: 150,
-        hidden: !seesBooks || !isWide,
+        spare: 1,
+        hidden: !seesBooks,
         sort: ({ contact_name }) => contact_name,
         cell: ({ contact_name }) => contact_name ?? '—',
       },
@@ -164,7 +140,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         id: 'category',
         header: 'Category',
         width: 150,
-        hidden: isPhone || (seesAll && !isWide),
+        spare: 2,
         sort: ({ category_name }) => category_name,
         cell: ({ category_name }) =>
           category_name ?? <span className="text-muted-foreground">Uncategorized</span>,
@@ -173,8 +149,8 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         ? [
             {
               id: 'person',
-              header: 'Handed in by',
-              width: 120,
+              header: 'Employee',
+              width: 110,
               sort: ({ submitted_by }: FinanceExpense) => personOf(submitted_by).name,
               cell: ({ submitted_by }: FinanceExpense) => personOf(submitted_by).name,
             },
@@ -191,20 +167,20 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
       {
         id: 'status',
         header: 'Status',
-        width: 108,
+        width: 116,
         sort: shownStatus,
         cell: (expense) => <ExpenseStatus expense={expense} />,
       },
       {
         id: 'amount',
         header: 'Amount',
-        width: 104,
+        width: 136,
         align: 'right',
         sort: ({ amount }) => amount,
         cell: ({ amount, currency }) => formats.money(amount, currency),
       },
     ],
-    [formats, personOf, seesAll, seesBooks, isWide, isPhone],
+    [formats, personOf, seesAll, seesBooks],
   )
 
   const inOwn = (sums: ByCurrency = {}) => formats.money(sums[formats.currency] ?? 0)
@@ -217,6 +193,17 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
     filter.status !== 'all' || filter.search.trim() !== '' || filter.whose !== 'all'
   const canDecide = (expense: FinanceExpense) =>
     canApprove && shownStatus(expense) === 'pending' && expense.submitted_by !== user?.id
+
+  const empty = (
+    <NoRows
+      icon={Receipt}
+      name="expenses"
+      isFiltered={isFiltered}
+      onShowAll={() => setFilter(everything)}
+      description="Photograph a receipt or drop it here. Once approved, what you paid yourself is repaid."
+      command={scan}
+    />
+  )
 
   return (
     <ReceiptDrop onFiles={onReceipts}>
@@ -242,6 +229,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
         <SearchField
           label="Search expenses"
           value={filter.search}
+          className="max-sm:w-0 max-sm:min-w-40 max-sm:flex-1"
           onValueChange={(text) => setFilter((now) => ({ ...now, search: text }))}
         />
         <Select
@@ -264,7 +252,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
           />
         )}
         <div className="ml-auto flex flex-wrap justify-end gap-2">
-          {company && (
+          {company && !isPhone && (
             <ExcelExportButton
               disabled={expenses.length === 0}
               onExport={async () =>
@@ -302,56 +290,52 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
           }}
         />
       </Toolbar>
-      <DataTable
-        label="Expenses"
-        columns={columns}
-        rows={query.data}
-        query={query}
-        rowId={({ id }) => id}
-        onOpen={({ id }) => onOpen(id)}
-        selectionCommands={
-          canApprove
-            ? (rows) => {
-                const waiting = rows.filter(canDecide)
-                return [
-                  {
-                    id: 'expenses.approve',
-                    label: waiting.length > 0 ? `Approve ${waiting.length}` : 'Approve',
-                    icon: Check,
-                    available: waiting.length > 0,
-                    run: () => decideExpenses(waiting),
-                  },
-                  {
-                    id: 'expenses.reject',
-                    label: 'Reject',
-                    icon: X,
-                    destructive: true,
-                    available: waiting.length > 0,
-                    run: () => setRejected(waiting),
-                  },
-                ]
-              }
-            : undefined
-        }
-        fill
-        empty={
-          isFiltered ? (
-            <EmptyState
-              icon={Receipt}
-              title="No expenses like these"
-              actionLabel="Show all"
-              onAction={() => setFilter(everything)}
+      {isPhone ? (
+        <QueryView query={query} failure="Expenses could not be loaded." empty={empty}>
+          {(rows) => (
+            <ExpenseCards
+              expenses={rows}
+              nameOf={seesAll ? (id) => personOf(id).name : undefined}
+              onOpen={onOpen}
             />
-          ) : (
-            <EmptyState
-              icon={Receipt}
-              title="No expenses yet"
-              description="Photograph a receipt or drop it here. Once approved, what you paid yourself is repaid."
-              {...(onReceipts && { actionLabel: scan.label, onAction: scan.run })}
-            />
-          )
-        }
-      />
+          )}
+        </QueryView>
+      ) : (
+        <DataTable
+          label="Expenses"
+          columns={columns}
+          rows={query.data}
+          query={query}
+          rowId={({ id }) => id}
+          onOpen={({ id }) => onOpen(id)}
+          selectionCommands={
+            canApprove
+              ? (rows) => {
+                  const waiting = rows.filter(canDecide)
+                  return [
+                    {
+                      id: 'expenses.approve',
+                      label: waiting.length > 0 ? `Approve ${waiting.length}` : 'Approve',
+                      icon: Check,
+                      available: waiting.length > 0,
+                      run: () => decideExpenses(waiting),
+                    },
+                    {
+                      id: 'expenses.reject',
+                      label: 'Reject',
+                      icon: X,
+                      destructive: true,
+                      available: waiting.length > 0,
+                      run: () => setRejected(waiting),
+                    },
+                  ]
+                }
+              : undefined
+          }
+          fill
+          empty={empty}
+        />
+      )}
       {query.data?.length === listedExpenses && (
         <p className="shrink-0 text-muted-foreground text-xs">
           These are the latest {listedExpenses}. Search or choose a status to see others.

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { ArrowLeft, Check, Pencil, Printer, Receipt, Trash2, X } from 'lucide-react'
+import { Check, Pencil, Printer, Receipt, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useLiveRows } from '#core/data/liveRows.ts'
@@ -9,7 +9,6 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { buildExpensePosting } from '#lib/expenses/expensePosting.ts'
 import {
@@ -22,9 +21,10 @@ import { mayDecide } from '#lib/trade/approvals.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
+import { RecordHead } from '../kit/RecordHead.tsx'
 import { useConfirm } from '../kit/useConfirm.ts'
 import { AccountPicker } from '../ledger/accounts/AccountPicker.tsx'
-import { entryAddress } from '../ledger/journal/useEntryPlace.ts'
+import { PostedEntryLink } from '../ledger/journal/PostedEntryLink.tsx'
 import { ApprovalSteps } from '../purchases/approvals/ApprovalSteps.tsx'
 import { requestOf } from '../purchases/approvals/approvals.ts'
 import { PaperDialog } from '../trade/papers/PaperDialog.tsx'
@@ -77,7 +77,8 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
   const isOwn = expense.submitted_by === user?.id
   const isAsked = request?.status === 'pending'
   const isMyTurn = isAsked && mayDecide(request, user?.id, request.mode)
-  const canDecide = isMyTurn || (canApprove && (!isAsked || isAdmin))
+  // Nobody approves their own, unless an administrator is alone in the company.
+  const canDecide = isMyTurn || (canApprove && (!isAsked || isAdmin) && (!isOwn || isAdmin))
   const isOpen = status === 'pending' || status === 'rejected'
   const money = (amount: number) => formats.money(amount, expense.currency)
 
@@ -144,16 +145,17 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
     ],
     ['Paid with', sourceLabels[expense.payment_source]],
     ['Paid from', byId(expense.payment_account_id)?.name],
+    [
+      'Exchange rate',
+      expense.exchange_rate &&
+        `${formats.figure(expense.exchange_rate)} ${expense.currency} for one ${formats.currency}, so ${formats.money(expense.amount / expense.exchange_rate)}`,
+    ],
     ['Tax in it', expense.tax_amount > 0 && money(expense.tax_amount)],
     ['Handed in by', expense.submitted_by && personOf(expense.submitted_by).name],
     ['Approved by', expense.approved_by && personOf(expense.approved_by).name],
     [
       'Ledger',
-      expense.journal_entry_id && seesLedger && (
-        <Link to={entryAddress(expense.journal_entry_id)} className="text-primary hover:underline">
-          Journal entry
-        </Link>
-      ),
+      expense.journal_entry_id && seesLedger && <PostedEntryLink id={expense.journal_entry_id} />,
     ],
   ] as const
   const posting = buildExpensePosting({
@@ -169,21 +171,20 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
 
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-4">
-      <div className="flex shrink-0 flex-wrap items-center gap-2">
-        <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onOpen()} />
-        <h2 className="min-w-0 truncate font-semibold text-lg">{expense.description}</h2>
-        <ExpenseStatus expense={expense} />
-        <div className="ml-auto flex flex-wrap justify-end gap-2">
-          {shown.map((command) => (
-            <CommandButton
-              key={command.id}
-              command={command}
-              size="sm"
-              variant={command.id === next ? 'default' : 'ghost'}
-            />
-          ))}
-        </div>
-      </div>
+      <RecordHead
+        title={expense.description}
+        status={<ExpenseStatus expense={expense} />}
+        onBack={() => onOpen()}
+      >
+        {shown.map((command) => (
+          <CommandButton
+            key={command.id}
+            command={command}
+            size="sm"
+            variant={command.id === next ? 'default' : 'ghost'}
+          />
+        ))}
+      </RecordHead>
 
       <div className="grid grid-cols-1 items-start gap-6 lg:grid-cols-[minmax(0,6fr)_minmax(0,5fr)]">
         <div className="grid gap-4">
@@ -231,7 +232,7 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
                 value && (
                   <div key={label} className="min-w-0">
                     <dt>{label}</dt>
-                    <dd className="truncate">{value}</dd>
+                    <dd className="line-clamp-3 break-words">{value}</dd>
                   </div>
                 ),
             )}

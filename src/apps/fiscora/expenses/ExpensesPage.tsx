@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import type { FinanceExpense } from '#lib/expenses/expenses.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { financeToast } from '../kit/financeToast.ts'
 import { ExpenseEditor } from './ExpenseEditor.tsx'
@@ -56,12 +57,33 @@ export default function ExpensesPage() {
         const isOwn = expense.submitted_by === user?.id
         const canEdit =
           ['pending', 'rejected'].includes(expense.status) && (isOwn || canCorrect || canApprove)
-        return isEdited && canEdit ? (
-          <ExpenseEditor key={id} stored={expense} onClose={() => show(id)} />
-        ) : (
-          <ExpenseView key={id} expense={expense} canEdit={canEdit} onOpen={show} />
+        return (
+          <OpenExpense
+            key={detail}
+            expense={expense}
+            isEdited={isEdited}
+            canEdit={canEdit}
+            onOpen={show}
+          />
         )
       }}
     </QueryView>
+  )
+}
+
+interface OpenExpenseProps {
+  expense: FinanceExpense
+  isEdited: boolean
+  canEdit: boolean
+  onOpen: (place?: string) => void
+}
+
+function OpenExpense({ expense, isEdited, canEdit, onOpen }: OpenExpenseProps) {
+  // Whoever began to write stays at it when someone approves it meanwhile: saving says so, and the text isn't lost.
+  const [isWriting] = useState(isEdited && canEdit)
+  return isWriting ? (
+    <ExpenseEditor stored={expense} onClose={() => onOpen(expense.id)} />
+  ) : (
+    <ExpenseView expense={expense} canEdit={canEdit} onOpen={onOpen} />
   )
 }

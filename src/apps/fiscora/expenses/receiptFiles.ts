@@ -10,7 +10,7 @@ const longestSide = 2000
 
 /** Why a file can't be a receipt, or nothing. */
 export function faultOfReceipt({ name, type, size }: File): string | undefined {
-  if (!type.startsWith('image/') && type !== 'application/pdf') {
+  if (!/^(image\/(?!svg)|application\/pdf$)/.test(type)) {
     return `${name} is neither a picture nor a PDF.`
   }
   return size > most ? `${name} is larger than 25 MB.` : undefined

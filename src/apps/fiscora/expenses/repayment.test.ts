@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { checkExpensePolicy } from '#lib/expenses/expensePolicy.ts'
 import type { TestUser } from '../../../../tests/ground/backend.ts'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
 
@@ -138,6 +139,10 @@ it('pays foreign amounts back at the rate of the day, and books what that gains 
   await pay(id)
   expect(await posted()).toEqual({ 6400: 125, 1010: -111.11, 7300: -13.89 })
 
+  // Booked against itself, it would be owed to nobody and repaid all the same.
+  await expect(approved({ category_account_id: c.accounts['2300'] }))
+    .rejects // .
+    .toThrow('an account for expenses')
   const unknown = await handIn(driver, { description: 'Kiosk', amount: 900, currency: 'HUF' })
   await expect(approve(c.owner, unknown.id)).rejects.toThrow('Enter the exchange rate of HUF')
 })
@@ -173,6 +178,9 @@ it('posts once the last approver of a rule has agreed, and never on the word of 
   await expect(approve(driver, laptop.id)).rejects.toThrow("doesn't allow this")
   expect((await approve(colleague, laptop.id)).status).toBe('pending')
   expect(await posted()).toEqual({})
+  // The colleague agreed to something else, so it is their turn again.
+  await handIn(driver, { id: laptop.id, description: 'Holiday', amount: 1200 })
+  expect((await approve(colleague, laptop.id)).status).toBe('pending')
   expect((await approve(c.owner, laptop.id)).status).toBe('approved')
   expect(await posted()).toEqual({ 6400: 1200, 2300: -1200 })
 
@@ -200,17 +208,90 @@ it('shows people their own expenses and receipts, and finance all of them', asyn
   const files = { p_paths: [`${company!.workspace_id}/fiscora/${receipt}`] }
   const opens = async ({ client }: TestUser, p_write = false) =>
     (await client.rpc('may_use_files', { ...files, p_write })).data
+  const upload = async ({ client }: TestUser, contentType: string) => {
+    const place = { workspaceId: company!.workspace_id, app: 'fiscora', key: receipt }
+    const { error } = await client.functions.invoke('s3-presign', {
+      body: { action: 'upload', ...place, contentType },
+    })
+    return error ? error.context.status : 200
+  }
   const people = [driver, colleague, bookkeeper]
   expect(await Promise.all(people.map(seenBy))).toEqual([1, 0, 1])
   expect(await Promise.all(people.map((each) => opens(each)))).toEqual([true, false, true])
   expect(await opens(driver, true)).toBe(true)
+  expect([await upload(driver, 'image/heic'), await upload(driver, 'image/svg+xml')]).toEqual([
+    200, 415,
+  ])
   await approve(c.owner, taxi.id)
   expect(await opens(driver, true)).toBe(false)
   await expect(handIn(colleague, { receipt_url: receipt })).rejects.toThrow("isn't a receipt")
-
   const draft = await handIn(driver, { description: 'Not yet' }, { p_submit: false })
   const read = await bookkeeper.client.from('ledgra_expenses').select('id').eq('id', draft.id)
   expect(read.data).toEqual([])
+  // Guests of the workspace know each other only where one repays the other.
+  const knows = async ({ client }: TestUser, { id }: TestUser) =>
+    (await client.from('profiles').select('user_id').eq('user_id', id)).data?.length
+  expect([await knows(bookkeeper, driver), await knows(driver, bookkeeper)]).toEqual([1, 0])
+})
+
+it('tells approvers what is outside the policy, whatever the expense says of itself', async () => {
+  const receipt = `receipts/${c.companyId}/${driver.id}/bill.pdf`
+  const cases = [
+    { amount: 25 },
+    { amount: 25.01 },
+    { amount: 150.5, category: ['6410', 'Meals and Entertainment'], receipt_url: receipt },
+    { amount: 5000.5, receipt_url: receipt },
+    { amount: 1234.5, currency: 'EUR' },
+  ]
+  for (const { category: [code, name] = ['6400', 'Travel'], ...expense } of cases) {
+    const { policy_violations } = await as<{ policy_violations: object }>(
+      driver,
+      'ledgra_save_expense',
+      {
+        p_company_id: c.companyId,
+        p_expense: {
+          date: today,
+          description: 'Probe',
+          category_account_id: c.accounts[code!],
+          policy_violations: [null],
+          ...expense,
+        },
+      },
+    )
+    const facts = { currency: 'USD', ...expense, date: today, category_name: name }
+    expect(policy_violations).toEqual(
+      checkExpensePolicy({ ...facts, has_receipt: 'receipt_url' in expense }),
+    )
+  }
+})
+
+it('suggests the account of payroll to those who may know it', async () => {
+  const iban = 'DE89370400440532013000'
+  const paid = await c.add('ledgra_employees', {
+    name: 'D. River',
+    email: ' Driver@example.com',
+    bank_iban: iban,
+  })
+  const known = (who: TestUser) =>
+    as<{ iban: string } | null>(who, 'ledgra_payroll_account', {
+      p_company_id: c.companyId,
+      p_user_id: driver.id,
+    })
+  const found = await Promise.all([c.owner, driver, colleague, bookkeeper].map(known))
+  expect(found.map((account) => account?.iban)).toEqual([iban, iban, undefined, undefined])
+
+  // Whoever only claims the address learns nothing, and of two people with one address nobody is taken for the other.
+  const confirm = (after: string) =>
+    c.sql(`update auth.users set email_confirmed_at = created_at + $1::interval where id = $2`, [
+      after,
+      driver.id,
+    ])
+  await confirm('0 seconds')
+  expect(await known(driver)).toBeNull()
+  await confirm('1 minute')
+  await c.add('ledgra_employees', { name: 'Twin', email: driver.email, bank_iban: iban })
+  expect(await known(c.owner)).toBeNull()
+  await c.sql('delete from ledgra_employees where id = $1', [paid])
 })
 
 it('prices a trip to the cent, and makes one expense of it', async () => {
@@ -219,6 +300,16 @@ it('prices a trip to the cent, and makes one expense of it', async () => {
     rate_per_unit: 0.35,
     unit: 'km',
   })
+  const past = await c.add('ledgra_mileage_rates', {
+    name: 'Until last year',
+    rate_per_unit: 0.9,
+    unit: 'km',
+    effective_to: '2026-12-31',
+  })
+  const better = await driver.client
+    .from('ledgra_mileage_trips')
+    .insert({ company_id: c.companyId, trip_date: today, distance: 9, unit: 'km', rate_id: past })
+  expect(better.error?.message).toContain('No active rate covers this date')
   const { data: trip, error } = await driver.client
     .from('ledgra_mileage_trips')
     .insert({

@@ -138,8 +138,14 @@ export function useCreateExpense() {
     }
   }
 
-  /** Saves an expense, or changes a stored one, and hands it in unless told otherwise. */
-  const saveExpense = async (input: ExpenseInput & { id?: string }, tripId?: string) => {
+  /**
+   * Saves an expense, or changes a stored one, and hands it in unless told otherwise. Of one that was `opened`
+   * only what differs is sent, so that nothing is undone that someone else put right meanwhile.
+   */
+  const saveExpense = async (
+    input: ExpenseInput & { id?: string },
+    { tripId, opened }: { tripId?: string; opened?: FinanceExpense } = {},
+  ) => {
     if (!companyId || !user) refuse('Missing context')
     const expense = describe(input)
     if (!(expense.amount > 0)) refuse('Amount must be greater than zero')
@@ -149,9 +155,13 @@ export function useCreateExpense() {
       async () => {
         const alike = await similarExpenses(companyId, expense)
         if (alike.length > 0 && !input.id) {
-          financeToast.warn(`Possible duplicate of ${plural(alike.length, 'earlier expense')}`)
+          financeToast.warn(`Possible duplicate of ${alike.length} earlier expense(s)`)
         }
-        const p_expense = expense as unknown as Json
+        const p_expense = Object.fromEntries(
+          Object.entries(expense).filter(
+            ([key, value]) => key === 'id' || value !== opened?.[key as keyof FinanceExpense],
+          ),
+        ) as Json
         return tripId
           ? callDatabase('ledgra_expense_trip', { p_trip_id: tripId, p_expense })
           : callDatabase('ledgra_save_expense', {

@@ -130,7 +130,7 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
                   </div>
                   <span
                     title="The currency of these books"
-                    className="fiscora-topbar-currency absolute inset-y-0 left-full ml-3 flex items-center text-muted-foreground text-xs"
+                    className="fiscora-topbar-currency absolute inset-y-0 left-full ml-3 flex items-center text-muted-foreground text-xs max-sm:hidden"
                   >
                     {formats.currency}
                   </span>

@@ -1,4 +1,4 @@
-import { ArrowLeft, Trash2 } from 'lucide-react'
+import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
@@ -9,11 +9,12 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { changesOf } from '#lib/changes.ts'
+import { formErrors } from '#lib/fieldIssues.ts'
 import { validateLoan } from '#lib/lending/validateLoan.ts'
-import { formErrors } from '#lib/projects/validateProject.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { financeToast } from '../kit/financeToast.ts'
 import { useLeaveGuard } from '../kit/leaving.ts'
+import { RecordHead } from '../kit/RecordHead.tsx'
 import { useConfirm } from '../kit/useConfirm.ts'
 import { LoanPapers } from './LoanPapers.tsx'
 import {
@@ -113,17 +114,16 @@ export function LoanEditor({ loan, question }: LoanEditorProps) {
 
   return (
     <Form onSubmit={send} className="@container mx-auto w-full max-w-4xl shrink-0 gap-5">
-      <header className="flex items-center gap-2">
-        <IconButton icon={ArrowLeft} label="All applications" onClick={() => open('loans')} />
-        <h2 className="truncate font-semibold text-lg">
-          {loan ? loan.legal_name || 'Loan application' : 'New loan application'}
-        </h2>
-        {loan && <LoanStatusBadge status={loan.status} />}
+      <RecordHead
+        title={loan ? loan.legal_name || 'Loan application' : 'New loan application'}
+        status={loan && <LoanStatusBadge status={loan.status} />}
+        back="All applications"
+        onBack={() => open('loans')}
+      >
         {loan?.status === 'draft' && (
           <IconButton
             icon={Trash2}
             label="Delete draft"
-            className="ml-auto"
             onClick={async () => {
               if (!(await confirm({ title: 'Delete this draft?', confirmLabel: 'Delete' }))) return
               setOpened(values)
@@ -132,7 +132,7 @@ export function LoanEditor({ loan, question }: LoanEditorProps) {
             }}
           />
         )}
-      </header>
+      </RecordHead>
       {question && (
         <Notice tone="warning" title="The reviewers need more information">
           <span className="whitespace-pre-line">

@@ -6,7 +6,6 @@ import { useAuth } from '#core/session/AuthProvider.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
@@ -23,6 +22,7 @@ import { computeLoanPipelineStats, stageEntry } from '#lib/lending/pipelineStats
 import { matchesSearch, plural } from '#lib/text.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
+import { NoRows } from '../kit/NoRows.tsx'
 import {
   applyBulkLoanDecision,
   type BulkLoanAction,
@@ -187,16 +187,13 @@ export function LoanList() {
         onOpen={({ id }) => open(`loans/${id}`)}
         selectionCommands={loans.some(rights.mayDecide) ? bulkCommands : undefined}
         empty={
-          loans.length > 0 ? (
-            <EmptyState icon={CircleDollarSign} title="No applications like these" />
-          ) : (
-            <EmptyState
-              icon={CircleDollarSign}
-              title="No loan applications yet"
-              description="Apply for credit with your company's papers. Reviewers of your workspace decide about it."
-              {...(rights.mayApply && { actionLabel: add.label, onAction: add.run })}
-            />
-          )
+          <NoRows
+            icon={CircleDollarSign}
+            name="loan applications"
+            isFiltered={loans.length > 0}
+            description="Apply for credit with your company's papers. Reviewers of your workspace decide about it."
+            command={add}
+          />
         }
       />
       {bulk && (

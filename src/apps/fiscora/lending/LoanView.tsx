@@ -1,9 +1,8 @@
-import { ArrowLeft, Pencil, Undo2 } from 'lucide-react'
+import { Pencil, Undo2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { isInFlight, loanTypeLabel } from '#lib/lending/loanStatus.ts'
@@ -11,6 +10,7 @@ import { stageEntry } from '#lib/lending/pipelineStats.ts'
 import { loanFigures } from '#lib/lending/validateLoan.ts'
 import { plural } from '#lib/text.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
+import { RecordHead } from '../kit/RecordHead.tsx'
 import { useConfirm } from '../kit/useConfirm.ts'
 import { DecisionPanel } from './DecisionPanel.tsx'
 import { LoanSummaryCard, StageAgeBadge, SubmittedAgeBadge } from './LoanBadges.tsx'
@@ -81,20 +81,24 @@ export function LoanView({ loan, decisions }: LoanViewProps) {
   ]
   return (
     <>
-      <header className="flex shrink-0 flex-wrap items-center gap-2">
-        <IconButton icon={ArrowLeft} label="All applications" onClick={() => open('loans')} />
-        <h2 className="truncate font-semibold text-lg">{title}</h2>
-        <LoanStatusBadge status={loan.status} />
-        {loan.submitted_at && isInFlight(loan.status) && (
-          <SubmittedAgeBadge submittedAt={loan.submitted_at} />
+      <RecordHead
+        title={title}
+        status={
+          <>
+            <LoanStatusBadge status={loan.status} />
+            {loan.submitted_at && isInFlight(loan.status) && (
+              <SubmittedAgeBadge submittedAt={loan.submitted_at} />
+            )}
+          </>
+        }
+        back="All applications"
+        onBack={() => open('loans')}
+      >
+        {commands.map(
+          (command) =>
+            command.available && <CommandButton key={command.id} command={command} size="sm" />,
         )}
-        <div className="ml-auto flex gap-2">
-          {commands.map(
-            (command) =>
-              command.available && <CommandButton key={command.id} command={command} size="sm" />,
-          )}
-        </div>
-      </header>
+      </RecordHead>
       <dl className="grid shrink-0 grid-cols-2 gap-3 lg:grid-cols-4">
         <LoanSummaryCard label="Requested" value={amount(loan.requested_amount) ?? '—'} />
         <LoanSummaryCard

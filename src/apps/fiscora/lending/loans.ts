@@ -95,7 +95,7 @@ export function useLoanRights() {
   }
 }
 
-export type LoanRights = ReturnType<typeof useLoanRights>
+type LoanRights = ReturnType<typeof useLoanRights>
 
 /** What can be decided about an application by this user. */
 export const openDecisions = (loan: LoanApplication, { mayDecide }: LoanRights) =>
@@ -151,7 +151,7 @@ export const useAssignLoanReviewer =
       success: assigneeId ? 'Reviewer assigned' : 'Assignment cleared',
     })
 
-export interface NewLoanDecision {
+interface NewLoanDecision {
   loan_application_id: string
   workspace_id: string
   /** What the reviewer saw: an application that moved on meanwhile isn't decided about. */

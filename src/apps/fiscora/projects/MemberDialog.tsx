@@ -4,8 +4,9 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { formErrors } from '#lib/fieldIssues.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
-import { formErrors, validateProjectMember } from '#lib/projects/validateProject.ts'
+import { validateProjectMember } from '#lib/projects/validateProject.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
 import {
   type ProjectMember,

@@ -6,6 +6,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { formErrors } from '#lib/fieldIssues.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
 import {
   type ProjectStatus,
@@ -13,7 +14,7 @@ import {
   projectStatusLabels,
   projectSteps,
 } from '#lib/projects/projectStatus.ts'
-import { formErrors, validateProject } from '#lib/projects/validateProject.ts'
+import { validateProject } from '#lib/projects/validateProject.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { ContactPicker } from '../trade/ContactPicker.tsx'
 import { type FinanceProject, useProjects } from './projects.ts'

@@ -6,7 +6,6 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -17,6 +16,7 @@ import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
+import { NoRows } from '../kit/NoRows.tsx'
 import { budgetColors } from './budgetColors.ts'
 import { ProjectDialog } from './ProjectDialog.tsx'
 import { ProjectStatusBadge } from './ProjectStatus.tsx'
@@ -169,16 +169,13 @@ export function ProjectList() {
           canEdit ? (project) => projectCommands(project, () => setEdited(project)) : undefined
         }
         empty={
-          projects.length > 0 ? (
-            <EmptyState icon={FolderKanban} title="No projects like these" />
-          ) : (
-            <EmptyState
-              icon={FolderKanban}
-              title="No projects yet"
-              description="Keep the work for a customer together: its people, tasks, hours and costs."
-              {...(canEdit && { actionLabel: add.label, onAction: add.run })}
-            />
-          )
+          <NoRows
+            icon={FolderKanban}
+            name="projects"
+            isFiltered={projects.length > 0}
+            description="Keep the work for a customer together: its people, tasks, hours and costs."
+            command={add}
+          />
         }
       />
       {edited && (

@@ -1,4 +1,4 @@
-import { ArrowLeft, ChevronDown, Play, ReceiptText } from 'lucide-react'
+import { ChevronDown, Play, ReceiptText } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
@@ -7,12 +7,12 @@ import { Button } from '#core/ui/Button.tsx'
 import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { budgetLevel, hasBudget } from '#lib/projects/budgetUse.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
+import { RecordHead } from '../kit/RecordHead.tsx'
 import { useActiveTimer } from '../time/activeTimer.ts'
 import { useTimeTracking } from '../time/timeEntries.ts'
 import { useUsualRate } from '../time/usualRates.ts'
@@ -85,32 +85,36 @@ export function ProjectView({ project }: { project: FinanceProject }) {
 
   return (
     <>
-      <header className="flex shrink-0 flex-wrap items-center gap-2">
-        <IconButton icon={ArrowLeft} label="All projects" onClick={() => open('projects')} />
-        <h2 className="truncate font-semibold text-lg">{project.name}</h2>
-        <ProjectStatusBadge status={project.status} />
-        <BudgetBadge project={project} percent={pctUsed} />
-        <div className="ml-auto flex flex-wrap gap-2">
-          {edit && <CommandButton command={edit} size="sm" variant="ghost" />}
-          {moves.length > 0 && (
-            <DropdownMenu
-              align="end"
-              trigger={
-                <Button size="sm" variant="ghost">
-                  Status <ChevronDown aria-hidden />
-                </Button>
-              }
-            >
-              {moves.map((command) => (
-                <CommandItem key={command.id} command={command} />
-              ))}
-            </DropdownMenu>
-          )}
-          {commands.map((command) => (
-            <CommandButton key={command.id} command={command} size="sm" />
-          ))}
-        </div>
-      </header>
+      <RecordHead
+        title={project.name}
+        status={
+          <>
+            <ProjectStatusBadge status={project.status} />
+            <BudgetBadge project={project} percent={pctUsed} />
+          </>
+        }
+        back="All projects"
+        onBack={() => open('projects')}
+      >
+        {edit && <CommandButton command={edit} size="sm" variant="ghost" />}
+        {moves.length > 0 && (
+          <DropdownMenu
+            align="end"
+            trigger={
+              <Button size="sm" variant="ghost">
+                Status <ChevronDown aria-hidden />
+              </Button>
+            }
+          >
+            {moves.map((command) => (
+              <CommandItem key={command.id} command={command} />
+            ))}
+          </DropdownMenu>
+        )}
+        {commands.map((command) => (
+          <CommandButton key={command.id} command={command} size="sm" />
+        ))}
+      </RecordHead>
       <p className="-mt-3 flex shrink-0 flex-wrap gap-x-2 pl-10 text-muted-foreground">
         <span>{project.contact_name ?? 'No customer'}</span>
         {(project.start_date || project.end_date) && <span>· {dates.join(' – ')}</span>}

@@ -3,7 +3,8 @@ import { type NewRow, type Row, type RowChange, supabase } from '#core/data/clie
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
-import { requireValid, validateProjectMember } from '#lib/projects/validateProject.ts'
+import { requireValid } from '#lib/fieldIssues.ts'
+import { validateProjectMember } from '#lib/projects/validateProject.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { colleaguesOf } from '../security/members.ts'
 

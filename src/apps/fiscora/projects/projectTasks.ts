@@ -10,7 +10,7 @@ export type ProjectTask = Row<'ledgra_project_tasks'>
 const none: ProjectTask[] = []
 const changes = ['ledgra_project_tasks'] as const
 
-export const tasksOf = (projectId: string | null) =>
+const tasksOf = (projectId: string | null) =>
   tableQuery<ProjectTask[]>({
     key: ['fiscora-project-tasks', projectId],
     tables: ['ledgra_project_tasks'],

@@ -5,16 +5,17 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
+import { requireValid } from '#lib/fieldIssues.ts'
 import { sum, toNumber } from '#lib/number.ts'
 import { percentUsed } from '#lib/projects/budgetUse.ts'
-import { requireValid, validateProject } from '#lib/projects/validateProject.ts'
+import { validateProject } from '#lib/projects/validateProject.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 
 export type FinanceProject = Row<'ledgra_projects'> & { contact_name: string | null }
 
 const none: FinanceProject[] = []
 
-export const projectsOf = (companyId: string | null) =>
+const projectsOf = (companyId: string | null) =>
   tableQuery<FinanceProject[]>({
     key: ['fiscora-projects', companyId],
     tables: ['ledgra_projects', 'ledgra_contacts'],
@@ -93,7 +94,7 @@ export function useProjects() {
 }
 
 /** What a project earned and cost, in the company's currency. */
-export interface ProjectFigures {
+interface ProjectFigures {
   logged_hours: number
   labor_cost: number
   expenses_total: number

@@ -93,7 +93,7 @@ export default function JournalTemplates() {
             icon={BookCopy}
             title="No templates yet"
             description="Keep the lines of an entry that you write again and again."
-            {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />

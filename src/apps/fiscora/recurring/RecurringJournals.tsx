@@ -168,7 +168,7 @@ export default function RecurringJournals() {
             icon={RefreshCw}
             title="No schedules yet"
             description="Set up an entry once, and it is booked every month, quarter or year."
-            {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />

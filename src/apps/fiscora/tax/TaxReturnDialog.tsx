@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { Link } from 'react-router'
 import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -8,7 +7,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { roundTo } from '#lib/number.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
-import { entryAddress } from '../ledger/journal/useEntryPlace.ts'
+import { PostedEntryLink } from '../ledger/journal/PostedEntryLink.tsx'
 import { periodText } from './periodText.ts'
 import { moveTaxReturn, nextStatus, returnTypes, type TaxReturn, totalsOf } from './taxReturns.ts'
 
@@ -97,12 +96,7 @@ function Breakdown({ taxReturn }: { taxReturn: TaxReturn }) {
       </dl>
       {taxReturn.journal_entry_id && (
         <p className="border-t px-3 py-2">
-          <Link
-            to={entryAddress(taxReturn.journal_entry_id)}
-            className="text-primary hover:underline"
-          >
-            Show the entry
-          </Link>
+          <PostedEntryLink id={taxReturn.journal_entry_id}>Show the entry</PostedEntryLink>
         </p>
       )}
     </div>

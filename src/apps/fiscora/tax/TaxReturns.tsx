@@ -163,7 +163,7 @@ export default function TaxReturns() {
             icon={BadgePercent}
             title="No returns yet"
             description="Choose a period, and its sales and taxes are added up for you."
-            {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />

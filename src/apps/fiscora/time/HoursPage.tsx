@@ -158,7 +158,7 @@ export default function HoursPage() {
             icon={Clock}
             title={entries.length > 0 ? 'No hours like these' : 'No hours in this period'}
             description="Start the timer in “My week”, or log hours by hand."
-            {...(add.available && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />

@@ -10,7 +10,7 @@ import { dayOf } from '#lib/day.ts'
 import { timeTables } from './timeEntries.ts'
 
 /** The one timer that a user has running, in whichever company. */
-export const timerOf = (userId: string | undefined) =>
+const timerOf = (userId: string | undefined) =>
   tableQuery({
     key: ['fiscora-active-timer', userId ?? null],
     tables: [...timeTables],
@@ -27,14 +27,11 @@ export const timerOf = (userId: string | undefined) =>
           .maybeSingle(),
       ),
   })
-export type ActiveTimer = NonNullable<
-  Awaited<ReturnType<NonNullable<ReturnType<typeof timerOf>['queryFn']>>>
->
 
 const secondsSince = (started: string | null | undefined, now: number) =>
   started ? Math.max(Math.floor((now - Date.parse(started)) / 1000), 0) : 0
 
-export interface TimerStart {
+interface TimerStart {
   project_id: string | null
   task_id?: string | null
   description?: string

@@ -7,8 +7,8 @@ import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import type { Day } from '#lib/day.ts'
+import { requireValid } from '#lib/fieldIssues.ts'
 import { summarizeTime, validateTimeEntry } from '#lib/projects/timeEntries.ts'
-import { requireValid } from '#lib/projects/validateProject.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useProjects } from '../projects/projects.ts'
 
@@ -18,7 +18,7 @@ export type TimeEntry = StoredEntry & { project_name: string }
 const none: StoredEntry[] = []
 export const timeTables = ['ledgra_time_entries'] as const
 
-export interface TimeFilter {
+interface TimeFilter {
   from?: Day
   to?: Day
   userId?: string
@@ -49,7 +49,7 @@ export const timeEntriesOf = (companyId: string | null, filter: TimeFilter = {})
       }),
   })
 
-export type NewTimeEntry = Omit<NewRow<'ledgra_time_entries'>, 'company_id' | 'user_id'>
+type NewTimeEntry = Omit<NewRow<'ledgra_time_entries'>, 'company_id' | 'user_id'>
 
 export const createEntry = (
   companyId: string | null,

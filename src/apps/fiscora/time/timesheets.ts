@@ -10,13 +10,13 @@ import type { Day } from '#lib/day.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { timeTables } from './timeEntries.ts'
 
-export type StoredTimesheet = Row<'ledgra_timesheet_approvals'>
+type StoredTimesheet = Row<'ledgra_timesheet_approvals'>
 export type TimesheetApproval = StoredTimesheet & { submitter_name: string }
 
 const none: StoredTimesheet[] = []
 const changes = [...timeTables, 'ledgra_timesheet_approvals'] as const
 
-export const timesheetsOf = (companyId: string | null) =>
+const timesheetsOf = (companyId: string | null) =>
   tableQuery<StoredTimesheet[]>({
     key: ['fiscora-timesheet-approvals', companyId],
     tables: ['ledgra_timesheet_approvals'],

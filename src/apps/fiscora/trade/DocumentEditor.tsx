@@ -1,4 +1,4 @@
-import { ArrowLeft, Plus } from 'lucide-react'
+import { Plus } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import { queryClient } from '#core/data/queries.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -7,18 +7,19 @@ import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { goToUnreadField } from '#core/ui/unreadField.ts'
 import { addDays, type Day, dayOf } from '#lib/day.ts'
 import type { ValidationIssue } from '#lib/ledger/issue.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { financeToast } from '../kit/financeToast.ts'
-import { friendlyErrorMessage } from '../kit/friendlyErrorMessage.ts'
 import { useLeaveGuard, useSettingsDirty } from '../kit/leaving.ts'
+import { RecordHead } from '../kit/RecordHead.tsx'
+import { shownFailure } from '../kit/shownFailure.ts'
 import { useConfirm } from '../kit/useConfirm.ts'
 import { useDirtySnapshot } from '../kit/useDirtySnapshot.ts'
 import { ContactPicker, type FinanceContact } from './ContactPicker.tsx'
@@ -149,6 +150,7 @@ export function DocumentEditor<K extends DocumentKind>({
   const confirm = useConfirm()
   /** The draft as this window knows it. */
   const known = useRef(stored && writtenParts(stored))
+  const page = useRef<HTMLDivElement>(null)
   const [hasNotes, setHasNotes] = useState(Boolean(old?.notes || old?.terms))
   // The empty line that waits below is no edit.
   const isDirty = useDirtySnapshot(
@@ -188,6 +190,7 @@ export function DocumentEditor<K extends DocumentKind>({
   }
 
   const store = async (status?: string): Promise<DocumentRow<K> | undefined> => {
+    if (goToUnreadField(page.current)) return undefined
     const kept = linesToSave(lines)
     const document = {
       ...(old?.id && { id: old.id }),
@@ -210,7 +213,7 @@ export function DocumentEditor<K extends DocumentKind>({
       if (!(await mayReplace())) return undefined
       return await saveDocument(companyId, kind, document, kept, { ...(status && { status }) })
     } catch (error) {
-      setMistakes([friendlyErrorMessage(error)])
+      setMistakes([shownFailure(error)])
       return undefined
     }
   }
@@ -248,23 +251,19 @@ export function DocumentEditor<K extends DocumentKind>({
   useCommands(complete ? [keep, complete] : [keep])
 
   return (
-    <div className="flex min-h-0 flex-1 flex-col gap-4">
-      <div className="flex shrink-0 flex-wrap items-center gap-2">
-        <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onClose()} />
-        <h2 className="shrink-0 font-semibold text-lg">{title}</h2>
-        <div className="ml-auto flex flex-wrap justify-end gap-2">
-          {commands.map(({ needsSaved, ...command }) => (
-            <CommandButton
-              key={command.id}
-              command={needsSaved ? { ...command, run: () => runSaved(command) } : command}
-              variant="ghost"
-              size="sm"
-            />
-          ))}
-          <CommandButton command={keep} size="sm" />
-          {complete && <CommandButton command={complete} size="sm" variant="default" />}
-        </div>
-      </div>
+    <div ref={page} className="flex min-h-0 flex-1 flex-col gap-4">
+      <RecordHead title={title} onBack={() => onClose()}>
+        {commands.map(({ needsSaved, ...command }) => (
+          <CommandButton
+            key={command.id}
+            command={needsSaved ? { ...command, run: () => runSaved(command) } : command}
+            variant="ghost"
+            size="sm"
+          />
+        ))}
+        <CommandButton command={keep} size="sm" />
+        {complete && <CommandButton command={complete} size="sm" variant="default" />}
+      </RecordHead>
 
       <div className="grid shrink-0 grid-cols-[minmax(8rem,1fr)_9.5rem_9.5rem_7rem] gap-3">
         <Field label={side === 'sales' ? 'Customer' : 'Vendor'}>

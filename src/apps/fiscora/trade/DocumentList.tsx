@@ -4,13 +4,13 @@ import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import type { WorkbookSpec } from '#lib/reports/workbook.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useActiveCompany } from '../frame/useCompanies.ts'
+import { NoRows } from '../kit/NoRows.tsx'
 import { DocumentFiles } from '../listFiles/DocumentFiles.tsx'
 import { ExcelExportButton } from '../reports/kit/exportButtons.tsx'
 import { exportWorkbook } from '../reports/kit/exportWorkbook.ts'
@@ -138,21 +138,14 @@ export function DocumentList<K extends DocumentKind>({
         rowCommands={rowCommands}
         fill
         empty={
-          isFiltered ? (
-            <EmptyState
-              icon={icon}
-              title={`No ${plural} like these`}
-              actionLabel="Show all"
-              onAction={() => setFilter(everything)}
-            />
-          ) : (
-            <EmptyState
-              icon={icon}
-              title={`No ${plural} yet`}
-              description={description}
-              {...(add && { actionLabel: add.label, onAction: add.run })}
-            />
-          )
+          <NoRows
+            icon={icon}
+            name={plural}
+            isFiltered={isFiltered}
+            onShowAll={() => setFilter(everything)}
+            description={description}
+            command={add}
+          />
         }
       />
       {query.data?.length === listedDocuments && (

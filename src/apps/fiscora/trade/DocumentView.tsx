@@ -1,10 +1,9 @@
-import { ArrowLeft } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { Command } from '#core/ui/commands.ts'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
+import { type Fact, Facts } from '../kit/Facts.tsx'
+import { RecordHead } from '../kit/RecordHead.tsx'
 import { DocumentTotals } from './DocumentTotals.tsx'
 import type { DocumentKind, DocumentLine, DocumentRow } from './documents.ts'
 
@@ -12,7 +11,7 @@ interface DocumentViewProps {
   title: ReactNode
   status: ReactNode
   /** What stands above the lines: who, when, from what. */
-  facts: readonly (readonly [label: string, value: ReactNode] | false | undefined)[]
+  facts: readonly (Fact | false | undefined)[]
   document: DocumentRow<DocumentKind>
   lines: readonly DocumentLine<DocumentKind>[]
   /** Below the total, such as what is still due. */
@@ -47,32 +46,8 @@ export function DocumentView({
   const hasDiscounts = lines.some(({ discount_amount }) => discount_amount > 0)
   return (
     <div className="flex flex-col gap-4">
-      <div className="flex shrink-0 flex-wrap items-center gap-2">
-        <IconButton icon={ArrowLeft} label="Back to the list" onClick={onClose} />
-        <h2 className="shrink-0 font-semibold text-lg">{title}</h2>
-        {status}
-        <div className="ml-auto flex flex-wrap justify-end gap-2">
-          {shown.map((command, index) => (
-            <CommandButton
-              key={command.id}
-              command={command}
-              size="sm"
-              variant={index === shown.length - 1 ? 'default' : 'ghost'}
-            />
-          ))}
-        </div>
-      </div>
-      <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-3 [&_dt]:text-muted-foreground [&_dt]:text-xs">
-        {facts.map(
-          (fact) =>
-            fact && (
-              <div key={fact[0]}>
-                <dt>{fact[0]}</dt>
-                <dd>{fact[1]}</dd>
-              </div>
-            ),
-        )}
-      </dl>
+      <RecordHead title={title} status={status} onBack={onClose} commands={shown} />
+      <Facts facts={facts} />
       <div className="shrink-0 overflow-x-auto rounded-lg border bg-card">
         <table className="w-full [&_td]:px-3 [&_td]:py-2 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
           <thead hidden={lines.length === 0}>

@@ -4,16 +4,13 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { Select } from '#core/ui/Select.tsx'
 import { bookedDigits } from '#lib/currency.ts'
 import { dayOf } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
-import { bankAccounts } from './choices.ts'
 import type { PaymentEntry } from './documents.ts'
-
-const clearing = 'clearing'
+import { MoneyPlaceField, useMoneyPlace } from './MoneyPlace.tsx'
 
 interface RecordPaymentDialogProps {
   amountDue: number
@@ -36,17 +33,14 @@ export function RecordPaymentDialog({
   const { companyId } = useCompanyContext()
   const formats = useFinanceFormats()
   const digits = bookedDigits(currency)
-  const { rows } = bankAccounts.useList(companyId)
-  const banks = rows.filter(({ is_active }) => is_active)
   // Sent again after a lost answer, it is still the same payment.
   const [id] = useState(() => crypto.randomUUID())
   const [amount, setAmount] = useState(amountDue.toFixed(digits))
   const [day, setDay] = useState<string | null>(dayOf(new Date()))
   const [method, setMethod] = useState('')
   const [reference, setReference] = useState('')
-  const [account, setAccount] = useState<string>()
   const [rate, setRate] = useState(exchangeRate?.toString() ?? '')
-  const chosen = account ?? banks[0]?.id ?? clearing
+  const place = useMoneyPlace(companyId, currency)
 
   const submit = async () => {
     await onSubmit({
@@ -55,7 +49,7 @@ export function RecordPaymentDialog({
       payment_date: day ?? dayOf(new Date()),
       ...(method.trim() && { payment_method: method.trim() }),
       ...(reference.trim() && { reference: reference.trim() }),
-      ...(chosen !== clearing && { bank_account_id: chosen }),
+      ...(place.bankAccountId && { bank_account_id: place.bankAccountId }),
       ...(exchangeRate && toNumber(rate) > 0 && { exchange_rate: toNumber(rate) }),
     })
   }
@@ -78,16 +72,7 @@ export function RecordPaymentDialog({
       <Field label="Reference" optional>
         <Input value={reference} placeholder="CHK-1234" onValueChange={setReference} />
       </Field>
-      <Field label="Account">
-        <Select
-          options={[
-            ...banks.map(({ id, account_name }) => ({ value: id, label: account_name })),
-            { value: clearing, label: 'Clearing, until the bank shows it' },
-          ]}
-          value={chosen}
-          onValueChange={setAccount}
-        />
-      </Field>
+      <MoneyPlaceField place={place} />
       {exchangeRate && (
         <Field label={`${currency} for one ${formats.currency}`}>
           <NumericInput value={rate} step="0.0001" noFormat onChange={setRate} />

@@ -32,6 +32,8 @@ const facts = {}
 
 /** Puts the caret into the text at once: the `focus` command waits for a frame, and the next letter doesn't. */
 function begin(editor: Editor) {
+  // Above a table or picture there is no line to write on yet.
+  if (editor.state.doc.firstChild?.isAtom) editor.commands.insertContentAt(0, { type: 'paragraph' })
   editor.commands.setTextSelection(0)
   editor.view.focus()
 }

@@ -6,12 +6,14 @@ import { useEditorShortcuts } from '#core/richText/keys/useEditorShortcuts.ts'
 import { ownLine } from '#core/richText/ownLine.ts'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
 import { createDatabase } from '../databases/createDatabase.ts'
+import { mentionsOf } from '../editor/mentions.ts'
 import { notesKit } from '../editor/notesKit.ts'
 import { noteViews } from '../editor/noteViews.tsx'
 import { PagePicker } from '../editor/PagePicker.tsx'
 import { suggestionsFor, useSuggestions } from '../editor/suggestions.ts'
 import { answerRequests } from './liveDocument.ts'
 import type { Page } from './pageTree.ts'
+import { usePageTree } from './usePageTree.ts'
 
 interface PageTextProps {
   page: Page
@@ -58,6 +60,13 @@ export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor 
       : undefined
   }, [editor, wantsSuggestions, id, workspace_id])
 
+  const { createPage } = usePageTree(workspace_id)
+  useEffect(() => {
+    if (!editor) return
+    editor.storage.slashMenu.mentions = (typed, isLink) =>
+      mentionsOf(pages, typed, isLink ? (title) => createPage(title, id) : undefined)
+  }, [editor, pages, id, createPage])
+
   useEffect(() => {
     if (!editor) return
     const add = async () => {
@@ -96,7 +105,7 @@ export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor 
         }}
         className="flex-1"
       />
-      {editor && <PagePicker editor={editor} pages={pages.filter(({ id }) => id !== page.id)} />}
+      {editor && <PagePicker editor={editor} pages={pages.filter((each) => each.id !== id)} />}
     </>
   )
 }

@@ -1,10 +1,13 @@
 import { DndContext, type DragEndEvent, PointerSensor, useSensor, useSensors } from '@dnd-kit/core'
-import { Plus } from 'lucide-react'
+import { FileText, Plus } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { SidebarGroup } from '#core/frame/Sidebar.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
+import { useFinder } from '#core/ui/finders.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { readList, readObject } from '#lib/read.ts'
@@ -20,7 +23,7 @@ const mostCommands = 500
 
 /** The pages of the workspace beside the open one: favourites, shared ones, and one's own. */
 export function PageTree() {
-  const { tree, canEdit, addPage, open } = useJotwell()
+  const { workspaceId, tree, canEdit, addPage, open } = useJotwell()
   const { detail: openId } = useFrame()
   const { pages, query, movePage } = tree
   const [unfolded, setUnfolded] = useStoredValue('jotwell-unfolded-pages', readIds)
@@ -65,6 +68,31 @@ export function PageTree() {
       [pages, open],
     ),
   )
+
+  useFinder({
+    group: 'Found in pages',
+    find: async (p_words, signal) => {
+      const search = supabase.rpc('search_pages', { p_workspace_id: workspaceId ?? '', p_words })
+      // Those that the commands above know by name stand there already.
+      const named = new Set(
+        pages
+          .slice(0, mostCommands)
+          .filter(({ title }) =>
+            p_words.every((word) => title.toLowerCase().includes(word.toLowerCase())),
+          )
+          .map(({ id }) => id),
+      )
+      return (dataOf(await search.abortSignal(signal)) ?? [])
+        .filter(({ id }) => !named.has(id))
+        .map(({ id, title, excerpt }) => ({
+          id,
+          label: title,
+          detail: excerpt ?? undefined,
+          icon: FileText,
+          run: () => open(id),
+        }))
+    },
+  })
 
   const drop = ({ active, over, ...event }: DragEndEvent) => {
     setDragged(undefined)

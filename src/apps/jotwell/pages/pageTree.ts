@@ -1,7 +1,7 @@
 import type { Row } from '#core/data/client.ts'
 
 /** A page as the tree knows it; the document comes with the page itself. */
-export type Page = Omit<Row<'pages'>, 'content_tiptap'>
+export type Page = Omit<Row<'pages'>, 'content_tiptap' | 'search_text'>
 export type Space = 'workspace' | 'private'
 
 /** Holds the spreadsheets of a workspace, and is shown nowhere. */

@@ -83,6 +83,36 @@ it('keeps a private page and all that lies below it from colleagues, whatever it
   expect(await titles(ben, all)).toEqual(['Budget', 'Diary', 'Monday', 'Plans'])
 })
 
+it('finds pages by their words, and private ones for their writer alone', async () => {
+  const text = (...lines: string[]) => ({
+    type: 'doc',
+    content: lines.map((line) => ({ type: 'paragraph', content: [{ type: 'text', text: line }] })),
+  })
+  const [open, secret] = [
+    await addPage(ann, 'Harvest'),
+    await addPage(ann, 'Notes', { space: 'private' }),
+  ]
+  const document = text('Pick the "Bohnapfel" late.', 'Store it cool.')
+  for (const id of [open, secret]) {
+    await ann.client.from('pages').update({ content_tiptap: document }).eq('id', id)
+  }
+  const search = async (who: TestUser, ...p_words: string[]) =>
+    (await who.client.rpc('search_pages', { p_workspace_id: workspaceId, p_words })).data
+  expect((await search(ann, 'bohnAPFEL', 'store'))?.map(({ id }) => id).sort()).toEqual(
+    [open, secret].sort(),
+  )
+  expect(await search(ben, '"bohnapfel"', 'harvest')).toEqual([
+    {
+      id: open,
+      title: 'Harvest',
+      icon: null,
+      excerpt: 'Pick the "Bohnapfel" late. Store it cool.',
+    },
+  ])
+  // What every stored document is made of is no word of it.
+  expect(await search(ben, 'paragraph')).toEqual([])
+})
+
 it('moves, numbers and throws away pages together with what is below them', async () => {
   const [a, b, c] = [await addPage(ann, 'A'), await addPage(ann, 'B'), await addPage(ann, 'C')]
   const below = await addPage(ann, 'A1', { parent: a })

@@ -101,7 +101,7 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
           <ExportMenu />
         </DocumentBar>
         {editor && !isCalm && <ScrivanaRibbon editor={editor} stats={stats} />}
-        <div className="flex min-h-0 flex-1">
+        <div className="document-desk relative flex min-h-0 flex-1">
           <DocumentCanvas keeper={keeper} onEditorReady={setEditor} />
           {!isCalm && (
             <>

@@ -7,6 +7,7 @@ import { storedNodes } from '#core/richText/storedNodes.ts'
 import { writingNodes } from '#core/richText/writingNodes.ts'
 import { Conditional } from './conditional.ts'
 import { PageBreak } from './pageBreak.ts'
+import { VariableKeys } from './variableKeys.ts'
 
 export const pageBreak: TextAction = {
   label: 'Page break',
@@ -31,6 +32,7 @@ export const documentKit: TextKit = {
     ...withBlocks([...storedNodes.filter(({ name }) => !seen.has(name)), ...writingNodes]),
     PageBreak,
     Conditional,
+    VariableKeys,
   ],
   slashItems: [pageBreak, ...blockItems],
 }

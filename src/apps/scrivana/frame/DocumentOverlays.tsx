@@ -9,7 +9,7 @@ import { type OverlayFlag, setterOf } from './uiState.ts'
  * nothing of the page would be left.
  */
 export const SideOverlays = () => (
-  <div className="flex shrink-0 empty:hidden max-xl:w-64 max-xl:flex-col max-xl:*:min-h-0 max-xl:*:w-full max-xl:*:flex-1 max-xl:*:not-first:border-t print:hidden">
+  <div className="side-overlays flex shrink-0 empty:hidden max-xl:w-64 max-xl:flex-col max-xl:*:min-h-0 max-xl:*:w-full max-xl:*:flex-1 max-xl:*:not-first:border-t print:hidden">
     {sideOverlays.map((flag) => (
       <SideOverlay key={flag} flag={flag} />
     ))}

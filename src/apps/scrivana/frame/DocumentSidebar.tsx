@@ -23,7 +23,7 @@ export function DocumentSidebar() {
   return (
     <div className="flex shrink-0 border-l print:hidden">
       {open && Panel && (
-        <aside aria-label={open.label} className="flex w-72 flex-col bg-background">
+        <aside aria-label={open.label} className="sidebar-panel flex w-72 flex-col bg-background">
           <header className="flex h-10 shrink-0 items-center gap-2 border-b pr-1.5 pl-3">
             <h2 className="min-w-0 flex-1 truncate font-medium">{open.label}</h2>
             <IconButton

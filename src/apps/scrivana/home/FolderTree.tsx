@@ -1,9 +1,21 @@
-import { Ellipsis, Folder, FolderOpen, FolderPlus, Pencil, Plus, Trash2 } from 'lucide-react'
+import {
+  Ellipsis,
+  FileText,
+  Folder,
+  FolderOpen,
+  FolderPlus,
+  Pencil,
+  Plus,
+  Trash2,
+} from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { NavItem } from '#core/frame/NavItem.tsx'
 import { SidebarGroup } from '#core/frame/Sidebar.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { confirm } from '#core/ui/confirm.tsx'
+import { useFinder } from '#core/ui/finders.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
@@ -20,6 +32,20 @@ export function FolderTree() {
   const { view, detail, open } = useFrame()
   const [isOpen, setOpen] = useState(true)
   const [asked, setAsked] = useState<Asked>()
+  useFinder({
+    group: 'Documents',
+    find: async (p_words, signal) => {
+      const p_workspace_id = currentWorkspace?.id ?? ''
+      const search = supabase.rpc('search_documents', { p_workspace_id, p_words })
+      return (dataOf(await search.abortSignal(signal)) ?? []).map(({ id, title, excerpt }) => ({
+        id,
+        label: title || 'Untitled Document',
+        detail: excerpt ?? undefined,
+        icon: FileText,
+        run: () => open(id),
+      }))
+    },
+  })
   const canEdit = reaches(currentWorkspace?.role, 'editor')
   const close = () => setAsked(undefined)
   const remove = async ({ id, name }: ScrivanaFolder) => {

@@ -12,8 +12,8 @@ const example = 'flowchart LR\n  Idea --> Plan --> Launch'
 export function DiagramView({ node, editor, updateAttributes }: NodeViewProps) {
   const source = String(node.attrs.source ?? '')
   const [isEditing, setEditing] = useState(!source && editor.isEditable)
-  /** Not for one that was left empty, when its page is opened. */
-  const [isAsked, setAsked] = useState(editor.isFocused)
+  /** One that a colleague puts in, or that was left empty, takes nobody's keys. */
+  const [isAsked, setAsked] = useState(false)
   const drawn = useDeferredValue(source)
   return (
     <NodeViewWrapper className="group/diagram relative my-3" contentEditable={false}>

@@ -8,8 +8,8 @@ export function EquationView({ node, editor, updateAttributes }: NodeViewProps) 
   const latex = String(node.attrs.latex ?? '')
   const [isEditing, setEditing] = useState(!latex && editor.isEditable)
   const [typed, setTyped] = useState(latex)
-  /** Not for one that was left empty, when its page is opened. */
-  const [isAsked, setAsked] = useState(editor.isFocused)
+  /** One that a colleague puts in, or that was left empty, takes nobody's keys. */
+  const [isAsked, setAsked] = useState(false)
   /** Enter and Escape take the field away, and its loss of focus must not count once more. */
   const isOver = useRef(false)
 

@@ -27,12 +27,37 @@ export function insertBlock(editor: Editor, node: JSONContent): void {
   editor.chain().command(ownLine).command(insert).run()
 }
 
+/** Leads on into the first field of a block that was just put in, once it is drawn. */
+function enterField(editor: Editor, type: string, frames = 30): void {
+  const { doc, selection } = editor.state
+  let place: number | undefined
+  const [from, to] = [Math.max(0, selection.from - 2), selection.to + 1]
+  doc.nodesBetween(from, Math.min(to, doc.content.size), (node, position) => {
+    if (node.type.name === type) place = position
+  })
+  if (place === undefined) return
+  const at = place
+  const look = (left: number) => {
+    if (editor.isDestroyed || !editor.isFocused) return
+    const drawn = editor.view.nodeDOM(at)
+    const field =
+      drawn instanceof Element &&
+      drawn.querySelector<HTMLElement>('input:not([type=file]), textarea')
+    if (field) field.focus()
+    else if (left > 0) requestAnimationFrame(() => look(left - 1))
+  }
+  look(frames)
+}
+
 const block = (type: string, label: string, icon: LucideIcon, words: string): TextAction => ({
   label,
   icon,
   words,
   makes: type,
-  run: (editor) => insertBlock(editor, { type }),
+  run: (editor) => {
+    insertBlock(editor, { type })
+    enterField(editor, type)
+  },
 })
 
 const callout: TextAction = {

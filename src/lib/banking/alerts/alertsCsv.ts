@@ -76,10 +76,10 @@ export async function writeAlertsCsv(alerts: readonly ArchiveAlert[], given: Exp
   return { text: writeCsv(preamble, { lineEnd }) + lineEnd + lineEnd + data, digest }
 }
 
-export type CsvOutcome =
+type CsvOutcome =
   'verified' | 'tampered' | 'no_hash_present' | 'malformed_hash' | 'missing_data_block'
 
-export interface CsvVerification {
+interface CsvVerification {
   outcome: CsvOutcome
   claimedHash?: string
   actualHash?: string

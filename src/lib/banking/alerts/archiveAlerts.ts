@@ -2,7 +2,6 @@ import { readList, readObject, readText } from '../../read.ts'
 import { plural } from '../../text.ts'
 
 export const alertStatuses = ['open', 'acknowledged', 'auto_healed', 'resolved'] as const
-export type AlertStatus = (typeof alertStatuses)[number]
 export const alertSeverities = ['critical', 'warning'] as const
 
 /** Something wrong with a sealed report or its archive. */
@@ -68,7 +67,7 @@ export function decideAlertTransition({
 // ---------------------------------------------------------------- how soon it was seen to
 
 const hour = 3_600_000
-export const defaultSlaPolicy = { acknowledgeMs: 4 * hour, resolveMs: 48 * hour }
+const defaultSlaPolicy = { acknowledgeMs: 4 * hour, resolveMs: 48 * hour }
 
 export interface SlaSpan {
   durationMs: number | null
@@ -122,7 +121,7 @@ export function formatDuration(ms: number | null | undefined): string {
 
 // ---------------------------------------------------------------- what happened to it
 
-export interface AlertAuditRow {
+interface AlertAuditRow {
   action: string
   created_at: string
   user_id: string | null

@@ -2,7 +2,7 @@ import { readObject, readText } from '../../read.ts'
 import { nameKey } from '../../text.ts'
 import { type AlertFilters, sanitizeAlertFilters } from './alertFilters.ts'
 
-export interface SavedAlertView {
+interface SavedAlertView {
   id: string
   name: string
   createdAt: string
@@ -10,7 +10,7 @@ export interface SavedAlertView {
   isDefault?: true
 }
 
-export const mostSavedViews = 20
+const mostSavedViews = 20
 const normalName = (name: unknown) => readText(name, '').trim().replace(/\s+/g, ' ').slice(0, 60)
 
 export function parseSavedAlertView(stored: unknown): SavedAlertView | undefined {

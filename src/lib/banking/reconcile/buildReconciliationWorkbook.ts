@@ -15,12 +15,10 @@ type Row = readonly Value[]
 const amount = (value: number) => roundTo(value, 2)
 
 /** The cells of both sheets, row by row. */
-export function reconciliationSheets({
-  company,
-  header,
-  signoff,
-  lines,
-}: ReconciliationReportModel): { summary: Row[]; lines: Row[] } {
+function reconciliationSheets({ company, header, signoff, lines }: ReconciliationReportModel): {
+  summary: Row[]
+  lines: Row[]
+} {
   const totalOf = (side: 'credit' | 'debit') =>
     amount(exactSum(lines.map((line) => amount(line[side] ?? 0))))
   const [moneyIn, moneyOut] = [totalOf('credit'), totalOf('debit')]

@@ -1,7 +1,7 @@
 import type { Day } from '../../day.ts'
 import { exactSum, tidy } from '../../number.ts'
 
-export interface DeskLine {
+interface DeskLine {
   id: string
   date: Day
   amount: number
@@ -15,11 +15,6 @@ const waiting = ['uncategorized', 'ai_suggested', 'categorized']
 /** Nobody has said yet what this line of the bank was. */
 export const isOpenLine = ({ status }: Pick<DeskLine, 'status'>): boolean =>
   waiting.includes(status)
-
-export const signedAmount = ({
-  txn_type,
-  amount,
-}: Pick<DeskLine, 'txn_type' | 'amount'>): number => (txn_type === 'credit' ? amount : -amount)
 
 /**
  * How a statement's balances and lines agree: all that the bank told counts, and of the books' own lines those

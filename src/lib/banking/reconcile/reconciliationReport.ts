@@ -38,7 +38,7 @@ export interface ReconciliationReportModel {
   language: string
 }
 
-export interface ReconciledLine {
+interface ReconciledLine {
   date: string
   description: string | null
   reference: string | null
@@ -131,9 +131,6 @@ export function readReconciliationReport(answer: unknown): ReconciliationReportM
       'en',
   }
 }
-
-export const reconciliationPdfName = (number: string) =>
-  `reconciliation-${number.replaceAll('/', '-')}.pdf`
 
 export const reconciliationWorkbookName = (number: string, periodEnd: string) =>
   `${(number || `recon-${periodEnd}`).replace(/[^A-Za-z0-9._-]+/g, '-').slice(0, 80)}.xlsx`

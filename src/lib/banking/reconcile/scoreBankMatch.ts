@@ -38,7 +38,7 @@ const wordsOf = (text: string | null | undefined) =>
   new Set(normal(text).match(/[\p{L}\p{N}]{2,}/gu))
 
 /** The share of the words that two descriptions have in common, from 0 to 1. */
-export function descriptionSimilarity(a?: string | null, b?: string | null): number {
+function descriptionSimilarity(a?: string | null, b?: string | null): number {
   const [one, other] = [wordsOf(a), wordsOf(b)]
   const common = [...one].filter((word) => other.has(word)).length
   return common && (2 * common) / (one.size + other.size)

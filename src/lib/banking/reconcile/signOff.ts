@@ -1,11 +1,11 @@
 import { readDay } from '../../day.ts'
 
-export interface ReconciliationIssue {
+interface ReconciliationIssue {
   code: string
   message: string
 }
 
-export interface ReconciliationDraft {
+interface ReconciliationDraft {
   bank_account_id?: string | null
   period_start?: string | null
   period_end?: string | null
@@ -41,7 +41,7 @@ export function validateReconciliationDraft(draft: ReconciliationDraft): Reconci
   return issues
 }
 
-export type SignOffCheck =
+type SignOffCheck =
   | { ok: true }
   | { ok: false; reason: 'not_draft' }
   | { ok: false; reason: 'difference_exceeds_tolerance'; difference: number }
@@ -102,7 +102,7 @@ export function validateStatementFile(
   return issues
 }
 
-export const shortestReopenReason = 3
+const shortestReopenReason = 3
 
 /** Whether a sealed report can be reopened, or why not. The database asks the same. */
 export function checkReopenAllowed(report: {

@@ -5,13 +5,13 @@ import {
   scoreBankMatch,
 } from './scoreBankMatch.ts'
 
-export interface LineSuggestion {
+interface LineSuggestion {
   bankLineId: string
   best?: MatchSuggestion
   runnerUp?: MatchSuggestion
 }
 
-export interface AutoMatch {
+interface AutoMatch {
   bankLineId: string
   candidateId: string
   score: number

@@ -1,10 +1,12 @@
 import { useState } from 'react'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { validateBankAccount } from '#lib/banking/bankAccounts.ts'
+import { formErrors } from '#lib/fieldIssues.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { AccountPicker } from '../../ledger/accounts/AccountPicker.tsx'
@@ -17,11 +19,23 @@ interface BankAccountDialogProps {
 }
 
 /** Money at a bank is an asset, and a card or an overdraft is owed. */
+/** Charts from elsewhere may not say what kind of asset an account is. */
 const isMoney = ({ account_type, sub_type }: { account_type: string; sub_type: string | null }) =>
-  sub_type === 'bank' ||
-  sub_type === 'cash' ||
-  sub_type === 'credit_card' ||
-  account_type === 'asset'
+  ['bank', 'cash', 'credit_card'].includes(sub_type ?? '') ||
+  (account_type === 'asset' && !sub_type)
+
+/** The first free code after those of the banks that stand in the chart already. */
+function nextBankCode(chart: readonly { code: string | null; sub_type: string | null }[]) {
+  const codes = new Set(chart.map(({ code }) => code))
+  const banks = chart.filter(
+    ({ code, sub_type }) => sub_type === 'bank' && /^\d+$/.test(code ?? ''),
+  )
+  if (banks.length === 0) return null
+  let next = Math.max(...banks.map(({ code }) => Number(code)))
+  do next += 1
+  while (codes.has(String(next)))
+  return String(next)
+}
 
 export function BankAccountDialog({ account, onClose }: BankAccountDialogProps) {
   const { companyId } = useCompanyContext()
@@ -45,10 +59,15 @@ export function BankAccountDialog({ account, onClose }: BankAccountDialogProps) 
     bankAccounts.filter(({ id }) => id !== account?.id).map(({ account_id }) => account_id),
   )
 
+  const free = chart.filter((each) => each.is_active && isMoney(each) && !taken.has(each.id))
+  const [wantsNew, setWantsNew] = useState<boolean>()
+  const isNew = !account && (wantsNew ?? (chart.length > 0 && free.length === 0))
+
   const submit = async () => {
-    const issues = validateBankAccount(values, bankAccounts, account?.id)
+    const account_id = isNew ? 'new' : values.account_id
+    const issues = validateBankAccount({ ...values, account_id }, bankAccounts, account?.id)
     if (issues.length > 0) {
-      return Object.fromEntries(issues.map(({ field, message }) => [field, message]))
+      return formErrors(issues)
     }
     const last = values.account_number.replace(/\D/g, '').slice(-4)
     const input = {
@@ -56,7 +75,22 @@ export function BankAccountDialog({ account, onClose }: BankAccountDialogProps) 
       account_number_masked:
         values.account_number_masked || (last.length > 1 ? `•••• ${last}` : ''),
     }
-    await (account ? updateBankAccount(account.id, input) : createBankAccount(input))
+    if (account) return void (await updateBankAccount(account.id, input))
+    if (isNew) {
+      const ledger = await accounts.add({
+        company_id: companyId!,
+        name: values.account_name.trim(),
+        code: nextBankCode(chart),
+        account_type: 'asset',
+        sub_type: 'bank',
+        position: chart.length,
+      })
+      input.account_id = ledger.id
+      // Should the next step fail, trying again takes this one.
+      set({ account_id: ledger.id })
+      setWantsNew(false)
+    }
+    await createBankAccount(input)
   }
   const text = (key: 'institution_name' | 'account_number' | 'iban' | 'bic' | 'routing_number') => (
     <Input value={values[key]} onValueChange={(value) => set({ [key]: value })} />
@@ -78,19 +112,43 @@ export function BankAccountDialog({ account, onClose }: BankAccountDialogProps) 
       <Field label="Bank" optional>
         {text('institution_name')}
       </Field>
-      <Field
-        label="Ledger account"
-        name="account_id"
-        help="Where its money stands in the books. Each bank account has its own."
-      >
-        <AccountPicker
-          key={String(chart.length > 0)}
-          aria-label="Ledger account"
-          accounts={chart.filter((each) => each.is_active && isMoney(each) && !taken.has(each.id))}
-          value={values.account_id}
-          onValueChange={(account_id) => chart.length > 0 && set({ account_id })}
-        />
-      </Field>
+      <div className="flex flex-col gap-2">
+        {isNew ? (
+          <Field
+            label="Ledger account"
+            name="account_id"
+            help="It is added to the chart of accounts."
+          >
+            <Input value={values.account_name || 'Named after the bank account'} disabled />
+          </Field>
+        ) : (
+          <Field
+            label="Ledger account"
+            name="account_id"
+            help="Where its money stands in the books. Each bank account has its own."
+          >
+            <AccountPicker
+              aria-label="Ledger account"
+              accounts={
+                account
+                  ? [
+                      ...free,
+                      ...chart.filter(
+                        ({ id }) =>
+                          id === account.account_id && !free.some((each) => each.id === id),
+                      ),
+                    ]
+                  : free
+              }
+              value={values.account_id}
+              onValueChange={(account_id) => set({ account_id })}
+            />
+          </Field>
+        )}
+        {!account && (
+          <Checkbox label="Open a new one for it" checked={isNew} onCheckedChange={setWantsNew} />
+        )}
+      </div>
       <Field label="Currency" name="currency">
         <CurrencyPicker
           variant="adornment"

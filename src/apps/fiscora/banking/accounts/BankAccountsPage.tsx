@@ -93,7 +93,7 @@ export default function BankAccountsPage() {
         header: 'Open lines',
         width: 110,
         align: 'right',
-        cell: ({ id }) => countLines(counts, open, id) || '—',
+        cell: ({ id }) => countLines(counts, open, id).toLocaleString('en').replace(/^0$/, '—'),
       },
       {
         id: 'bank',
@@ -187,7 +187,7 @@ export default function BankAccountsPage() {
             icon={Landmark}
             title="No bank account yet"
             description="Add the accounts that the company keeps, then bring in their statements."
-            {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />

@@ -43,7 +43,8 @@ export function TransferDialog({ fromId = '', onClose }: TransferDialogProps) {
   const set = (change: Partial<typeof values>) => setValues((now) => ({ ...now, ...change }))
   const bankOf = (id: string | null | undefined) => banks.find((bank) => bank.id === id)
   const currency = bankOf(values.from_bank_account_id)?.currency ?? 'USD'
-  const isNamed = bankOf(values.from_bank_account_id) && bankOf(values.to_bank_account_id)
+  const to = bankOf(values.to_bank_account_id)
+  const isNamed = bankOf(values.from_bank_account_id) && to
 
   const submit = async () => {
     const issues = validateBankTransfer(values, banks)
@@ -90,7 +91,13 @@ export function TransferDialog({ fromId = '', onClose }: TransferDialogProps) {
       <Field label="Reference" optional>
         <Input value={values.reference} onValueChange={(reference) => set({ reference })} />
       </Field>
-      {isNamed && (
+      {isNamed && to.currency !== currency && (
+        <p className="col-span-2 text-muted-foreground">
+          Where money was changed on the way, post each bank’s own line to the clearing account.
+          What is left there is the exchange difference.
+        </p>
+      )}
+      {isNamed && to.currency === currency && (
         <ul className="col-span-2 flex flex-col gap-1 rounded-lg border bg-muted/50 px-3 py-2 text-muted-foreground">
           {buildTransferTransactions('', { ...values, memo: values.memo || undefined }).map(
             (line) => (

@@ -11,7 +11,7 @@ import { accounts } from '../../ledger/accounts/accounts.ts'
 import { bankAccounts as records } from '../../trade/choices.ts'
 
 /** What a payment file asks for beside the account's name and number. */
-export interface BankAccountDetails extends BankAccountInput {
+interface BankAccountDetails extends BankAccountInput {
   institution_name?: string | null
   account_number?: string | null
   iban?: string | null

@@ -9,6 +9,7 @@ import { bookedDigits } from '#lib/currency.ts'
 import { dayOf } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
 import { bankAccounts, contacts } from '../../trade/choices.ts'
 import { SuggestInput } from '../../trade/SuggestInput.tsx'
 import { BankAccountSelect } from '../accounts/BankAccountSelect.tsx'
@@ -20,7 +21,13 @@ export function ChequeDialog({ onClose }: { onClose: () => void }) {
   const { cheques, create } = useCheques()
   const banks = bankAccounts.useList(companyId).rows
   const people = contacts.useList(companyId).rows
-  const first = banks.find(({ is_active }) => is_active)?.id ?? ''
+  const { currency: home } = useFinanceFormats()
+  const open = banks.filter(({ is_active }) => is_active)
+  // The account of the last cheque, else one in the company's own money.
+  const first =
+    open.find(({ id }) => id === cheques[0]?.bank_account_id)?.id ??
+    (open.find(({ currency }) => currency === home) ?? open[0])?.id ??
+    ''
   const [values, setValues] = useState({
     payee: '',
     contact_id: null as string | null,

@@ -1,29 +1,22 @@
 import { Ban, Banknote, Plus, Printer, Trash2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { PaperPreview } from '#core/papers/PaperPreview.tsx'
-import { printPaper } from '#core/papers/printPaper.ts'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
-import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { Field } from '#core/ui/Field.tsx'
-import { FormDialog } from '#core/ui/FormDialog.tsx'
-import { Input } from '#core/ui/Input.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
-import { buildChequePaper } from '#lib/banking/buildChequePaper.ts'
-import { matchesSearch, plural } from '#lib/text.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { useActiveCompany } from '../../frame/useCompanies.ts'
+import { NoRows } from '../../kit/NoRows.tsx'
 import { bankAccounts } from '../../trade/choices.ts'
 import { tellFailure } from '../tellFailure.ts'
 import { ChequeDialog } from './ChequeDialog.tsx'
 import { type Cheque, useCheques } from './cheques.ts'
+import { PrintChequesDialog } from './PrintChequesDialog.tsx'
+import { VoidChequeDialog } from './VoidChequeDialog.tsx'
 
 const statuses: Record<string, [label: string, tone: Tone]> = {
   draft: ['To print', 'warning'],
@@ -179,17 +172,18 @@ export default function ChequesPage() {
         ]}
         fill
         empty={
-          <EmptyState
+          <NoRows
             icon={Banknote}
-            title={search ? 'No cheques like these' : 'No cheques yet'}
+            name="cheques"
+            isFiltered={search !== ''}
             description="Write them here, print them together, and keep track of each number."
-            {...(add.available && !search && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />
       {isAdding && <ChequeDialog onClose={() => setIsAdding(false)} />}
       {printed && (
-        <PrintDialog
+        <PrintChequesDialog
           cheques={printed}
           onPrinted={async () => {
             try {
@@ -203,108 +197,12 @@ export default function ChequesPage() {
         />
       )}
       {voided && (
-        <VoidDialog
+        <VoidChequeDialog
           cheque={voided}
           onVoid={(reason) => voidCheque({ id: voided.id, reason })}
           onClose={() => setVoided(undefined)}
         />
       )}
     </>
-  )
-}
-
-interface PrintDialogProps {
-  cheques: Cheque[]
-  onPrinted: () => Promise<void>
-  onClose: () => void
-}
-
-function PrintDialog({ cheques, onPrinted, onClose }: PrintDialogProps) {
-  const company = useActiveCompany()
-  const formats = useFinanceFormats()
-  const banks = bankAccounts.useList(company?.id).rows
-  const [wasSent, setWasSent] = useState(false)
-  const paper = useMemo(
-    () =>
-      buildChequePaper(
-        cheques.map((cheque) => {
-          const bank = banks.find(({ id }) => id === cheque.bank_account_id)
-          return {
-            ...cheque,
-            currency: bank?.currency ?? formats.currency,
-            bank: bank?.institution_name ?? bank?.account_name,
-            account: bank?.account_number_masked,
-          }
-        }),
-        {
-          company: company?.legal_name || company?.name || '',
-          day: formats.day,
-          money: formats.money,
-        },
-      ),
-    [cheques, banks, company, formats],
-  )
-  const isVoid = cheques.some(({ status }) => status === 'voided')
-  return (
-    <Dialog
-      open
-      onOpenChange={onClose}
-      title={cheques.length === 1 ? paper.title : `Print ${plural(cheques.length, 'cheque')}`}
-      description={
-        wasSent ? 'Did they come out well? Marked as printed, they leave the pile.' : undefined
-      }
-      size="lg"
-      isLive
-    >
-      <DialogBody>
-        <PaperPreview paper={paper} className="h-[60dvh]" />
-      </DialogBody>
-      <DialogFooter>
-        <DialogClose>Close</DialogClose>
-        {!isVoid && (
-          <>
-            <Button
-              variant={wasSent ? 'outline' : 'default'}
-              onClick={() => {
-                printPaper(paper)
-                setWasSent(true)
-              }}
-            >
-              <Printer aria-hidden />
-              Print
-            </Button>
-            {cheques.some(({ status }) => status === 'draft') && (
-              <Button variant={wasSent ? 'default' : 'outline'} onClick={onPrinted}>
-                Mark as printed
-              </Button>
-            )}
-          </>
-        )}
-      </DialogFooter>
-    </Dialog>
-  )
-}
-
-interface VoidDialogProps {
-  cheque: Cheque
-  onVoid: (reason: string) => Promise<unknown>
-  onClose: () => void
-}
-
-function VoidDialog({ cheque, onVoid, onClose }: VoidDialogProps) {
-  const [reason, setReason] = useState('')
-  return (
-    <FormDialog
-      title={`Void cheque ${cheque.cheque_number ?? `to ${cheque.payee}`}`}
-      submitLabel="Void cheque"
-      size="sm"
-      destructive
-      onSubmit={async () => void (await onVoid(reason))}
-      onClose={onClose}
-    >
-      <Field label="Reason">
-        <Input value={reason} placeholder="e.g. Lost in the post" onValueChange={setReason} />
-      </Field>
-    </FormDialog>
   )
 }

@@ -140,7 +140,7 @@ export default function BankFeedsPage() {
             icon={Rss}
             title="No bank connected"
             description="Statements can be imported at any time. With a feed they come by themselves."
-            {...(add.available && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />

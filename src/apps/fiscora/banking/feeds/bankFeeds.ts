@@ -16,7 +16,7 @@ export const bankFeeds = defineRecords({
   alsoChanges: ['ledgra_audit_log'],
 })
 
-export interface FeedInstitutions {
+interface FeedInstitutions {
   /** False while the backend has no account with the service. */
   isReady: boolean
   institutions: { id: string; name: string }[]

@@ -56,12 +56,14 @@ export function BalanceStrip({
         </Part>
         <Part label="Money in" isExtra>
           <span className="truncate text-success tabular-nums" title={money(sums.moneyIn)}>
-            +{money(sums.moneyIn)}
+            {sums.moneyIn > 0 && '+'}
+            {money(sums.moneyIn)}
           </span>
         </Part>
         <Part label="Money out" isExtra>
           <span className="truncate tabular-nums" title={money(sums.moneyOut)}>
-            −{money(sums.moneyOut)}
+            {sums.moneyOut > 0 && '−'}
+            {money(sums.moneyOut)}
           </span>
         </Part>
         <Part label="Closing balance">

@@ -2,14 +2,18 @@ import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { BackendError } from '#core/data/errors.ts'
 import { Button } from '#core/ui/Button.tsx'
-import { Notice } from '#core/ui/Notice.tsx'
 import { suggestClassificationTemplate } from '#lib/banking/classificationTemplates.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
-import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
 import { accounts } from '../../ledger/accounts/accounts.ts'
 import { bankAccounts } from '../../trade/choices.ts'
-import { classifyTransaction, postTransaction } from '../transactions/bankTransactions.ts'
+import {
+  classifyTransaction,
+  postTransaction,
+  recognisedLine,
+} from '../transactions/bankTransactions.ts'
 import { type Classification, ClassifyFields } from '../transactions/ClassifyFields.tsx'
+import { PostingFailure } from '../transactions/PostingFailure.tsx'
+import { RecognisedText } from '../transactions/RecognisedText.tsx'
 import { type StatementLine, showSettled } from './reconciliationDesk.ts'
 
 interface CreateEntryFormProps {
@@ -26,16 +30,20 @@ export function CreateEntryForm({ line, onDone, onClose }: CreateEntryFormProps)
   const suggestion = useMemo(() => suggestClassificationTemplate(line, chart), [line, chart])
   const [typed, setTyped] = useState<Partial<Classification>>({})
   const [isBusy, setIsBusy] = useState(false)
-  const [failure, setFailure] = useState<string>()
+  const [failure, setFailure] = useState<unknown>()
+  const recognised = useQuery(recognisedLine(line.id, !line.contra_account_id)).data
   const values: Classification = {
-    contra_account_id: line.contra_account_id ?? suggestion?.accountId ?? '',
-    contact_id: line.contact_id ?? '',
+    contra_account_id:
+      line.contra_account_id ?? recognised?.account_id ?? suggestion?.accountId ?? '',
+    contact_id:
+      line.contact_id ??
+      (recognised && recognised.kind !== 'transfer' ? recognised.contact_id : ''),
     tax_rate_id: line.tax_rate_id ?? '',
     notes: line.classification_notes ?? '',
     ...typed,
   }
 
-  const post = async () => {
+  const post = async (keepsCredit = false) => {
     if (isBusy || !values.contra_account_id) return
     setIsBusy(true)
     setFailure(undefined)
@@ -46,16 +54,14 @@ export function CreateEntryForm({ line, onDone, onClose }: CreateEntryFormProps)
     }
     try {
       await classifyTransaction(line, { ...chosen, notes: values.notes, source: 'manual' })
-      await postTransaction(companyId!, {
-        ...line,
-        ...chosen,
-        classification_notes: values.notes.trim() || null,
-      })
+      const classification_notes = values.notes.trim() || null
+      const txn = { ...line, ...chosen, classification_notes }
+      await postTransaction(companyId!, txn, keepsCredit)
       showSettled(line.id)
       onDone()
     } catch (error) {
       if (error instanceof BackendError) error.isShown = true
-      setFailure(friendlyErrorMessage(error, 'Create failed'))
+      setFailure(error)
       setIsBusy(false)
     }
   }
@@ -74,6 +80,17 @@ export function CreateEntryForm({ line, onDone, onClose }: CreateEntryFormProps)
         onClose()
       }}
     >
+      {recognised?.account_id ? (
+        <p>
+          <RecognisedText recognised={recognised} amount={Number(line.amount)} />
+        </p>
+      ) : (
+        !onClose && (
+          <p className="text-muted-foreground">
+            Nothing in the books fits this amount. Say what it was, and it is posted and matched.
+          </p>
+        )
+      )}
       <div className="grid @md:grid-cols-2 grid-cols-1 items-start gap-3">
         <ClassifyFields
           values={values}
@@ -81,7 +98,11 @@ export function CreateEntryForm({ line, onDone, onClose }: CreateEntryFormProps)
           without={bank?.account_id ? [bank.account_id] : undefined}
         />
       </div>
-      {failure && <Notice tone="destructive">{failure}</Notice>}
+      <PostingFailure
+        error={failure}
+        fallback="Create failed"
+        onKeepCredit={() => void post(true)}
+      />
       <div className="flex justify-end gap-2">
         {onClose && (
           <Button variant="ghost" size="sm" onClick={onClose}>

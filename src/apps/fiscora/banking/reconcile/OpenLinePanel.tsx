@@ -112,7 +112,12 @@ export function OpenLinePanel({ line, candidates, money, onSettled }: OpenLinePa
         <LineFacts line={line} money={money} />
       </div>
       <div className="flex items-center gap-2 border-b px-4 py-1.5">
-        <CommandButton command={exclude} size="icon-sm" className="-ml-1.5 mr-auto" />
+        <CommandButton
+          command={exclude}
+          variant="ghost"
+          size={showsForm ? 'sm' : 'icon-sm'}
+          className="-ml-2 mr-auto"
+        />
         {!showsForm && <CommandButton command={create} size="sm" variant="outline" />}
         {candidates.length > 0 && <CommandButton command={match} size="sm" variant="default" />}
       </div>
@@ -223,10 +228,8 @@ export function OpenLinePanel({ line, candidates, money, onSettled }: OpenLinePa
             </ul>
           </section>
         )}
-        {isAlone && (
-          <p className="text-muted-foreground">
-            Nothing in the books fits this amount. Say what it was, and it is posted and matched.
-          </p>
+        {isAlone && !showsForm && (
+          <p className="text-muted-foreground">Nothing in the books fits this amount.</p>
         )}
         {showsForm && (
           <CreateEntryForm

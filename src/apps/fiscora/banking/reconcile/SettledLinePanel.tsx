@@ -1,11 +1,10 @@
 import { Undo2 } from 'lucide-react'
-import { Link } from 'react-router'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
-import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { tellFailure } from '../tellFailure.ts'
 import { resetTransaction, takeBackTransaction } from '../transactions/bankTransactions.ts'
 import { LineFacts } from './MatchLineRow.tsx'
@@ -67,12 +66,7 @@ export function SettledLinePanel({ line, money }: SettledLinePanelProps) {
           <p>It was posted for itself, with an entry of its own.</p>
         )}
         {line.journal_entry_id && (
-          <Link
-            to={entryAddress(line.journal_entry_id)}
-            className="self-start text-primary hover:underline"
-          >
-            Open the entry
-          </Link>
+          <PostedEntryLink id={line.journal_entry_id}>Open the entry</PostedEntryLink>
         )}
       </div>
     </div>

@@ -73,7 +73,7 @@ export const reconcileTransactions = (ids: readonly string[], is_reconciled: boo
     changes: changed,
   })
 
-export interface TransferCandidate extends TransferLeg {
+interface TransferCandidate extends TransferLeg {
   id: string
   bank_account_name: string | null
   currency: string

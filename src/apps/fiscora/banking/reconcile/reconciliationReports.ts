@@ -63,7 +63,7 @@ export interface StatementFile {
   statement_file_size_bytes: number
 }
 
-export interface SignOff {
+interface SignOff {
   bankAccountId: string
   periodStart: string
   periodEnd: string

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import { bankFaults } from '../../../../../tests/ground/bankFaults.ts'
 import { openTestCompany, type TestCompany } from '../../../../../tests/ground/financeCompany.ts'
 
 let c: TestCompany
@@ -10,6 +11,7 @@ beforeAll(async () => {
     account_id: c.accounts['1010'],
   })
 })
+afterEach(async () => expect(await bankFaults(c)).toEqual([]))
 afterAll(() => c.backend.close())
 
 async function post(date: string, amount: number) {

@@ -5,7 +5,6 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
@@ -15,6 +14,7 @@ import { formatLastApplied } from '#lib/banking/ruleSchedules.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { NoRows } from '../../kit/NoRows.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { accounts } from '../../ledger/accounts/accounts.ts'
 import { bankAccounts } from '../../trade/choices.ts'
@@ -178,11 +178,12 @@ export default function BankRulesPage() {
         rowCommands={(rule) => [remove(rule)]}
         fill
         empty={
-          <EmptyState
+          <NoRows
             icon={ListTree}
-            title={search ? 'No rules like these' : 'No rules yet'}
+            name="rules"
+            isFiltered={search !== ''}
             description="A rule knows a line by what the bank says, and posts it to the same account each time."
-            {...(canEdit && !search && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />

@@ -63,7 +63,9 @@ export function RuleDialog({ rule, input = blank, offersSimilar, onClose }: Rule
     })
 
   const sought = useDeferredValue(JSON.stringify([values.conditions, values.bank_account_id]))
-  const isWhole = values.conditions.every(({ value }) => value !== '' && value !== undefined)
+  const isWhole = values.conditions.every(({ op, value, value2 }) =>
+    [value, ...(op === 'between' ? [value2] : [])].every((each) => (each ?? '') !== ''),
+  )
   const similar = useQuery(
     tableQuery({
       key: ['fiscora-bank-txns', companyId, 'similar', sought],
@@ -89,6 +91,9 @@ export function RuleDialog({ rule, input = blank, offersSimilar, onClose }: Rule
       ({ op, value }) => op === 'regex' && !isPattern(String(value)),
     )
     if (!values.name.trim()) return { name: mistake! }
+    if (mistake && isWhole && !values.actions.contra_account_id) {
+      return { contra_account_id: mistake }
+    }
     if (mistake) throw new Error(mistake)
     if (unreadable) throw new Error(`“${unreadable.value}” is no pattern that can be read.`)
     const { name, priority, is_active, bank_account_id, conditions, actions } = values

@@ -1,6 +1,7 @@
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { defineRecords } from '#core/data/records.ts'
@@ -13,6 +14,7 @@ import {
   validateBankRule,
 } from '#lib/banking/bankRules.ts'
 import type { RuleRunItem, RuleRunResult } from '#lib/banking/planRuleRun.ts'
+import { type SimpleRule, suggestAccounts } from '#lib/banking/simpleRules.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { financeToast } from '../../kit/financeToast.ts'
 import { bankAccounts, taxRates } from '../../trade/choices.ts'
@@ -153,6 +155,27 @@ export async function runRulesOn(
   return applyRules(companyId, rules, lines, 'auto', onProgress)
 }
 
+/** Notes what the banking defaults say of lines that no rule took, for someone to confirm. */
+export async function suggestAccountsFor(
+  companyId: string,
+  ids: readonly string[],
+  rules: readonly SimpleRule[],
+): Promise<void> {
+  if (rules.length === 0) return
+  const wanted = new Set(ids)
+  const open = (await readOpenLines(companyId)).filter(({ id }) => wanted.has(id))
+  for (const [contra_account_id, lines] of suggestAccounts(rules, open)) {
+    await inParts(lines, (part) =>
+      supabase
+        .from('ledgra_bank_transactions')
+        .update({ status: 'ai_suggested', contra_account_id, classification_source: 'rule' })
+        .in('id', part)
+        .eq('status', 'uncategorized')
+        .select('id'),
+    )
+  }
+}
+
 export async function previewRulesNow(companyId: string) {
   const [{ buildRulePreview }, rules, lines] = await Promise.all([
     import('#lib/banking/rulePreview.ts'),
@@ -190,7 +213,7 @@ export const bankRuleStats = (companyId: string | null, ids: readonly string[]) 
     },
   })
 
-export interface RuleActivity {
+interface RuleActivity {
   id: string
   rule_id: string
   /** Null where the rule no longer exists. */

@@ -6,6 +6,18 @@ import { nextScheduleRun, type RunTime } from '#lib/banking/ruleSchedules.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { financeToast } from '../../kit/financeToast.ts'
 
+/** As they are stored: 0 is Sunday. */
+export const scheduleDays = [
+  'Sunday',
+  'Monday',
+  'Tuesday',
+  'Wednesday',
+  'Thursday',
+  'Friday',
+  'Saturday',
+]
+export const hasTime = (preset: string) => ['daily', 'weekdays', 'weekly'].includes(preset)
+
 export type RulesSchedule = Row<'ledgra_rules_schedule'>
 export interface ScheduleInput extends RunTime {
   name: string

@@ -14,11 +14,14 @@ import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Progress } from '#core/ui/Progress.tsx'
+import { guessColumns } from '#lib/banking/guessColumns.ts'
 import {
   parseBankStatementFile,
+  readStatementMetadata,
   type StatementLine,
   statementFields,
 } from '#lib/banking/parseBankStatement.ts'
+import { readSimpleRules } from '#lib/banking/simpleRules.ts'
 import { exactSum } from '#lib/number.ts'
 import { readBoolean, readNumber, readObject, readText } from '#lib/read.ts'
 import { findHeaderRow, type TableField } from '#lib/tables/fields.ts'
@@ -31,6 +34,7 @@ import { BankAccountSelect } from '../accounts/BankAccountSelect.tsx'
 import { ImportOutcomeView } from './ImportOutcomeView.tsx'
 import { type ImportOutcome, importStatement } from './importStatement.ts'
 
+const onlyOne = <T,>(list: readonly T[]) => (list.length === 1 ? list[0] : undefined)
 const figures = (text: string | null | undefined) => text?.replace(/\D/g, '') ?? ''
 
 /** The company's own names for the columns, before those that banks commonly use. */
@@ -53,6 +57,7 @@ function useStatementDefaults() {
     return {
       fields,
       invert: readBoolean(own.csv_invert_amount, false),
+      simpleRules: readSimpleRules(own.rules),
       matching: readBoolean(own.auto_match_enabled, true)
         ? {
             threshold: readNumber(own.match_confidence_threshold, 80) / 100,
@@ -80,13 +85,13 @@ export function ImportStatementDialog({
 }: ImportStatementDialogProps) {
   const { companyId } = useCompanyContext()
   const formats = useFinanceFormats()
-  const { fields, invert, matching } = useStatementDefaults()
+  const { fields, invert, matching, simpleRules } = useStatementDefaults()
   const banks = bankAccounts.useList(companyId).rows
   const table = useTableImport(
     fields,
     useMemo(() => (formats.isMonthFirst ? {} : { dayOrder: 'day-first' as const }), [formats]),
   )
-  const [chosen, setChosen] = useState(bankAccountId)
+  const [chosen, setChosen] = useState<string>()
   const [showsColumns, setShowsColumns] = useState(false)
   const [leavesOut, setLeavesOut] = useState(false)
   const [outcome, setOutcome] = useState<ImportOutcome>()
@@ -98,35 +103,53 @@ export function ImportStatementDialog({
   }, [file])
 
   const cells = table.table?.sheets[table.sheet]?.rows
-  const { match, conventions } = table
-  const currency = banks.find(({ id }) => id === chosen)?.currency ?? formats.currency
+  const { match, conventions, setMatch } = table
+  // Headers that say nothing: what stands below them does.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each sheet; people may change it.
+  useEffect(() => {
+    if (!cells || Object.values(match).some((column) => column !== null)) return
+    for (const [key, column] of Object.entries(guessColumns(cells, conventions))) {
+      setMatch(key, column)
+    }
+  }, [cells])
+  const headerRow = useMemo(() => (cells ? findHeaderRow(cells, fields) : 0), [cells, fields])
+
+  // The file may say which account it is of, and that counts for more than the one on screen.
+  const told = useMemo(
+    () => readStatementMetadata(cells?.slice(0, headerRow) ?? []),
+    [cells, headerRow],
+  )
+  const number = figures(told.account_number).slice(-4)
+  const named = onlyOne(
+    banks.filter(
+      (bank) =>
+        number.length === 4 &&
+        [bank.account_number, bank.iban, bank.account_number_masked].some((text) =>
+          figures(text).endsWith(number),
+        ),
+    ),
+  )
+  const likely =
+    named ??
+    banks.find(({ id }) => id === bankAccountId) ??
+    onlyOne(banks.filter(({ currency }) => currency === told.currency)) ??
+    onlyOne(banks)
+  const account = chosen ?? likely?.id ?? ''
+  const bank = banks.find(({ id }) => id === account)
+  const currency = bank?.currency ?? (told.currency || formats.currency)
+  const doubt =
+    bank && told.currency && told.currency !== bank.currency
+      ? `The file says ${told.currency}, and ${bank.account_name} is kept in ${bank.currency}.`
+      : bank && named && named !== bank
+        ? `The file names the account number of ${named.account_name}.`
+        : undefined
+
   const statement = useMemo(
     () =>
       cells &&
-      parseBankStatementFile(
-        cells,
-        { match, headerRow: findHeaderRow(cells, fields), invert, ...conventions },
-        currency,
-      ),
-    [cells, match, conventions, fields, invert, currency],
+      parseBankStatementFile(cells, { match, headerRow, invert, ...conventions }, currency),
+    [cells, match, conventions, headerRow, invert, currency],
   )
-
-  // The file may say which account it is of.
-  const number = figures(statement?.metadata.account_number).slice(-4)
-  const named =
-    number.length === 4
-      ? banks.filter((bank) =>
-          [bank.account_number, bank.iban, bank.account_number_masked].some((text) =>
-            figures(text).endsWith(number),
-          ),
-        )
-      : []
-  const account =
-    chosen ?? (named.length === 1 ? named[0]!.id : banks.length === 1 ? banks[0]!.id : '')
-  const bank = banks.find(({ id }) => id === account)
-  const stated = statement?.metadata.currency
-  const isOther = Boolean(bank && stated && stated !== bank.currency)
-
   const lines = statement?.lines ?? []
   const undated = statement?.undated ?? []
   const problem = statement?.errors[0]
@@ -173,6 +196,7 @@ export function ImportStatementDialog({
         fileName: table.table!.name,
         statement,
         matching,
+        simpleRules,
         onProgress: (done, total) => setRuled({ done, total }),
       }),
     )
@@ -232,12 +256,7 @@ export function ImportStatementDialog({
                   )}
                 </p>
               </div>
-              {isOther && (
-                <Notice tone="warning">
-                  The file says {stated}, and {bank?.account_name} is kept in {bank?.currency}.
-                  Check the account.
-                </Notice>
-              )}
+              {doubt && <Notice tone="warning">{doubt} Check the account.</Notice>}
               <SheetChoice
                 sheets={table.table.sheets}
                 value={table.sheet}

@@ -4,9 +4,10 @@ import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { pairWithBooks } from '#lib/banking/pairWithBooks.ts'
 import type { BankStatement } from '#lib/banking/parseBankStatement.ts'
+import type { SimpleRule } from '#lib/banking/simpleRules.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { addDays } from '#lib/day.ts'
-import { runRulesOn } from '../rules/bankRules.ts'
+import { runRulesOn, suggestAccountsFor } from '../rules/bankRules.ts'
 
 /** What became of a statement's lines. */
 export interface ImportOutcome {
@@ -29,6 +30,8 @@ interface ImportOptions {
   statement: BankStatement
   /** How lines are tied to what the books know; not at all without it. */
   matching?: Parameters<typeof pairWithBooks>[2]
+  /** What the banking defaults say of lines that no rule takes. */
+  simpleRules: readonly SimpleRule[]
   /** So many of the lines that rules know are done. */
   onProgress?: (done: number, total: number) => void
 }
@@ -47,7 +50,9 @@ async function matchWithBooks(
   { lines }: BankStatement,
   matching: NonNullable<ImportOptions['matching']>,
 ): Promise<number> {
-  const [first, last] = [lines[0]!.date, lines.at(-1)!.date]
+  // Some files are in the order of amounts or names.
+  const days = lines.map(({ date }) => date).sort()
+  const [first, last] = [days[0]!, days.at(-1)!]
   const reach = Math.max(14, matching.mostDays)
   const read = (from: string, to: string, status: string, from_books: boolean) =>
     readAll((start, end) =>
@@ -81,6 +86,7 @@ export async function importStatement({
   fileName,
   statement,
   matching,
+  simpleRules,
   onProgress,
 }: ImportOptions): Promise<ImportOutcome> {
   const { added, known } = await write({
@@ -111,6 +117,11 @@ export async function importStatement({
       })
     }
     const run = await runRulesOn(companyId, added, onProgress)
+    await write({
+      run: () => suggestAccountsFor(companyId, added, simpleRules),
+      changes: changed,
+      failure: false,
+    })
     return { ...outcome, classified: run.applied, posted: run.posted, problem: run.error }
   } catch (error) {
     return { ...outcome, problem: (error as Error).message }

@@ -316,7 +316,7 @@ export default function BankTransactionsPage() {
               icon={Upload}
               title="No lines yet"
               description="Drop a statement from your online banking anywhere on this page."
-              {...(canEdit && { actionLabel: importFile.label, onAction: importFile.run })}
+              command={importFile}
             />
           )
         }

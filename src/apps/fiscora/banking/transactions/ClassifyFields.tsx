@@ -39,13 +39,11 @@ export function ClassifyFields({ values, onChange, without = [] }: ClassifyField
   return (
     <>
       <Field label="Account" name="contra_account_id">
-        {/* Without the accounts the picker would take the chosen one for none. */}
         <AccountPicker
-          key={String(chart.length > 0)}
           aria-label="Account"
           accounts={chart.filter(({ id, is_active }) => is_active && !without.includes(id))}
           value={values.contra_account_id || null}
-          onValueChange={(id) => chart.length > 0 && onChange({ contra_account_id: id ?? '' })}
+          onValueChange={(id) => onChange({ contra_account_id: id ?? '' })}
         />
       </Field>
       <Field label="Contact" optional>

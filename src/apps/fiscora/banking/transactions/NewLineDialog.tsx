@@ -8,6 +8,7 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { validateBankTransaction } from '#lib/banking/bankTransactions.ts'
 import { bookedDigits } from '#lib/currency.ts'
 import { dayOf } from '#lib/day.ts'
+import { formErrors } from '#lib/fieldIssues.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { bankAccounts } from '../../trade/choices.ts'
 import { BankAccountSelect } from '../accounts/BankAccountSelect.tsx'
@@ -35,7 +36,7 @@ export function NewLineDialog({ bankAccountId, onClose }: NewLineDialogProps) {
   const submit = async () => {
     const issues = validateBankTransaction(values)
     if (issues.length > 0) {
-      return Object.fromEntries(issues.map(({ field, message }) => [field, message]))
+      return formErrors(issues)
     }
     await createTransaction(companyId, values)
   }

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Ban, ListTree, RotateCcw, Undo2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { Link } from 'react-router'
 import { BackendError } from '#core/data/errors.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
@@ -16,22 +15,24 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { DisabledWithTooltip } from '../../access/DisabledWithTooltip.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { accounts } from '../../ledger/accounts/accounts.ts'
-import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { bankAccounts, taxRates } from '../../trade/choices.ts'
 import type { BankLine } from './bankLines.ts'
 import {
   classifyTransaction,
   excludeTransaction,
   postTransaction,
+  recognisedLine,
   resetTransaction,
   takeBackTransaction,
 } from './bankTransactions.ts'
 import { type Classification, ClassifyFields } from './ClassifyFields.tsx'
 import { LineStatus } from './lineStatus.tsx'
+import { PostingFailure } from './PostingFailure.tsx'
 import { PostingPreviewLine } from './PostingPreviewLine.tsx'
+import { RecognisedText } from './RecognisedText.tsx'
 
 interface TransactionDetailDialogProps {
   line: BankLine
@@ -70,7 +71,7 @@ export function TransactionDetailDialog({
   const [line, setLine] = useState(opened)
   const [values, setValues] = useState(() => storedOf(line))
   const [busy, setBusy] = useState<string>()
-  const [failure, setFailure] = useState<string>()
+  const [failure, setFailure] = useState<unknown>()
   const edit = (change: Partial<Classification>) => setValues((now) => ({ ...now, ...change }))
 
   const stored = storedOf(line)
@@ -90,8 +91,10 @@ export function TransactionDetailDialog({
     : line.from_books && !line.transfer_id
       ? 'It came with a posting. Take that back where it was recorded.'
       : undefined
+  const isUndecided = !values.contra_account_id && !isInBooks
+  const recognised = useQuery(recognisedLine(line.id, isUndecided)).data
   const suggestion =
-    !values.contra_account_id && !isInBooks ? suggestClassificationTemplate(line, chart) : undefined
+    isUndecided && recognised === null ? suggestClassificationTemplate(line, chart) : undefined
   const suggested = chart.find(({ id }) => id === suggestion?.accountId)
 
   const txn = {
@@ -140,15 +143,16 @@ export function TransactionDetailDialog({
       if ((await work()) !== false) onClose()
     } catch (error) {
       if (error instanceof BackendError) error.isShown = true
-      setFailure(friendlyErrorMessage(error))
+      setFailure(error)
     } finally {
       setBusy(undefined)
     }
   }
-  const saveAndPost = act('post', async () => {
-    if (values.contra_account_id && isChanged) await classify()
-    await postTransaction(companyId!, txn)
-  })
+  const saveAndPost = (keepsCredit = false) =>
+    act('post', async () => {
+      if (values.contra_account_id && isChanged) await classify()
+      await postTransaction(companyId!, txn, keepsCredit)
+    })
   const proposal = suggestRuleFromClassification(line, values)
   const makeRule = () => {
     if (!proposal) return
@@ -223,12 +227,7 @@ export function TransactionDetailDialog({
               <Fact label="Posted to">{nameOf(line.contra_account_id)}</Fact>
             )}
             <Fact label="Journal entry">
-              <Link
-                to={entryAddress(line.journal_entry_id!)}
-                className="text-primary hover:underline"
-              >
-                Open the entry
-              </Link>
+              <PostedEntryLink id={line.journal_entry_id!}>Open the entry</PostedEntryLink>
             </Fact>
             {line.classification_notes && <Fact label="Notes">{line.classification_notes}</Fact>}
           </dl>
@@ -240,6 +239,26 @@ export function TransactionDetailDialog({
               without={bank ? [bank.account_id] : undefined}
             />
           </fieldset>
+        )}
+        {isUndecided && recognised?.account_id && canEdit && (
+          <Notice
+            actions={
+              <Button
+                size="sm"
+                variant="outline"
+                onClick={() =>
+                  edit({
+                    contra_account_id: recognised.account_id!,
+                    ...(recognised.kind !== 'transfer' && { contact_id: recognised.contact_id }),
+                  })
+                }
+              >
+                Use it
+              </Button>
+            }
+          >
+            <RecognisedText recognised={recognised} amount={line.amount} />
+          </Notice>
         )}
         {suggestion && suggested && canEdit && (
           <Notice
@@ -284,7 +303,7 @@ export function TransactionDetailDialog({
             </section>
           )
         )}
-        {failure && <Notice tone="destructive">{failure}</Notice>}
+        <PostingFailure error={failure} onKeepCredit={saveAndPost(true)} />
       </DialogBody>
       <DialogFooter className="flex-wrap">
         <div className="-ml-2 mr-auto flex items-center">
@@ -348,7 +367,7 @@ export function TransactionDetailDialog({
               <Button>Save and post</Button>
             </DisabledWithTooltip>
           ) : (
-            <Button busy={busy === 'post'} onClick={saveAndPost}>
+            <Button busy={busy === 'post'} onClick={saveAndPost()}>
               {isChanged ? 'Save and post' : 'Post'}
             </Button>
           ))}

@@ -17,6 +17,9 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import { type BankLine, bankLinePage, type LineFilter, linesPerPage } from './bankLines.ts'
 import { PendingRow, rowClass, rowHeight, TransactionRow } from './TransactionRow.tsx'
 
+/** Rows that are drawn beyond either end of the view. */
+const overscan = 8
+
 interface TransactionListProps {
   companyId: string | null
   filter: LineFilter
@@ -51,14 +54,26 @@ export function TransactionList({
     count,
     getScrollElement: () => scroller,
     estimateSize: () => rowHeight,
-    overscan: 8,
+    overscan,
   })
   const items = virtualizer.getVirtualItems()
-  const pages = [...new Set(items.map(({ index }) => Math.floor(index / linesPerPage)))]
+  // A row that leaves at one end comes back at the other with another line: new ones cost a frame each.
+  const height = virtualizer.scrollRect?.height ?? 0
+  const slots = Math.ceil(height / rowHeight) + 2 * overscan + 2
+  // Those in view and just beyond. Who races past thousands of lines asks for none of them.
+  const pageOf = (index: number) =>
+    Math.floor(Math.min(Math.max(index, 0), Math.max(count - 1, 0)) / linesPerPage)
+  const [top, end] = [pageOf((items[0]?.index ?? 0) - 20), pageOf((items.at(-1)?.index ?? 0) + 20)]
+  const pages = Array.from({ length: end - top + 1 }, (_, i) => top + i)
+  const [settled, setSettled] = useState([0, 0])
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled([top, end]), 80)
+    return () => clearTimeout(timer)
+  }, [top, end])
   const read = useQueries({
     queries: pages.map((page) => ({
       ...bankLinePage(companyId, filter, page),
-      placeholderData: keepPreviousData,
+      enabled: companyId !== null && page >= settled[0]! && page <= settled[1]!,
     })),
   })
   const lineAt = (index: number): BankLine | undefined => {
@@ -198,10 +213,10 @@ export function TransactionList({
                 Array.from({ length: 8 }, (_, i) => <PendingRow key={i} index={i} />)}
               {items.map(({ index }) => {
                 const line = lineAt(index)
-                if (!line) return <PendingRow key={index} index={index} />
+                if (!line) return <PendingRow key={index % slots} index={index} />
                 return (
                   <TransactionRow
-                    key={line.id}
+                    key={index % slots}
                     index={index}
                     line={line}
                     accountName={

@@ -13,7 +13,7 @@ export const rowClass =
   'grid grid-cols-[2.25rem_1.25rem_6.25rem_minmax(0,1fr)_7.5rem_1.75rem] items-center gap-x-2 px-2 group-data-wide/lines:grid-cols-[2.25rem_1.25rem_6.5rem_minmax(0,1fr)_4rem_8.5rem_8.5rem_1.75rem]'
 
 /** Rows stand where they belong, whichever of the others are drawn. */
-const rowPlace = 'absolute inset-x-0 top-0'
+const rowPlace = 'absolute inset-x-0 top-0 contain-strict'
 const placeOf = (index: number) => ({
   height: rowHeight,
   transform: `translateY(${index * rowHeight}px)`,

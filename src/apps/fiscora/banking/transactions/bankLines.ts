@@ -62,7 +62,7 @@ export const bankLinePage = (companyId: string | null, filter: LineFilter, page:
   })
 
 /** As many lines as can be changed together. */
-export const mostSelected = 1000
+const mostSelected = 1000
 
 export async function readSelectable(companyId: string, filter: LineFilter): Promise<BankLine[]> {
   const rows: BankLine[] = []

@@ -1,7 +1,7 @@
 import { supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
-import { queryClient } from '#core/data/queries.ts'
+import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import {
   type BankTransactionInput,
@@ -164,10 +164,11 @@ async function draftsOf(companyId: string) {
   }
 }
 
-export const postTransaction = (companyId: string, txn: PostableLine) =>
+/** With `keepsCredit`, what a contact paid beyond all that is open stays as their credit. */
+export const postTransaction = (companyId: string, txn: PostableLine, keepsCredit = false) =>
   changeDocuments(async () => {
     const { lines, description, reference, notes } = (await draftsOf(companyId))(txn)
-    return callDatabase('ledgra_post_bank_txn', {
+    return callDatabase(keepsCredit ? 'ledgra_post_bank_txn_with_credit' : 'ledgra_post_bank_txn', {
       p_txn_id: txn.id,
       p_lines: lines,
       p_description: description,
@@ -203,6 +204,29 @@ export async function bulkPostTransactions(
   })
   return [...posted, ...failed]
 }
+
+/** What a line seems to be: money between two banks, or a contact's payment of open invoices or bills. */
+export type RecognisedLine = { account_id: string | null; name: string } & (
+  | { kind: 'transfer' }
+  | {
+      kind: 'invoice' | 'bill'
+      contact_id: string
+      /** Those that it would pay first stand first. */
+      numbers: string[]
+      amounts: number[]
+    }
+)
+
+export const recognisedLine = (id: string, isOpen: boolean) =>
+  tableQuery({
+    key: ['fiscora-bank-txns', 'recognised', id],
+    tables: ['ledgra_bank_transactions', 'ledgra_invoices', 'ledgra_bills', 'ledgra_contacts'],
+    enabled: isOpen,
+    read: async () =>
+      (await callDatabase('ledgra_recognise_bank_line', {
+        p_txn_id: id,
+      })) as unknown as RecognisedLine | null,
+  })
 
 /** Takes back what was done with a line: its entry and payments, its transfer, or its match. */
 export const takeBackTransaction = (id: string) =>

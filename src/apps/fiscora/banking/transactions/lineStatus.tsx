@@ -1,7 +1,7 @@
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import type { BankTransactionStatus } from '#lib/banking/bankTransactions.ts'
 
-export const lineStatuses: Record<
+const lineStatuses: Record<
   BankTransactionStatus,
   { label: string; tone: Tone; description: string }
 > = {

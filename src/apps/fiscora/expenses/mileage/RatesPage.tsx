@@ -45,7 +45,7 @@ export default function RatesPage() {
           <EmptyState
             icon={Gauge}
             title="No rates yet — add one to start logging trips."
-            {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       >

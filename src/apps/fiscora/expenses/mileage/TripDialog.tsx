@@ -17,6 +17,7 @@ import {
   pickMileageRate,
   validateMileageTrip,
 } from '#lib/expenses/mileage.ts'
+import { formErrors } from '#lib/fieldIssues.ts'
 import { numberText, toNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useProjects } from '../../projects/projects.ts'
@@ -58,7 +59,7 @@ export function TripDialog({ trip, mileage, onClose }: TripDialogProps) {
   const save = async () => {
     const serious = issues.filter(({ code }) => code !== 'implausible_distance')
     if (serious.length > 0 || !rate || !day) {
-      return Object.fromEntries(serious.map(({ field, message }) => [field, message]))
+      return formErrors(serious)
     }
     const { id } = trip ?? {}
     await mileage.saveTrip(
@@ -90,7 +91,7 @@ export function TripDialog({ trip, mileage, onClose }: TripDialogProps) {
       <Field label="To">
         <Input value={destination} onValueChange={setDestination} />
       </Field>
-      <div className="flex gap-2">
+      <div className="flex gap-2 max-sm:col-span-full">
         <Field label="Distance" name="distance" className="flex-1">
           <NumericInput value={distance} step="0.01" onChange={setDistance} />
         </Field>
@@ -106,7 +107,7 @@ export function TripDialog({ trip, mileage, onClose }: TripDialogProps) {
           />
         </Field>
       </div>
-      <Field label="Date" name="trip_date">
+      <Field label="Date" name="trip_date" className="max-sm:col-span-full">
         <DatePicker value={day} onValueChange={setDay} />
       </Field>
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the checkbox inside is the control */}

@@ -1,30 +1,32 @@
 import { ArrowRight, Pencil, Route, Send, Trash2 } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { usePeople } from '#core/talk/usePeople.ts'
-import { Badge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { distanceUnit } from '#lib/expenses/mileage.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { NoRows } from '../../kit/NoRows.tsx'
+import { TripCards } from './TripCards.tsx'
 import { TripDialog } from './TripDialog.tsx'
+import { TripStatus } from './TripStatus.tsx'
 import { type Trip, useMileage } from './useMileage.ts'
 
 export default function TripsPage() {
   const { open } = useFrame()
   const { user } = useAuth()
   const formats = useFinanceFormats()
+  const isPhone = useMediaQuery('(max-width: 640px)')
   const canLog = useMay('expenses.edit')
   const seesAll = useMay('purchases.view')
-  const isWide = useMediaQuery('(min-width: 1200px)')
   const mileage = useMileage()
   const { rates, trips } = mileage
   const [search, setSearch] = useState('')
@@ -45,20 +47,17 @@ export default function TripsPage() {
   }
   useCommands([add])
 
-  const columns = useMemo<Column<Trip>[]>(() => {
-    const currencyOf = ({ rate_id }: Trip) =>
-      rates.rows.find(({ id }) => id === rate_id)?.currency ?? formats.currency
-    return [
-      {
-        id: 'date',
-        header: 'Date',
-        width: 104,
-        sort: ({ trip_date }) => trip_date,
-        cell: ({ trip_date }) => formats.day(trip_date),
-      },
+  const currencyOf = useCallback(
+    ({ rate_id }: Trip) =>
+      rates.rows.find(({ id }) => id === rate_id)?.currency ?? formats.currency,
+    [rates.rows, formats],
+  )
+  const columns = useMemo<Column<Trip>[]>(
+    () => [
       {
         id: 'route',
         header: 'Route',
+        minWidth: 180,
         sort: ({ origin }) => origin,
         cell: ({ origin, destination }) => (
           <span className="flex items-center gap-1.5 font-medium">
@@ -69,10 +68,18 @@ export default function TripsPage() {
         ),
       },
       {
+        id: 'date',
+        header: 'Date',
+        width: 104,
+        spare: 4,
+        sort: ({ trip_date }) => trip_date,
+        cell: ({ trip_date }) => formats.day(trip_date),
+      },
+      {
         id: 'purpose',
         header: 'Purpose',
         width: 150,
-        hidden: !isWide,
+        spare: 1,
         cell: ({ purpose }) => purpose ?? '—',
       },
       ...(seesAll
@@ -81,6 +88,7 @@ export default function TripsPage() {
               id: 'person',
               header: 'Driven by',
               width: 120,
+              spare: 3,
               sort: ({ user_id }: Trip) => personOf(user_id).name,
               cell: ({ user_id }: Trip) => personOf(user_id).name,
             },
@@ -90,6 +98,7 @@ export default function TripsPage() {
         id: 'distance',
         header: 'Distance',
         width: 104,
+        spare: 5,
         align: 'right',
         sort: ({ distance }) => distance,
         cell: ({ distance, unit }) => `${distance.toFixed(2)} ${distanceUnit(unit)}`,
@@ -98,7 +107,7 @@ export default function TripsPage() {
         id: 'rate',
         header: 'Rate',
         width: 104,
-        hidden: !isWide,
+        spare: 2,
         align: 'right',
         cell: ({ rate_per_unit, unit }) => `${rate_per_unit.toFixed(4)}/${distanceUnit(unit)}`,
       },
@@ -113,16 +122,13 @@ export default function TripsPage() {
       {
         id: 'status',
         header: 'Status',
-        width: 96,
+        width: 94,
         sort: ({ status }) => status,
-        cell: ({ status }) => (
-          <Badge tone={status === 'expensed' ? 'success' : 'neutral'}>
-            {status === 'expensed' ? 'Expensed' : 'Logged'}
-          </Badge>
-        ),
+        cell: ({ status }) => <TripStatus status={status} />,
       },
-    ]
-  }, [formats, personOf, rates.rows, seesAll, isWide])
+    ],
+    [formats, personOf, currencyOf, seesAll],
+  )
 
   const rowCommands = (trip: Trip): Command[] => {
     const isOwn = trip.user_id === user?.id
@@ -153,44 +159,58 @@ export default function TripsPage() {
     ]
   }
 
+  const empty = (
+    <NoRows
+      icon={Route}
+      name="trips"
+      isFiltered={search !== ''}
+      description={
+        hasRates
+          ? 'Log what you drive for the company in your own car, and hand it in as an expense.'
+          : 'Trips are paid by distance. The company needs a mileage rate first.'
+      }
+      {...(hasRates
+        ? { command: add }
+        : { actionLabel: 'Mileage rates', onAction: () => open('mileage/rates') })}
+    />
+  )
+
   return (
     <>
       <Toolbar>
-        <SearchField label="Search trips" value={search} onValueChange={setSearch} />
+        <SearchField
+          label="Search trips"
+          value={search}
+          onValueChange={setSearch}
+          className="max-sm:w-0 max-sm:min-w-40 max-sm:flex-1"
+        />
         {canLog && <CommandButton command={add} size="sm" variant="default" className="ml-auto" />}
       </Toolbar>
-      <DataTable
-        label="Trips"
-        columns={columns}
-        rows={shown}
-        query={trips.query}
-        rowId={({ id }) => id}
-        rowCommands={rowCommands}
-        onOpen={(trip) =>
-          trip.expense_id
-            ? open(`expenses/${trip.expense_id}`)
-            : trip.user_id === user?.id && setEdited(trip)
-        }
-        fill
-        empty={
-          search ? (
-            <EmptyState icon={Route} title="No trips like these" />
-          ) : (
-            <EmptyState
-              icon={Route}
-              title="No trips yet"
-              description={
-                hasRates
-                  ? 'Log what you drive for the company in your own car, and hand it in as an expense.'
-                  : 'Trips are paid by distance. The company needs a mileage rate first.'
-              }
-              {...(hasRates
-                ? canLog && { actionLabel: add.label, onAction: add.run }
-                : { actionLabel: 'Mileage rates', onAction: () => open('mileage/rates') })}
-            />
-          )
-        }
-      />
+      {isPhone ? (
+        <QueryView
+          query={{ ...trips.query, data: shown }}
+          failure="Trips could not be loaded."
+          empty={empty}
+        >
+          {(rows) => <TripCards trips={rows} currencyOf={currencyOf} commandsOf={rowCommands} />}
+        </QueryView>
+      ) : (
+        <DataTable
+          label="Trips"
+          columns={columns}
+          rows={shown}
+          query={trips.query}
+          rowId={({ id }) => id}
+          rowCommands={rowCommands}
+          onOpen={(trip) =>
+            trip.expense_id
+              ? open(`expenses/${trip.expense_id}`)
+              : trip.user_id === user?.id && setEdited(trip)
+          }
+          fill
+          empty={empty}
+        />
+      )}
       {edited && (
         <TripDialog
           {...(edited !== true && { trip: edited })}

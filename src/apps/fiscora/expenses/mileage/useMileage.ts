@@ -125,7 +125,7 @@ export function useMileage() {
       },
       rate,
     )
-    await createExpense(expense, trip.id)
+    await createExpense(expense, { tripId: trip.id })
   }
 
   const deleteTrip = async (trip: Trip) => {

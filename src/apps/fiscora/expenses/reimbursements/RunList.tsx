@@ -1,16 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus, WalletCards } from 'lucide-react'
-import { CommandButton } from '#core/ui/CommandControls.tsx'
-import { type Command, useCommands } from '#core/ui/commands.ts'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
-import { Toolbar } from '#core/ui/Page.tsx'
-import { QueryView } from '#core/ui/QueryView.tsx'
 import { exactSum } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { RunCards } from '../../trade/runs/RunCards.tsx'
 import { ReimbursementRunCard } from './ReimbursementRunCard.tsx'
 import { owedExpenses, useReimbursementRuns } from './useReimbursementRuns.ts'
 
@@ -29,15 +25,6 @@ export function RunList({ onOpen }: { onOpen: (id: string) => void }) {
       currency,
     ),
   )
-  const add: Command = {
-    id: 'reimbursement.add',
-    label: 'New run',
-    icon: Plus,
-    shortcut: 'n',
-    available: canEdit,
-    run: () => onOpen('new'),
-  }
-  useCommands([add])
   return (
     <>
       {(owed.length > 0 || stats.total > 0) && (
@@ -52,32 +39,22 @@ export function RunList({ onOpen }: { onOpen: (id: string) => void }) {
           <Figure label="Processed" value={stats.processed} />
         </FigureRow>
       )}
-      <Toolbar>
-        <p className="text-muted-foreground">Pays people back what they spent on their own card.</p>
-        {canEdit && <CommandButton command={add} size="sm" variant="default" className="ml-auto" />}
-      </Toolbar>
-      <QueryView
+      <RunCards
         query={query}
-        failure="The reimbursement runs could not be loaded."
-        empty={
-          <EmptyState
-            icon={WalletCards}
-            title="No reimbursement runs yet"
-            description="Gather approved expenses, and pay everyone back at once."
-            {...(canEdit && { actionLabel: add.label, onAction: add.run })}
-          />
-        }
-      >
-        {(runs) => (
-          <ul className="grid gap-2">
-            {runs.map((run) => (
-              <li key={run.id}>
-                <ReimbursementRunCard run={run} onOpen={() => onOpen(run.id)} />
-              </li>
-            ))}
-          </ul>
-        )}
-      </QueryView>
+        name="reimbursement runs"
+        icon={WalletCards}
+        intro="Pays people back what they spent on their own card."
+        description="Gather approved expenses, and pay everyone back at once."
+        add={{
+          id: 'reimbursement.add',
+          label: 'New run',
+          icon: Plus,
+          shortcut: 'n',
+          available: canEdit,
+          run: () => onOpen('new'),
+        }}
+        card={(run) => <ReimbursementRunCard run={run} onOpen={() => onOpen(run.id)} />}
+      />
     </>
   )
 }

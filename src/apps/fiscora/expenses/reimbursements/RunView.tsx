@@ -1,42 +1,34 @@
-import {
-  ArrowLeft,
-  Check,
-  CreditCard,
-  FileDown,
-  Pencil,
-  RotateCcw,
-  Trash2,
-  Undo2,
-  X,
-} from 'lucide-react'
+import { Check, CreditCard, FileDown, Pencil, RotateCcw, Trash2, Undo2, X } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
-import { Field } from '#core/ui/Field.tsx'
-import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import { Select } from '#core/ui/Select.tsx'
 import {
   buildReimbursementPosting,
   buildRemittanceCsv,
   groupReimbursementsByEmployee,
+  linesForBank,
   type RunAction,
   reimbursementRunActionTexts,
 } from '#lib/expenses/reimbursements.ts'
 import { plural } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { type Fact, Facts } from '../../kit/Facts.tsx'
+import { RecordHead } from '../../kit/RecordHead.tsx'
+import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { ApprovalPanel } from '../../purchases/approvals/ApprovalPanel.tsx'
-import { bankAccounts } from '../../trade/choices.ts'
+import { usePayingBanks } from '../../trade/PayFromSelect.tsx'
+import { PayFromDialog } from '../../trade/runs/PayFromDialog.tsx'
+import { RunGroup } from '../../trade/runs/RunGroup.tsx'
+import { RunStatus } from '../../trade/runs/RunStatus.tsx'
 import { PayoutAccountDialog, payoutAccounts } from '../PayoutAccountDialog.tsx'
 import { PostingPreview, useExpenseAccounts } from '../PostingPreview.tsx'
-import { RunStatus } from './RunStatus.tsx'
 import {
   deleteRun,
   markExported,
@@ -56,14 +48,16 @@ interface RunViewProps {
 export function RunView({ run, onOpen }: RunViewProps) {
   const formats = useFinanceFormats()
   const canEdit = useMay('purchases.edit')
-  const canApprove = useMay('purchases.approve')
+  // Nobody approves a run of their own, unless an administrator is alone in the company.
+  const isAdmin = useMay('admin')
+  const { user } = useAuth()
+  const canApprove = useMay('purchases.approve') && (isAdmin || run.created_by !== user?.id)
   const canPost = useMay('purchases.post')
   const seesLedger = useMay('accounting.view')
-  const banks = bankAccounts.useList(run.company_id).rows.filter(({ is_active }) => is_active)
+  const banks = usePayingBanks(run.company_id)
   const details = payoutAccounts.useList(canPost ? run.company_id : null)
   const { reimbursements } = useExpenseAccounts()
   const [isChoosing, setIsChoosing] = useState(false)
-  const [chosen, setChosen] = useState<string>()
   const [asked, setAsked] = useState<{ id: string; name: string }>()
 
   const { id, status, currency, lines, payment_method, journal_entry_id } = run
@@ -74,7 +68,9 @@ export function RunView({ run, onOpen }: RunViewProps) {
     display_name: line.employee_name,
     email: line.employee_email,
   }))
-  const groups = groupReimbursementsByEmployee(lines, people)
+  const groupsOf = (some: readonly (typeof lines)[number][]) =>
+    groupReimbursementsByEmployee(some, people, currency)
+  const groups = groupsOf(lines)
   const open = lines.filter(({ reimbursed_at }) => !reimbursed_at)
   const accountOf = (userId: string) => details.rows.find((each) => each.user_id === userId)
   const isTransfer = payment_method === 'bank_transfer'
@@ -82,12 +78,12 @@ export function RunView({ run, onOpen }: RunViewProps) {
     isTransfer && canPost && details.query.data && status !== 'cancelled'
       ? groups.filter(({ employee_user_id }) => !accountOf(employee_user_id))
       : []
-  const bank = chosen ?? banks[0]?.id
   const posting = buildReimbursementPosting({
     payableAccountId: reimbursements?.id,
     bankAccountId: run.bank?.account_id,
-    groups: groupReimbursementsByEmployee(open, people),
+    groups: groupsOf(open),
     runNumber: number,
+    currency,
   })
 
   const ask = async (action: RunAction, act: () => unknown) => {
@@ -102,13 +98,15 @@ export function RunView({ run, onOpen }: RunViewProps) {
     })
     if (agreed) await act()
   }
+  const isPaid = status === 'processed' || status === 'partially_failed'
+  const told = linesForBank(lines, isPaid)
   const exportFile = async () => {
     const text = buildRemittanceCsv({
       runNumber: number,
       paymentDate: run.payment_date,
       currency,
       paymentMethod: payment_method,
-      payments: groups.map(({ employee_user_id, employee_name, total }) => ({
+      payments: groupsOf(told).map(({ employee_user_id, employee_name, total }) => ({
         name: employee_name,
         email: people.find(({ user_id }) => user_id === employee_user_id)?.email ?? null,
         amount: total,
@@ -116,7 +114,10 @@ export function RunView({ run, onOpen }: RunViewProps) {
       })),
     })
     saveTextFile(`${number}-remittance.csv`, text)
-    await markExported(id)
+    await markExported(
+      id,
+      told.map((line) => line.id),
+    )
   }
   const pay = (action: 'process' | 'retry') =>
     run.bank_account_id ? ask(action, () => processRun(id)) : setIsChoosing(true)
@@ -124,7 +125,6 @@ export function RunView({ run, onOpen }: RunViewProps) {
   const isDraft = status === 'draft'
   const isApproved = status === 'approved'
   const hasFailed = status === 'partially_failed'
-  const isPaid = status === 'processed' || hasFailed
   const commands: Command[] = [
     {
       id: 'run.delete',
@@ -167,7 +167,7 @@ export function RunView({ run, onOpen }: RunViewProps) {
     },
     {
       id: 'run.export',
-      label: 'Bank file',
+      label: told.some(({ exported_at }) => exported_at) ? 'Bank file again' : 'Bank file',
       icon: FileDown,
       available: canPost && (isApproved || isPaid) && missing.length === 0,
       run: () => ask('export', exportFile),
@@ -195,39 +195,24 @@ export function RunView({ run, onOpen }: RunViewProps) {
     },
   ]
   const shown = commands.filter(({ available }) => available)
-  const facts = [
+  const facts: Fact[] = [
     ['Payment date', formats.day(run.payment_date)],
     ['Method', methodLabel(payment_method)],
     ['Paid from', run.bank?.account_name],
     ['Total', money(run.total_amount)],
     ['Paid on', run.processed_at && formats.moment(run.processed_at)],
-    [
-      'Ledger',
-      journal_entry_id && seesLedger && (
-        <Link to={entryAddress(journal_entry_id)} className="text-primary hover:underline">
-          Journal entry
-        </Link>
-      ),
-    ],
-  ] as const
+    ['Ledger', journal_entry_id && seesLedger && <PostedEntryLink id={journal_entry_id} />],
+  ]
 
   return (
     <div className="flex flex-col gap-4">
-      <div className="flex shrink-0 flex-wrap items-center gap-2">
-        <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onOpen()} />
-        <h2 className="truncate font-semibold text-lg">{number}</h2>
-        <RunStatus status={status} />
-        <div className="ml-auto flex flex-wrap justify-end gap-2">
-          {shown.map((command, index) => (
-            <CommandButton
-              key={command.id}
-              command={command}
-              size="sm"
-              variant={index === shown.length - 1 && index > 0 ? 'default' : 'ghost'}
-            />
-          ))}
-        </div>
-      </div>
+      <RecordHead
+        title={number}
+        status={<RunStatus status={status} />}
+        onBack={() => onOpen()}
+        commands={shown}
+        hasNext={shown.length > 1}
+      />
       {missing.length > 0 && (
         <Notice
           tone="warning"
@@ -248,79 +233,58 @@ export function RunView({ run, onOpen }: RunViewProps) {
           </div>
         </Notice>
       )}
-      <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-3 [&_dt]:text-muted-foreground [&_dt]:text-xs">
-        {facts.map(
-          ([label, value]) =>
-            value && (
-              <div key={label}>
-                <dt>{label}</dt>
-                <dd>{value}</dd>
-              </div>
-            ),
-        )}
-      </dl>
+      <Facts facts={facts} />
       {isDraft && <ApprovalPanel documentId={id} number={number} />}
       {groups.map(({ employee_user_id, employee_name, total, expense_count }) => (
-        <section key={employee_user_id} className="shrink-0 rounded-lg border bg-card">
-          <header className="flex h-10 items-center gap-3 border-b px-3">
-            <h3 className="min-w-0 truncate font-semibold">{employee_name}</h3>
-            <span className="flex-1 text-muted-foreground">{plural(expense_count, 'expense')}</span>
-            <span className="font-semibold tabular-nums">{money(total)}</span>
-          </header>
-          <ul className="divide-y">
-            {lines
-              .filter((line) => (line.employee_user_id ?? 'Unassigned') === employee_user_id)
-              .map((line) => (
-                <li key={line.id} className="flex min-h-9 items-center gap-4 px-3 py-1">
-                  <span className="w-28 shrink-0 text-muted-foreground">
-                    {formats.day(line.expense_date)}
-                  </span>
-                  <span className="min-w-0 flex-1">
-                    <Link
-                      to={`/fiscora/expenses/${line.expense_id}`}
-                      className="block truncate text-primary hover:underline"
-                    >
-                      {line.expense_description}
-                    </Link>
-                    {line.failed_reason && !line.reimbursed_at && (
-                      <span className="block text-destructive text-xs">{line.failed_reason}</span>
-                    )}
-                  </span>
-                  {canEdit && !line.reimbursed_at && (isDraft || hasFailed) && (
-                    <IconButton
-                      icon={X}
-                      size="icon-sm"
-                      label={`Take ${line.expense_description} out of the run`}
-                      onClick={() => removeRunLine(line.id)}
-                    />
-                  )}
-                  <span className="tabular-nums">{money(line.amount)}</span>
-                </li>
-              ))}
-          </ul>
-        </section>
+        <RunGroup
+          key={employee_user_id}
+          title={employee_name}
+          count={plural(expense_count, 'expense')}
+          total={money(total)}
+          lines={lines.filter(
+            (line) => (line.employee_user_id ?? 'Unassigned') === employee_user_id,
+          )}
+          line={(line) => (
+            <>
+              <span className="w-28 shrink-0 text-muted-foreground">
+                {formats.day(line.expense_date)}
+              </span>
+              <span className="min-w-0 flex-1">
+                <Link
+                  to={`/fiscora/expenses/${line.expense_id}`}
+                  className="block truncate text-primary hover:underline"
+                >
+                  {line.expense_description}
+                </Link>
+                {line.failed_reason && !line.reimbursed_at && (
+                  <span className="block text-destructive text-xs">{line.failed_reason}</span>
+                )}
+              </span>
+              {canEdit && !line.reimbursed_at && (isDraft || hasFailed) && (
+                <IconButton
+                  icon={X}
+                  size="icon-sm"
+                  label={`Take ${line.expense_description} out of the run`}
+                  onClick={() => removeRunLine(line.id)}
+                />
+              )}
+              <span className="tabular-nums">{money(line.amount)}</span>
+            </>
+          )}
+        />
       ))}
       {(isApproved || hasFailed) && (
         <PostingPreview title="What paying posts" lines={posting.lines} currency={currency} />
       )}
       {isChoosing && (
-        <FormDialog
-          title={`Pay ${money(run.total_amount)}`}
+        <PayFromDialog
+          run={run}
+          banks={banks}
+          label="The account that the money comes from"
           submitLabel="Process payout"
-          size="sm"
-          canSubmit={bank !== undefined}
-          onSubmit={async () => void (await processRun(id, bank))}
+          onPay={(bank) => processRun(id, bank)}
           onClose={() => setIsChoosing(false)}
-        >
-          <Field label="The account that the money comes from">
-            <Select
-              value={bank ?? null}
-              placeholder="No bank account yet"
-              options={banks.map(({ id: value, account_name }) => ({ value, label: account_name }))}
-              onValueChange={setChosen}
-            />
-          </Field>
-        </FormDialog>
+        />
       )}
       {asked && (
         <PayoutAccountDialog

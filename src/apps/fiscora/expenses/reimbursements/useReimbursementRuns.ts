@@ -178,8 +178,11 @@ export const deleteRun = (id: string) =>
     'Reimbursement run deleted',
   )
 
-export const markExported = (id: string) =>
-  changeExpenses(() => callDatabase('ledgra_note_reimbursement_exported', { p_id: id }))
+/** Notes that the bank was told of these lines. */
+export const markExported = (id: string, lineIds: string[]) =>
+  changeExpenses(() =>
+    callDatabase('ledgra_note_reimbursement_exported', { p_id: id, p_line_ids: lineIds }),
+  )
 
 export const removeRunLine = (id: string) =>
   changeExpenses(

@@ -1,33 +1,18 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
-import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
-
-interface ReviewerProfile {
-  user_id: string
-  display_name: string | null
-  email: string | null
-  avatar_url: string | null
-}
+import { readPeople } from '#core/talk/usePeople.ts'
 
 /** The names of users for the finance screens. */
 export function useReviewerProfiles(ids: readonly (string | null | undefined)[]) {
   const wanted = [...new Set(ids.filter((id): id is string => Boolean(id)))].sort()
   const { data, isLoading } = useQuery(
-    tableQuery<ReviewerProfile[]>({
+    tableQuery({
       key: ['fiscora-reviewer-profiles', wanted.join(',')],
       tables: ['profiles'],
       enabled: wanted.length > 0,
       staleTime: 300_000,
-      read: async (signal) =>
-        dataOf(
-          await supabase
-            .from('profiles')
-            .select('user_id, display_name, email, avatar_url')
-            .in('user_id', wanted)
-            .abortSignal(signal),
-        ) ?? [],
+      read: (signal) => readPeople(wanted, signal),
     }),
   )
   return useMemo(() => {

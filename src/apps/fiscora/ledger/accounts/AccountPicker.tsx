@@ -61,11 +61,16 @@ export function AccountPicker({
   const [isOpen, setIsOpen] = useState(false)
   const marked = useRef<PickedAccount | undefined>(undefined)
 
+  // Until the accounts are there the list knows none, and would take the chosen one for cleared.
+  const isReady = accounts.length > 0
   return (
     <Combobox.Root
+      key={String(isReady)}
       items={accounts}
       value={chosen}
-      onValueChange={(account: PickedAccount | null) => onValueChange(account?.id ?? null)}
+      onValueChange={(account: PickedAccount | null) =>
+        isReady && onValueChange(account?.id ?? null)
+      }
       itemToStringLabel={nameOf}
       isItemEqualToValue={(a: PickedAccount, b: PickedAccount) => a.id === b.id}
       open={isOpen}

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { ArrowLeft, Plus, Trash2 } from 'lucide-react'
+import { Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -7,7 +7,6 @@ import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
@@ -21,8 +20,9 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { findExchangeRate } from '../../currencies/exchangeRates.ts'
 import { useTags } from '../../dimensions/useTags.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
 import { useLeaveGuard, useSettingsDirty } from '../../kit/leaving.ts'
+import { RecordHead } from '../../kit/RecordHead.tsx'
+import { shownFailure } from '../../kit/shownFailure.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { useDirtySnapshot } from '../../kit/useDirtySnapshot.ts'
 import { TemplateMenu } from '../../recurring/TemplateMenu.tsx'
@@ -155,7 +155,7 @@ function Editor({
       lastEntry = { typedOn: dayOf(new Date()), date: head.date }
       finish()
     } catch (error) {
-      setMistakes([friendlyErrorMessage(error)])
+      setMistakes([shownFailure(error)])
     }
   }
 
@@ -187,22 +187,22 @@ function Editor({
 
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-4">
-      <div className="flex shrink-0 items-center gap-2">
-        <IconButton icon={ArrowLeft} label="Back to the entries" onClick={onClose} />
-        <h2 className="font-semibold text-lg">{entry ? 'Draft entry' : 'New entry'}</h2>
-        <div className="ml-auto flex gap-2">
-          {entry && <CommandButton command={remove} variant="ghost" size="sm" />}
-          <TemplateMenu
-            draft={{ description: head.description, lines: filled }}
-            onPick={({ description, lines: kept }) => {
-              if (!head.description.trim()) set({ description })
-              setLines((now) => [...now.filter((line) => !isBlank(line)), ...kept])
-            }}
-          />
-          <CommandButton command={keep} size="sm" />
-          {canPost && <CommandButton command={post} size="sm" variant="default" />}
-        </div>
-      </div>
+      <RecordHead
+        title={entry ? 'Draft entry' : 'New entry'}
+        back="Back to the entries"
+        onBack={onClose}
+      >
+        {entry && <CommandButton command={remove} variant="ghost" size="sm" />}
+        <TemplateMenu
+          draft={{ description: head.description, lines: filled }}
+          onPick={({ description, lines: kept }) => {
+            if (!head.description.trim()) set({ description })
+            setLines((now) => [...now.filter((line) => !isBlank(line)), ...kept])
+          }}
+        />
+        <CommandButton command={keep} size="sm" />
+        {canPost && <CommandButton command={post} size="sm" variant="default" />}
+      </RecordHead>
 
       <div className="grid shrink-0 grid-cols-[9.5rem_minmax(0,1fr)_10rem_7rem] gap-3">
         <Field label="Date">

@@ -5,13 +5,13 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { NoRows } from '../../kit/NoRows.tsx'
 import { EntryDialog } from './EntryDialog.tsx'
 import { EntryEditor } from './EntryEditor.tsx'
 import { EntryStatus } from './EntryStatus.tsx'
@@ -152,21 +152,14 @@ export default function JournalEntries() {
         onOpen={(entry) => open(entry.id)}
         fill
         empty={
-          isFiltered ? (
-            <EmptyState
-              icon={FileSpreadsheet}
-              title="No entries like these"
-              actionLabel="Show all"
-              onAction={() => setFilter(everything)}
-            />
-          ) : (
-            <EmptyState
-              icon={FileSpreadsheet}
-              title="No journal entries yet"
-              description="Everything that is posted, by hand or by a document, is listed here."
-              {...(canEdit && { actionLabel: 'New entry', onAction: add.run })}
-            />
-          )
+          <NoRows
+            icon={FileSpreadsheet}
+            name="journal entries"
+            isFiltered={isFiltered}
+            onShowAll={() => setFilter(everything)}
+            description="Everything that is posted, by hand or by a document, is listed here."
+            {...(canEdit && { actionLabel: 'New entry', onAction: add.run })}
+          />
         }
       />
       {query.data?.length === listedEntries && (

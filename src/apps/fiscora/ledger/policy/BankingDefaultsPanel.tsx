@@ -186,7 +186,7 @@ export default function BankingDefaultsPanel() {
       </Tabs>
       {tab === 'rules' && (
         <Notice className="mt-4">
-          Nothing applies these yet. Bank lines follow the rules under Bank Rules.
+          These suggest an account for lines of a statement that no rule under Bank Rules takes.
         </Notice>
       )}
       <SettingsSave

@@ -22,6 +22,7 @@ import { plural } from '#lib/text.ts'
 import { saveCompanySettings } from '../../frame/companies.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
+import { PayFromSelect, usualBank } from '../../trade/PayFromSelect.tsx'
 import { usePayrollEmployees } from '../people/employees.ts'
 import type { WholePayRun } from '../runs/payRuns.ts'
 import { exportPayrollBankFile } from './exportPayrollBankFile.ts'
@@ -51,9 +52,7 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
   const [payDay, setPayDay] = useState<string | null>(run.payment_date)
   const establishment = typedId ?? stored
   const bank =
-    banks.find(({ id }) => id === (chosen ?? run.bank_account_id)) ??
-    banks.find(({ currency }) => currency === run.currency) ??
-    banks[0]
+    banks.find(({ id }) => id === (chosen ?? run.bank_account_id)) ?? usualBank(banks, run.currency)
 
   const payer: BankFileCompany = {
     company_name: company?.name ?? 'Company',
@@ -109,12 +108,7 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
         <Select options={formats} value={format} onValueChange={setFormat} />
       </Field>
       <Field label="Pay from">
-        <Select
-          value={bank?.id ?? null}
-          placeholder="No bank account yet"
-          options={banks.map(({ id, account_name }) => ({ value: id, label: account_name }))}
-          onValueChange={setChosen}
-        />
+        <PayFromSelect banks={banks} value={bank?.id} onValueChange={setChosen} />
       </Field>
       <Field
         label="Pay day"

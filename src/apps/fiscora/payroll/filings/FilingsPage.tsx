@@ -140,7 +140,7 @@ export default function FilingsPage() {
             icon={ReceiptText}
             title="No filings yet"
             description="Keep each report with its amount, its day and its reference."
-            {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />

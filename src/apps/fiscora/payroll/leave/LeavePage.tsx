@@ -137,7 +137,7 @@ export default function LeavePage() {
               icon={CalendarOff}
               title="No leave recorded yet"
               description="Leave without pay is taken off the pay run of its month."
-              {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+              command={add}
             />
           )
         }

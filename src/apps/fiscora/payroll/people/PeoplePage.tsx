@@ -167,7 +167,7 @@ export default function PeoplePage() {
               icon={IdCard}
               title="No employees yet"
               description="People from Crewden show here by themselves. Add everyone else whom you pay."
-              {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+              command={add}
             />
           )
         }

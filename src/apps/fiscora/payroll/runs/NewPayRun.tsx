@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { ArrowLeft, Users } from 'lucide-react'
+import { Users } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -8,7 +8,6 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
@@ -24,6 +23,7 @@ import { taxTableNotes } from '#lib/payroll/taxTables.ts'
 import { counted, plural } from '#lib/text.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useLeave } from '../leave/leave.ts'
 import { useHomeCountry, usePayrollEmployees } from '../people/employees.ts'
 import { endOfPeriod, planPayRun } from './candidates.ts'
@@ -206,21 +206,17 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
   const failed = sources.find(({ error }) => error)
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-4">
-      <div className="flex shrink-0 items-center gap-2">
-        <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onClose()} />
-        <h2 className="truncate font-semibold text-lg">New pay run</h2>
-        <div className="ml-auto flex items-center gap-4">
-          {included.length > 0 && (
-            <p className="text-muted-foreground">
-              Net pay{' '}
-              <span className="font-semibold text-foreground tabular-nums">
-                {money(total, currency)}
-              </span>
-            </p>
-          )}
-          <CommandButton command={create} size="sm" variant="default" />
-        </div>
-      </div>
+      <RecordHead title="New pay run" onBack={() => onClose()}>
+        {included.length > 0 && (
+          <p className="mr-2 text-muted-foreground">
+            Net pay{' '}
+            <span className="font-semibold text-foreground tabular-nums">
+              {money(total, currency)}
+            </span>
+          </p>
+        )}
+        <CommandButton command={create} size="sm" variant="default" />
+      </RecordHead>
       <div className="grid shrink-0 grid-cols-[repeat(auto-fit,minmax(8.5rem,1fr))] gap-3">
         <Field label="Country">
           <Select options={countries} value={country} onValueChange={setCountry} />

@@ -3,9 +3,9 @@ import type { Row } from '#core/data/client.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
-import { Select } from '#core/ui/Select.tsx'
 import { typedNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { PayFromSelect, usualBank } from '../../trade/PayFromSelect.tsx'
 import { movePayRun, type WholePayRun } from './payRuns.ts'
 import { RateField } from './RateField.tsx'
 
@@ -21,7 +21,7 @@ export function PayDialog({ run, banks, onClose }: PayDialogProps) {
   const [chosen, setChosen] = useState<string>()
   const [day, setDay] = useState<string | null>(run.payment_date)
   const [rate, setRate] = useState('')
-  const bank = chosen ?? banks.find((each) => each.currency === run.currency)?.id ?? banks[0]?.id
+  const bank = chosen ?? usualBank(banks, run.currency)?.id
 
   const pay = async () => {
     if (!bank) return { bank: 'Add a bank account first.' }
@@ -49,12 +49,7 @@ export function PayDialog({ run, banks, onClose }: PayDialogProps) {
       onClose={onClose}
     >
       <Field label="Pay from" name="bank">
-        <Select
-          value={bank ?? null}
-          placeholder="No bank account yet"
-          options={banks.map(({ id, account_name }) => ({ value: id, label: account_name }))}
-          onValueChange={setChosen}
-        />
+        <PayFromSelect banks={banks} value={bank} onValueChange={setChosen} />
       </Field>
       <Field label="Paid on" name="day">
         <DatePicker value={day} onValueChange={setDay} />

@@ -9,7 +9,7 @@ import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { PayRunStatus } from './PayRunStatus.tsx'
+import { RunStatus } from '../../trade/runs/RunStatus.tsx'
 import { type PayRun, payRuns } from './payRuns.ts'
 
 export function PayRunList({ onOpen }: { onOpen: (id: string) => void }) {
@@ -54,7 +54,7 @@ export function PayRunList({ onOpen }: { onOpen: (id: string) => void }) {
         header: 'Status',
         width: 105,
         sort: ({ status }) => status,
-        cell: ({ status }) => <PayRunStatus status={status} />,
+        cell: ({ status }) => <RunStatus status={status} inTable />,
       },
       {
         id: 'net',
@@ -111,7 +111,7 @@ export function PayRunList({ onOpen }: { onOpen: (id: string) => void }) {
             icon={Users}
             title="No pay runs yet"
             description="One holds the payslips of everyone in a country for a month."
-            {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />

@@ -1,5 +1,4 @@
 import {
-  ArrowLeft,
   Check,
   CreditCard,
   FileDown,
@@ -12,14 +11,11 @@ import {
   Users,
 } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
-import { Link } from 'react-router'
 import { Button } from '#core/ui/Button.tsx'
-import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import type { Sort } from '#core/ui/DataHead.tsx'
 import { DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { sortRows } from '#core/ui/sortRows.ts'
@@ -27,9 +23,11 @@ import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
 import { counted, matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
-import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
-import { bankAccounts } from '../../trade/choices.ts'
+import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
+import { usePayingBanks } from '../../trade/PayFromSelect.tsx'
+import { RunStatus } from '../../trade/runs/RunStatus.tsx'
 import { BankFileDialog } from '../files/BankFileDialog.tsx'
 import { BankFileList } from '../files/BankFileList.tsx'
 import { PayslipProgress } from '../files/PayslipProgress.tsx'
@@ -39,7 +37,6 @@ import { usePayrollEmployees } from '../people/employees.ts'
 import { ApproveDialog } from './ApproveDialog.tsx'
 import { notesOn } from './notesOn.ts'
 import { PayDialog } from './PayDialog.tsx'
-import { PayRunStatus } from './PayRunStatus.tsx'
 import { PayslipSheet } from './PayslipSheet.tsx'
 import {
   approvePayRun,
@@ -67,7 +64,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const tables = taxTables.useList(run.company_id)
   const leave = useLeave()
   // Read before a dialog asks for one: a choice that fills itself would count as the user's.
-  const banks = bankAccounts.useList(run.company_id).rows.filter(({ is_active }) => is_active)
+  const banks = usePayingBanks(run.company_id)
   const isKnown = Boolean(query.data && tables.query.data && leave.query.data)
   const canEdit = useMay('payroll.edit')
   const canApprove = useMay('payroll.approve')
@@ -236,23 +233,11 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const facts = [
     run.exchange_rate && `${run.exchange_rate} ${currency} for one ${formats.currency}`,
     run.bank && `Paid from ${run.bank.account_name}`,
-    run.journal_entry_id && (
-      <Link
-        key="entry"
-        to={entryAddress(run.journal_entry_id)}
-        className="text-primary hover:underline"
-      >
-        Journal entry
-      </Link>
-    ),
+    run.journal_entry_id && <PostedEntryLink key="entry" id={run.journal_entry_id} />,
     run.payment_entry_id && (
-      <Link
-        key="payment"
-        to={entryAddress(run.payment_entry_id)}
-        className="text-primary hover:underline"
-      >
+      <PostedEntryLink key="payment" id={run.payment_entry_id}>
         Payment entry
-      </Link>
+      </PostedEntryLink>
     ),
   ].filter(Boolean)
 
@@ -266,21 +251,12 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
 
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-4">
-      <div className="flex shrink-0 flex-wrap items-center gap-2">
-        <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onOpen()} />
-        <h2 className="truncate font-semibold text-lg">{number}</h2>
-        <PayRunStatus status={status} />
-        <div className="ml-auto flex gap-2">
-          {shown.map((command, index) => (
-            <CommandButton
-              key={command.id}
-              command={command}
-              size="sm"
-              variant={index === shown.length - 1 ? 'default' : 'ghost'}
-            />
-          ))}
-        </div>
-      </div>
+      <RecordHead
+        title={number}
+        status={<RunStatus status={status} />}
+        onBack={() => onOpen()}
+        commands={shown}
+      />
       <div className="flex shrink-0 flex-wrap gap-x-4 text-muted-foreground">
         <span>
           {country && payrollCountries[country].name}, {formats.day(run.pay_period_start)} –{' '}

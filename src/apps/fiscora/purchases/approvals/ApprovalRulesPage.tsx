@@ -107,7 +107,7 @@ export default function ApprovalRulesPage() {
             icon={CheckCheck}
             title="No rules yet"
             description="Without one, whoever may post orders and bills does so alone."
-            {...(isAdmin && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />

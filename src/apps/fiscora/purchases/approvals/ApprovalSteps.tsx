@@ -1,7 +1,7 @@
 import { Check, Circle, X } from 'lucide-react'
 import { cn } from '#core/ui/cn.ts'
+import { momentText } from '../../kit/momentText.ts'
 import type { FinanceApprovalRequest } from './approvals.ts'
-import { momentText } from './momentText.ts'
 
 interface ApprovalStepsProps {
   request: FinanceApprovalRequest

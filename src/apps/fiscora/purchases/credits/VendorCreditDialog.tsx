@@ -4,7 +4,7 @@ import { Link } from 'react-router'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { takeBackCredit } from '../../trade/documents.ts'
 import { usesOfVendorCredit, type VendorCredit } from './vendorCredits.ts'
 
@@ -37,14 +37,7 @@ export function VendorCreditDialog({ credit, canPost, onClose }: VendorCreditDia
           ))}
         </dl>
         {credit.reason && <p className="whitespace-pre-line">{credit.reason}</p>}
-        {credit.journal_entry_id && (
-          <Link
-            to={entryAddress(credit.journal_entry_id)}
-            className="w-fit text-primary hover:underline"
-          >
-            Journal entry
-          </Link>
-        )}
+        {credit.journal_entry_id && <PostedEntryLink id={credit.journal_entry_id} />}
         {uses.length > 0 && (
           <ul className="divide-y rounded-lg border">
             {uses.map(({ id, date, amount, bill }) => (

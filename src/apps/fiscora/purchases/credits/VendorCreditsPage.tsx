@@ -4,7 +4,6 @@ import { useMemo, useState } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { matchesSearch } from '#lib/text.ts'
@@ -12,6 +11,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
+import { NoRows } from '../../kit/NoRows.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { ExcelExportButton } from '../../reports/kit/exportButtons.tsx'
 import { exportWorkbook } from '../../reports/kit/exportWorkbook.ts'
@@ -198,21 +198,14 @@ export default function VendorCreditsPage() {
         rowCommands={commandsOf}
         fill
         empty={
-          search ? (
-            <EmptyState
-              icon={FileInput}
-              title="No vendor credits like these"
-              actionLabel="Show all"
-              onAction={() => setSearch('')}
-            />
-          ) : (
-            <EmptyState
-              icon={FileInput}
-              title="No vendor credits yet"
-              description="What a vendor credits you, until it is used on their bills."
-              {...(canPost && { actionLabel: add.label, onAction: add.run })}
-            />
-          )
+          <NoRows
+            icon={FileInput}
+            name="vendor credits"
+            isFiltered={search !== ''}
+            onShowAll={() => setSearch('')}
+            description="What a vendor credits you, until it is used on their bills."
+            command={add}
+          />
         }
       />
       {paperDialog}

@@ -1,9 +1,10 @@
-import { ArrowLeft, Undo2 } from 'lucide-react'
+import { Undo2 } from 'lucide-react'
 import { Link } from 'react-router'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { Facts } from '../../kit/Facts.tsx'
+import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
@@ -40,16 +41,8 @@ export function GoodsReceiptDetail({ receipt, onClose }: GoodsReceiptDetailProps
   ] as const
   return (
     <div className="flex flex-col gap-4">
-      <div className="flex shrink-0 items-center gap-2">
-        <IconButton icon={ArrowLeft} label="Back to the list" onClick={onClose} />
-        <h2 className="truncate font-semibold text-lg">{grn_number}</h2>
-        <ReceiptStatus status={status} />
-        <CommandButton
-          size="sm"
-          variant="ghost"
-          className="ml-auto"
-          command={paperCommand(id, grn_number)}
-        />
+      <RecordHead title={grn_number} status={<ReceiptStatus status={status} />} onBack={onClose}>
+        <CommandButton size="sm" variant="ghost" command={paperCommand(id, grn_number)} />
         {canPost && status === 'posted' && (
           <CommandButton
             size="sm"
@@ -69,18 +62,8 @@ export function GoodsReceiptDetail({ receipt, onClose }: GoodsReceiptDetailProps
             }}
           />
         )}
-      </div>
-      <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-3 [&_dt]:text-muted-foreground [&_dt]:text-xs">
-        {facts.map(
-          ([label, value]) =>
-            value && (
-              <div key={label}>
-                <dt>{label}</dt>
-                <dd>{value}</dd>
-              </div>
-            ),
-        )}
-      </dl>
+      </RecordHead>
+      <Facts facts={facts} />
       <div className="overflow-x-auto rounded-lg border bg-card">
         <table className="w-full [&_td]:px-3 [&_td]:py-2 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
           <thead>

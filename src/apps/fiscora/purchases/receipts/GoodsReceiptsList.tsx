@@ -3,7 +3,6 @@ import { PackageCheck, Warehouse } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -11,6 +10,7 @@ import { matchesSearch } from '#lib/text.ts'
 import { summariseGoodsReceipts } from '#lib/trade/goodsReceipts.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { NoRows } from '../../kit/NoRows.tsx'
 import { type GoodsReceipt, goodsReceipts } from './goodsReceipts.ts'
 import { ReceiptStatus } from './ReceiptStatus.tsx'
 
@@ -142,22 +142,15 @@ export function GoodsReceiptsList() {
         onOpen={({ id }) => open(`goods-receipts/${id}`)}
         fill
         empty={
-          search ? (
-            <EmptyState
-              icon={PackageCheck}
-              title="No goods receipts like these"
-              actionLabel="Show all"
-              onAction={() => setSearch('')}
-            />
-          ) : (
-            <EmptyState
-              icon={PackageCheck}
-              title="No goods receipts yet"
-              description="Open a purchase order when its goods have come, and receive them there."
-              actionLabel="Open purchase orders"
-              onAction={() => open('purchase-orders')}
-            />
-          )
+          <NoRows
+            icon={PackageCheck}
+            name="goods receipts"
+            isFiltered={search !== ''}
+            onShowAll={() => setSearch('')}
+            description="Open a purchase order when its goods have come, and receive them there."
+            actionLabel="Open purchase orders"
+            onAction={() => open('purchase-orders')}
+          />
         }
       />
     </>

@@ -140,7 +140,7 @@ export default function RecurringBillsPage() {
             icon={Repeat}
             title="No recurring bills yet"
             description="Set up a bill once, and it comes again every week, month, quarter or year."
-            {...(canEdit && { actionLabel: add.label, onAction: add.run })}
+            command={add}
           />
         }
       />

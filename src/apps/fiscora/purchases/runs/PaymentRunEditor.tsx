@@ -1,27 +1,26 @@
 import { useQuery } from '@tanstack/react-query'
-import { ArrowLeft, CreditCard } from 'lucide-react'
-import { useState } from 'react'
+import { CreditCard } from 'lucide-react'
+import { useRef, useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { Select } from '#core/ui/Select.tsx'
+import { goToUnreadField } from '#core/ui/unreadField.ts'
 import { bookedDigits } from '#lib/currency.ts'
-import { dayOf } from '#lib/day.ts'
-import { roundTo, sum, toNumber, typedNumber } from '#lib/number.ts'
+import { roundTo, sum, toNumber } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { selectPayableBills, validatePaymentRun } from '#lib/trade/paymentRuns.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { friendlyErrorMessage } from '../../kit/friendlyErrorMessage.ts'
-import { bankAccounts } from '../../trade/choices.ts'
+import { RecordHead } from '../../kit/RecordHead.tsx'
+import { shownFailure } from '../../kit/shownFailure.ts'
+import { RunTermsFields, useRunTerms } from '../../trade/runs/RunTerms.tsx'
 import { paymentMethods, savePaymentRun, unpaidBills } from './paymentRuns.ts'
 
 /** The bills to pay, chosen among those that are due, and from where. */
@@ -30,27 +29,17 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
   const formats = useFinanceFormats()
   const canPost = useMay('purchases.post')
   const query = useQuery(unpaidBills(companyId))
-  const banks = bankAccounts.useList(companyId).rows.filter(({ is_active }) => is_active)
-  const [day, setDay] = useState<string | null>(dayOf(new Date()))
-  const [method, setMethod] = useState('bank_transfer')
-  const [bank, setBank] = useState<string>()
-  const [chosenCurrency, setCurrency] = useState<string>()
-  const [rate, setRate] = useState('')
+  const terms = useRunTerms(companyId, query.data)
+  const { header } = terms
+  const { currency } = header
   const [dueBy, setDueBy] = useState<string | null>(null)
   /** What is paid on each bill; one that isn't here is left out. */
   const [amounts, setAmounts] = useState<Readonly<Record<string, string>>>({})
   const [mistakes, setMistakes] = useState<string[]>([])
 
   const all = query.data ?? []
-  const currencies = [...new Set(all.map(({ currency }) => currency))].sort()
-  const currency =
-    chosenCurrency ??
-    (currencies.includes(formats.currency) ? formats.currency : currencies[0]) ??
-    formats.currency
   const bills = selectPayableBills(all, { runCurrency: currency, dueBy })
-  const isForeign = currency !== formats.currency
   const digits = bookedDigits(currency)
-  const account = bank ?? banks.find((each) => each.currency === currency)?.id ?? banks[0]?.id
   const lines = bills
     .filter(({ id }) => id in amounts)
     .map(({ id }) => ({ bill_id: id, amount: toNumber(amounts[id]) }))
@@ -66,26 +55,22 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
       return next
     })
 
+  const page = useRef<HTMLDivElement>(null)
   const save = async (isPaid: boolean) => {
-    const header = {
-      payment_date: day,
-      currency,
-      payment_method: method,
-      bank_account_id: account ?? null,
-    }
+    if (goToUnreadField(page.current)) return
     const found = validatePaymentRun({ header, lines, bills: all }).map(({ message }) => message)
     setMistakes(found)
     if (found.length > 0 || !companyId) return
     try {
       const run = await savePaymentRun(
         companyId,
-        { ...header, payment_date: day!, exchange_rate: isForeign ? typedNumber(rate) : null },
+        { ...header, payment_date: header.payment_date! },
         lines,
         isPaid,
       )
       onClose(run.id)
     } catch (cause) {
-      setMistakes([friendlyErrorMessage(cause)])
+      setMistakes([shownFailure(cause)])
     }
   }
   const keep: Command = {
@@ -104,52 +89,21 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
   useCommands([keep, pay])
 
   return (
-    <div className="flex min-h-0 flex-1 flex-col gap-4">
-      <div className="flex shrink-0 items-center gap-2">
-        <IconButton icon={ArrowLeft} label="Back to the list" onClick={() => onClose()} />
-        <h2 className="truncate font-semibold text-lg">New payment run</h2>
-        <div className="ml-auto flex gap-2">
-          <CommandButton command={keep} size="sm" />
-          <CommandButton command={pay} size="sm" variant="default" />
-        </div>
-      </div>
-      <div className="grid shrink-0 grid-cols-4 gap-3">
-        <Field label="Payment date">
-          <DatePicker value={day} onValueChange={setDay} />
-        </Field>
-        <Field label="Method">
-          <Select value={method} options={paymentMethods} onValueChange={setMethod} />
-        </Field>
-        <Field label="Pay from">
-          <Select
-            value={account ?? null}
-            placeholder="No bank account yet"
-            disabled={banks.length === 0}
-            options={banks.map(({ id, account_name }) => ({ value: id, label: account_name }))}
-            onValueChange={setBank}
-          />
-        </Field>
+    <div ref={page} className="flex min-h-0 flex-1 flex-col gap-4">
+      <RecordHead title="New payment run" onBack={() => onClose()}>
+        <CommandButton command={keep} size="sm" />
+        <CommandButton command={pay} size="sm" variant="default" />
+      </RecordHead>
+      <RunTermsFields
+        terms={terms}
+        methods={paymentMethods}
+        onCurrencyChange={() => setAmounts({})}
+        className="grid-cols-4"
+      >
         <Field label="Due until" optional help="Overdue bills always show.">
           <DatePicker value={dueBy} onValueChange={setDueBy} />
         </Field>
-        {currencies.length > 1 && (
-          <Field label="Currency">
-            <Select
-              value={currency}
-              options={currencies.map((value) => ({ value, label: value }))}
-              onValueChange={(value) => {
-                setCurrency(value)
-                setAmounts({})
-              }}
-            />
-          </Field>
-        )}
-        {isForeign && (
-          <Field label={`${currency} for one ${formats.currency}`}>
-            <NumericInput value={rate} step="0.0001" noFormat onChange={setRate} />
-          </Field>
-        )}
-      </div>
+      </RunTermsFields>
       {mistakes.length > 0 && (
         <Notice tone="destructive" className="shrink-0">
           {mistakes.map((mistake) => (

@@ -9,6 +9,10 @@ import { changeDocuments } from '../../trade/documents.ts'
 
 export type PaymentRun = Row<'ledgra_payment_runs'>
 
+/** Bills are paid once their run is processed. */
+export const stateOf = ({ status }: PaymentRun): string =>
+  status === 'processed' ? 'paid' : status
+
 export const paymentMethods = [
   { value: 'bank_transfer', label: 'Bank transfer' },
   { value: 'cheque', label: 'Cheque' },

@@ -1,21 +1,21 @@
 import { useQuery } from '@tanstack/react-query'
-import { ArrowLeft, FileText } from 'lucide-react'
+import { FileText } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { shownInvoiceStatus } from '#lib/trade/invoiceStatus.ts'
 import { formatCompanyAddress } from '#lib/trade/papers/buildTradePaper.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { Facts } from '../../kit/Facts.tsx'
+import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import type { FinanceContact } from '../../trade/ContactPicker.tsx'
 import { contacts } from '../../trade/choices.ts'
@@ -170,23 +170,23 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
 
   return (
     <>
-      <div className="flex shrink-0 items-center gap-2">
-        <IconButton icon={ArrowLeft} label="Back to the list" onClick={onClose} />
-        <h2 className="truncate font-semibold text-lg">{contact.name}</h2>
-        {!contact.is_active && <Badge>{successor ? 'Merged' : 'Archived'}</Badge>}
-        {successor && (
-          <Button variant="link" size="sm" onClick={() => open(`${place}/${successor.id}`)}>
-            {successor.name}
-          </Button>
-        )}
-        {kind === 'customer' && <CreditStatusBadge contactId={contact.id} />}
-        <div className="ml-auto flex gap-2">
-          {canEdit &&
-            commands.map((command) => (
-              <CommandButton key={command.id} command={command} size="sm" variant="ghost" />
-            ))}
-        </div>
-      </div>
+      <RecordHead
+        title={contact.name}
+        status={
+          <>
+            {!contact.is_active && <Badge>{successor ? 'Merged' : 'Archived'}</Badge>}
+            {successor && (
+              <Button variant="link" size="sm" onClick={() => open(`${place}/${successor.id}`)}>
+                {successor.name}
+              </Button>
+            )}
+            {kind === 'customer' && <CreditStatusBadge contactId={contact.id} />}
+          </>
+        }
+        onBack={onClose}
+        commands={canEdit ? commands : []}
+        hasNext={false}
+      />
       <FigureRow>
         <Figure label={kind === 'vendor' ? 'You owe them' : 'They owe you'} value={money(owedTo)} />
         <Figure
@@ -199,17 +199,7 @@ export function ContactCard({ kind, contact, onClose }: ContactCardProps) {
         />
         <Figure label="Credits to use" value={figures?.credits ?? '—'} />
       </FigureRow>
-      <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-3 [&_dt]:text-muted-foreground [&_dt]:text-xs">
-        {facts.map(
-          ([label, text]) =>
-            text && (
-              <div key={label}>
-                <dt>{label}</dt>
-                <dd className="whitespace-pre-line">{text}</dd>
-              </div>
-            ),
-        )}
-      </dl>
+      <Facts facts={facts} />
       <DataTable
         label="Papers"
         columns={columns}

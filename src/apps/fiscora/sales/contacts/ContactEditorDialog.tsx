@@ -7,6 +7,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { formErrors } from '#lib/fieldIssues.ts'
 import { numberText, toNumber, typedNumber } from '#lib/number.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { validateContact } from '#lib/trade/contacts.ts'
@@ -167,7 +168,7 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
     const others = rows.filter(({ merged_into_id }) => !merged_into_id)
     const issues = validateContact(row, others, contact?.id)
     if (issues.length > 0) {
-      return Object.fromEntries(issues.toReversed().map(({ field, message }) => [field, message]))
+      return formErrors(issues)
     }
     await contacts.save(contact, { company_id: companyId!, ...row })
   }

@@ -4,7 +4,6 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -14,6 +13,7 @@ import { summarizeContacts } from '#lib/trade/contacts.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { NoRows } from '../../kit/NoRows.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { ContactFiles } from '../../listFiles/ContactFiles.tsx'
 import type { FinanceContact } from '../../trade/ContactPicker.tsx'
@@ -177,16 +177,13 @@ export function ContactList({ kind, onOpen }: ContactListProps) {
           })
         }
         empty={
-          own.length > 0 ? (
-            <EmptyState icon={icon} title={`No ${label.toLowerCase()} like these`} />
-          ) : (
-            <EmptyState
-              icon={icon}
-              title={`No ${label.toLowerCase()} yet`}
-              description={description}
-              {...(canEdit && { actionLabel: add.label, onAction: add.run })}
-            />
-          )
+          <NoRows
+            icon={icon}
+            name={label.toLowerCase()}
+            isFiltered={own.length > 0}
+            description={description}
+            command={add}
+          />
         }
       />
       {merged && <MergeContactDialog contact={merged} onClose={() => setMerged(undefined)} />}

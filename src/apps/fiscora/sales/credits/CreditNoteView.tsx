@@ -1,7 +1,7 @@
 import { Link } from 'react-router'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { DocumentView } from '../../trade/DocumentView.tsx'
 import type { WholeDocument } from '../../trade/documents.ts'
@@ -45,13 +45,7 @@ export function CreditNoteView({
         ],
         journal_entry_id !== null && [
           'Ledger',
-          <Link
-            key="entry"
-            to={entryAddress(journal_entry_id)}
-            className="text-primary hover:underline"
-          >
-            Journal entry
-          </Link>,
+          <PostedEntryLink key="entry" id={journal_entry_id} />,
         ],
       ]}
       document={document}

@@ -3,12 +3,11 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { Select } from '#core/ui/Select.tsx'
 import { bookedDigits, smallestAmount } from '#lib/currency.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { bankAccounts } from '../../trade/choices.ts'
+import { PayFromSelect, usePayingBanks, usualBank } from '../../trade/PayFromSelect.tsx'
 import { type Credit, refundCredit } from './credits.ts'
 
 interface RefundCreditDialogProps {
@@ -21,12 +20,11 @@ export function RefundCreditDialog({ credit, onClose }: RefundCreditDialogProps)
   const { companyId } = useCompanyContext()
   const { money } = useFinanceFormats()
   const digits = bookedDigits(credit.currency)
-  const { rows } = bankAccounts.useList(companyId)
-  const banks = rows.filter(({ is_active }) => is_active)
+  const banks = usePayingBanks(companyId)
   const [chosen, setChosen] = useState<string>()
   const [amount, setAmount] = useState(credit.amount_remaining.toFixed(digits))
   const [reference, setReference] = useState('')
-  const bank = chosen ?? banks[0]?.id
+  const bank = chosen ?? usualBank(banks, credit.currency)?.id
   const value = toNumber(amount)
   const isTooMuch = value > credit.amount_remaining + smallestAmount(credit.currency)
   const refund = async () => {
@@ -46,14 +44,9 @@ export function RefundCreditDialog({ credit, onClose }: RefundCreditDialogProps)
       onSubmit={refund}
       onClose={onClose}
     >
-      <Field label="Bank account">
-        <Select
-          value={bank ?? ''}
-          disabled={banks.length === 0}
-          placeholder="No bank accounts"
-          options={banks.map(({ id, account_name }) => ({ value: id, label: account_name }))}
-          onValueChange={setChosen}
-        />
+      {/* Anew with its accounts: filled in later, the usual one would count as the user's choice. */}
+      <Field key={banks.length} label="Bank account">
+        <PayFromSelect banks={banks} value={bank} onValueChange={setChosen} />
       </Field>
       <Field
         label="Refund amount"

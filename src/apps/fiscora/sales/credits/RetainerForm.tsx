@@ -4,21 +4,16 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { Select } from '#core/ui/Select.tsx'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { ContactPicker } from '../../trade/ContactPicker.tsx'
-import { bankAccounts } from '../../trade/choices.ts'
+import { MoneyPlaceField, useMoneyPlace } from '../../trade/MoneyPlace.tsx'
 import { createRetainer } from './retainers.ts'
-
-const clearing = 'clearing'
 
 export function RetainerForm({ onClose }: { onClose: () => void }) {
   const { companyId } = useCompanyContext()
   const formats = useFinanceFormats()
-  const { rows } = bankAccounts.useList(companyId)
-  const banks = rows.filter(({ is_active }) => is_active)
   const [contactId, setContactId] = useState<string | null>(null)
   const [amount, setAmount] = useState('')
   const [currency, setCurrency] = useState(formats.currency)
@@ -26,8 +21,7 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
   const [number, setNumber] = useState('')
   const isForeign = currency !== formats.currency
   const [description, setDescription] = useState('')
-  const [account, setAccount] = useState<string>()
-  const chosen = account ?? banks[0]?.id ?? clearing
+  const place = useMoneyPlace(companyId, currency)
   const create = async () => {
     if (!contactId) return { contact: 'Customer is required' }
     if (!(toNumber(amount) > 0)) return { amount: 'Amount must be greater than zero.' }
@@ -41,7 +35,7 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
         ...(isForeign && toNumber(rate) > 0 && { exchange_rate: toNumber(rate) }),
         ...(number.trim() && { retainer_number: number.trim() }),
       },
-      chosen === clearing ? undefined : chosen,
+      place.bankAccountId,
     )
   }
   return (
@@ -90,18 +84,7 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
           onValueChange={setDescription}
         />
       </Field>
-      <Field label="Account">
-        <Select
-          // Anew once the accounts are there: that the choice follows them is nothing that was typed.
-          key={banks.length}
-          options={[
-            ...banks.map(({ id, account_name }) => ({ value: id, label: account_name })),
-            { value: clearing, label: 'Clearing, until the bank shows it' },
-          ]}
-          value={chosen}
-          onValueChange={setAccount}
-        />
-      </Field>
+      <MoneyPlaceField place={place} />
       <Field label="Retainer number" optional help="The next one in line unless you enter another.">
         <Input value={number} onValueChange={setNumber} />
       </Field>

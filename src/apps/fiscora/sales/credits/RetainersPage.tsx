@@ -5,13 +5,13 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { NoRows } from '../../kit/NoRows.tsx'
 import { contacts } from '../../trade/choices.ts'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
@@ -122,16 +122,13 @@ export default function RetainersPage() {
         onOpen={({ id }) => open(`retainers/${id}`)}
         rowCommands={(retainer) => commands(retainer).toReversed()}
         empty={
-          rows.length > 0 ? (
-            <EmptyState icon={PiggyBank} title="No retainers like these" />
-          ) : (
-            <EmptyState
-              icon={PiggyBank}
-              title="No retainers yet"
-              description="Record what a customer pays in advance, and use it on their invoices."
-              {...(canPost && { actionLabel: add.label, onAction: add.run })}
-            />
-          )
+          <NoRows
+            icon={PiggyBank}
+            name="retainers"
+            isFiltered={rows.length > 0}
+            description="Record what a customer pays in advance, and use it on their invoices."
+            command={add}
+          />
         }
       />
       {shown && (

@@ -3,7 +3,6 @@ import { FileOutput } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -11,6 +10,7 @@ import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { NoRows } from '../../kit/NoRows.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
@@ -114,17 +114,14 @@ export function DeliveryNoteList() {
           ...deliveryNoteCommands(note, { canEdit, canPost, money, confirm, open }).toReversed(),
         ]}
         empty={
-          query.data?.length ? (
-            <EmptyState icon={FileOutput} title="No delivery notes like these" />
-          ) : (
-            <EmptyState
-              icon={FileOutput}
-              title="No delivery notes yet"
-              description="Make one from a confirmed sales order. Shipping it takes the goods out of stock."
-              actionLabel="Open sales orders"
-              onAction={() => open('sales-orders')}
-            />
-          )
+          <NoRows
+            icon={FileOutput}
+            name="delivery notes"
+            isFiltered={Boolean(query.data?.length)}
+            description="Make one from a confirmed sales order. Shipping it takes the goods out of stock."
+            actionLabel="Open sales orders"
+            onAction={() => open('sales-orders')}
+          />
         }
       />
       {paperDialog}

@@ -1,11 +1,9 @@
-import { ArrowLeft } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -13,9 +11,11 @@ import { numberText, toNumber } from '#lib/number.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { Facts } from '../../kit/Facts.tsx'
 import { useLeaveGuard } from '../../kit/leaving.ts'
+import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
-import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { warehouses } from '../../trade/choices.ts'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
@@ -94,49 +94,21 @@ export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
     ['Delivered', note.delivered_date && day(note.delivered_date)],
     ['Carrier', !isDraft && note.carrier],
     ['Tracking number', !isDraft && note.tracking_number],
-    [
-      'Ledger',
-      note.journal_entry_id && (
-        <Link className={textLink} to={entryAddress(note.journal_entry_id)}>
-          Journal entry
-        </Link>
-      ),
-    ],
+    ['Ledger', note.journal_entry_id && <PostedEntryLink id={note.journal_entry_id} />],
   ]
 
   return (
     <div className="flex flex-col gap-4">
-      <div className="flex shrink-0 flex-wrap items-center gap-2">
-        <IconButton
-          icon={ArrowLeft}
-          label="Back to the list"
-          onClick={() => open('delivery-notes')}
-        />
-        <h2 className="shrink-0 font-semibold text-lg">{note.note_number}</h2>
-        <DocumentStatus status={note.status} />
-        <div className="ml-auto flex flex-wrap justify-end gap-2">
-          {isDraft && <CommandButton command={keep} size="sm" />}
-          {commands.map((command, index) => (
-            <CommandButton
-              key={command.id}
-              command={command}
-              size="sm"
-              variant={steps.length > 0 && index === commands.length - 1 ? 'default' : 'ghost'}
-            />
-          ))}
-        </div>
-      </div>
-      <dl className="flex shrink-0 flex-wrap gap-x-10 gap-y-3 [&_dt]:text-muted-foreground [&_dt]:text-xs">
-        {facts.map(
-          ([label, fact]) =>
-            fact && (
-              <div key={label}>
-                <dt>{label}</dt>
-                <dd>{fact}</dd>
-              </div>
-            ),
-        )}
-      </dl>
+      <RecordHead
+        title={note.note_number}
+        status={<DocumentStatus status={note.status} />}
+        onBack={() => open('delivery-notes')}
+        commands={commands}
+        hasNext={steps.length > 0}
+      >
+        {isDraft && <CommandButton command={keep} size="sm" />}
+      </RecordHead>
+      <Facts facts={facts} />
       {isDraft && (
         <div className="grid shrink-0 grid-cols-3 gap-3">
           <Field label="Leaves from">

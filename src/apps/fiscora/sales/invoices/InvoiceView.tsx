@@ -1,13 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
 import { Ban, Copy, HandCoins, Mail } from 'lucide-react'
 import { useState } from 'react'
-import { Link } from 'react-router'
 import type { Command } from '#core/ui/commands.ts'
 import { shownInvoiceStatus } from '#lib/trade/invoiceStatus.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
-import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
+import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { DocumentPayments } from '../../trade/DocumentPayments.tsx'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { DocumentView } from '../../trade/DocumentView.tsx'
@@ -96,13 +95,7 @@ export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceVi
         document.paid_before !== null && ['Ledger', 'In the opening balances'],
         document.journal_entry_id !== null && [
           'Ledger',
-          <Link
-            key="entry"
-            to={entryAddress(document.journal_entry_id)}
-            className="text-primary hover:underline"
-          >
-            Journal entry
-          </Link>,
+          <PostedEntryLink key="entry" id={document.journal_entry_id} />,
         ],
       ]}
       document={document}

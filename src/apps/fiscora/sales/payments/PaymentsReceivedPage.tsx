@@ -223,7 +223,7 @@ export default function PaymentsReceivedPage() {
               icon={HandCoins}
               title="No payments recorded yet"
               description="Record a customer payment to apply it against an outstanding invoice and keep your books in sync."
-              {...(canPost && { actionLabel: add.label, onAction: add.run })}
+              command={add}
             />
           )
         }

@@ -4,7 +4,6 @@ import { useMemo, useState } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { matchesSearch, plural } from '#lib/text.ts'
@@ -12,6 +11,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { financeToast } from '../../kit/financeToast.ts'
+import { NoRows } from '../../kit/NoRows.tsx'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { PaperDialog } from '../../trade/papers/PaperDialog.tsx'
 import { GenerateStatementDialog } from './GenerateStatementDialog.tsx'
@@ -159,16 +159,13 @@ export default function CustomerStatementsPage() {
         rowCommands={(statement) => commandsFor([statement], statement.id)}
         selectionCommands={(statements) => commandsFor(statements, 'selected')}
         empty={
-          query.data?.length ? (
-            <EmptyState icon={ScrollText} title="No statements like these" />
-          ) : (
-            <EmptyState
-              icon={ScrollText}
-              title="No statements yet"
-              description="Show a customer what was invoiced and paid in a period, and what is still open."
-              {...(canEdit && { actionLabel: add.label, onAction: add.run })}
-            />
-          )
+          <NoRows
+            icon={ScrollText}
+            name="statements"
+            isFiltered={Boolean(query.data?.length)}
+            description="Show a customer what was invoiced and paid in a period, and what is still open."
+            command={add}
+          />
         }
       />
       {isAdding && <GenerateStatementDialog onClose={() => setIsAdding(false)} />}

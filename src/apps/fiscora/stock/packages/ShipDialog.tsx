@@ -4,6 +4,7 @@ import type { FormErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { formErrors } from '#lib/fieldIssues.ts'
 import { typedNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { advancePackage, type Package } from './packages.ts'
@@ -37,7 +38,7 @@ export function ShipDialog({ parcel, onClose }: ShipDialogProps) {
     }
     const issues = validateShipment(parcel.company_id, parcel.id, shipment)
     if (issues.length > 0) {
-      return Object.fromEntries(issues.map(({ field, message }) => [field, message]))
+      return formErrors(issues)
     }
     await advancePackage(parcel.id, 'shipped', shipment)
   }

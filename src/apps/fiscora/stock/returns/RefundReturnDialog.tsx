@@ -1,13 +1,8 @@
-import { useState } from 'react'
-import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
-import { Select } from '#core/ui/Select.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { bankAccounts } from '../../trade/choices.ts'
+import { MoneyPlaceField, useMoneyPlace } from '../../trade/MoneyPlace.tsx'
 import { advanceSalesReturn, type SalesReturn } from './salesReturns.ts'
-
-const clearing = 'clearing'
 
 interface RefundReturnDialogProps {
   goods: SalesReturn
@@ -18,9 +13,7 @@ interface RefundReturnDialogProps {
 export function RefundReturnDialog({ goods, onClose }: RefundReturnDialogProps) {
   const { companyId } = useCompanyContext()
   const { money } = useFinanceFormats()
-  const banks = bankAccounts.useList(companyId).rows.filter(({ is_active }) => is_active)
-  const [account, setAccount] = useState<string>()
-  const chosen = account ?? banks[0]?.id ?? clearing
+  const place = useMoneyPlace(companyId, goods.currency)
   return (
     <FormDialog
       title={`Refund ${goods.rma_number}`}
@@ -31,21 +24,12 @@ export function RefundReturnDialog({ goods, onClose }: RefundReturnDialogProps) 
         void (await advanceSalesReturn(
           goods,
           'refunded',
-          chosen === clearing ? {} : { bank_account_id: chosen },
+          place.bankAccountId ? { bank_account_id: place.bankAccountId } : {},
         ))
       }
       onClose={onClose}
     >
-      <Field label="Account">
-        <Select
-          options={[
-            ...banks.map(({ id, account_name }) => ({ value: id, label: account_name })),
-            { value: clearing, label: 'Clearing, until the bank shows it' },
-          ]}
-          value={chosen}
-          onValueChange={setAccount}
-        />
-      </Field>
+      <MoneyPlaceField place={place} />
     </FormDialog>
   )
 }

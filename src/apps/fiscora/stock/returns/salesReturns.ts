@@ -72,10 +72,6 @@ export const returnedOf = (invoiceId: string | null) =>
     },
   })
 
-export type ReturnableInvoice = NonNullable<
-  ReturnType<typeof useReturnableInvoices>['data']
->[number]
-
 interface ReturnedLine {
   line: Pick<
     Row<'ledgra_invoice_lines'>,

@@ -2,7 +2,7 @@ import { type ArchiveCheck, sumUpSweep } from '#lib/banking/reconcile/archiveChe
 import { clamp } from '#lib/number.ts'
 import { type ReconciliationReport, verifyArchives } from '../reconciliationReports.ts'
 
-export interface SweepEntry extends ArchiveCheck {
+interface SweepEntry extends ArchiveCheck {
   /** Names the report. */
   label: string
 }
