@@ -41,7 +41,7 @@ export function SettingsNav({
 
   return (
     <nav aria-label={label}>
-      <div className="sticky top-0 z-10 -mx-3 -mt-4 bg-background px-3 pt-4 pb-3">
+      <div className="sticky -top-4 z-10 -mx-3 -mt-4 bg-background px-3 pt-4 pb-3">
         <Input
           ref={searchBox}
           type="search"
