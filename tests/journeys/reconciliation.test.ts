@@ -135,7 +135,7 @@ it('takes a month at two banks from statement to seal, and tells when either is 
   const dialog = page.getByRole('dialog')
   await dialog.getByText('2 mismatched').waitFor()
   await dialog.getByText('PDF mismatch').waitFor()
-  await dialog.getByText('Lines changed').waitFor()
+  await dialog.getByText('Signed data changed').waitFor()
   // Only the month whose lines are sound can be archived again.
   await dialog.getByRole('button', { name: 'Re-archive' }).click()
   await dialog.getByText('1 mismatched').waitFor()

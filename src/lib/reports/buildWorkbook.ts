@@ -21,7 +21,8 @@ import { workbookProperties } from './workbookProperties.ts'
 const mediaType = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
 const formats = { percent: '0.0"%"', qty: '#,##0.####', number: '#,##0.00', date: 'yyyy-mm-dd' }
-const moneyFormat = (currency: string) => {
+/** Amounts with the digits in which the ledger keeps them. */
+export const moneyFormat = (currency: string) => {
   const digits = bookedDigits(currency)
   return digits > 0 ? `#,##0.${'0'.repeat(digits)}` : '#,##0'
 }

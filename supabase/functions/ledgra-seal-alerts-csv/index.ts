@@ -26,7 +26,24 @@ const sealAlertsCsv: FunctionHandler = async (request, host) => {
   ])
   if (company.error ?? alerts.error) throw company.error ?? alerts.error
   const found = new Map(alerts.data!.map((alert) => [alert.id, alert]))
-  const exported = alertIds.flatMap((id) => found.get(id) ?? [])
+  const listed = alertIds.flatMap((id) => found.get(id) ?? [])
+  const people = await asService(host)
+    .from('profiles')
+    .select('user_id, display_name, email')
+    .in(
+      'user_id',
+      [...new Set(listed.flatMap((alert) => [alert.acknowledged_by, alert.resolved_by]))].filter(
+        (id) => id !== null,
+      ),
+    )
+  if (people.error) throw people.error
+  const names = new Map(people.data.map((each) => [each.user_id, each.display_name || each.email]))
+  const nameOf = (id: string | null) => id && (names.get(id) ?? id)
+  const exported = listed.map((alert) => ({
+    ...alert,
+    acknowledged_by: nameOf(alert.acknowledged_by),
+    resolved_by: nameOf(alert.resolved_by),
+  }))
   const { text, digest } = await writeAlertsCsv(exported, {
     companyName: company.data!.name,
     filters: sanitizeAlertFilters(filters),

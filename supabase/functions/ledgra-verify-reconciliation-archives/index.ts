@@ -15,28 +15,33 @@ const Body = z.object({
   limit: z.number().int().min(1).max(16).default(4),
 })
 
-/** Checks sealed reports of someone's companies, a few at a time, and makes their archives anew where asked. */
+/**
+ * Checks sealed reports of someone's companies, a few at a time and in the order asked for, and makes their archives
+ * anew where asked.
+ */
 const verifyArchives: FunctionHandler = async (request, host) => {
   const { db, user } = await caller(request, host)
   const { companyId, reportIds, autoHeal, force, source, limit } = await readBody(request, Body)
-  let asked = db
+  let query = db
     .from('ledgra_reconciliation_reports')
     .select('id, company_id')
     .in('id', reportIds)
     .eq('status', 'signed_off')
-  if (companyId) asked = asked.eq('company_id', companyId)
-  const { data, error } = await asked
+  if (companyId) query = query.eq('company_id', companyId)
+  const { data, error } = await query
   if (error) throw error
   if (autoHeal || force) {
     for (const id of new Set(data.map(({ company_id }) => company_id))) {
       await requireFinance(db, id, 'banking.edit')
     }
   }
+  const found = new Set(data.map(({ id }) => id))
+  const asked = [...new Set(reportIds)].filter((id) => found.has(id))
   const results: ArchiveCheck[] = []
-  for (let from = 0; from < data.length; from += limit) {
-    const checks = data
+  for (let from = 0; from < asked.length; from += limit) {
+    const checks = asked
       .slice(from, from + limit)
-      .map(({ id }) => verifyReconciliation(host, id, { source, ranBy: user.id, autoHeal, force }))
+      .map((id) => verifyReconciliation(host, id, { source, ranBy: user.id, autoHeal, force }))
     results.push(...(await Promise.all(checks)).filter((check) => check !== undefined))
   }
   return Response.json({ results })

@@ -115,7 +115,8 @@ it('says who of many is acknowledged', () => {
 
 it('finds every change of an exported file, a forged digest included', async () => {
   const filters = { ...noAlertFilters, search: 'a\n\nb' }
-  const { text, digest } = await writeAlertsCsv([alert()], {
+  const seen = { ...alert(), acknowledged_by: 'Ann, auditor', resolved_by: null }
+  const { text, digest } = await writeAlertsCsv([seen], {
     ...{ companyName: 'Harbor, "Pine"', filters },
     ...{ totalRows: 3, exportedRows: 1, generatedAt: now },
   })

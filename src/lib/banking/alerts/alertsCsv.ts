@@ -48,19 +48,31 @@ const columns = [
   'message',
   'created_at',
   'acknowledged_at',
+  'acknowledged_by',
   'resolved_at',
+  'resolved_by',
   'resolution_note',
   'auto_heal_attempts',
   'auto_heal_succeeded_at',
   'escalated_at',
+  'escalated_to',
 ] as const
 
+/** An alert with the people who saw to it, by name. */
+interface ExportedAlert extends ArchiveAlert {
+  acknowledged_by: string | null
+  resolved_by: string | null
+}
+
 /** The file with its seal: what it is, the digest of its data, and behind a blank line the data itself. */
-export async function writeAlertsCsv(alerts: readonly ArchiveAlert[], given: Export) {
+export async function writeAlertsCsv(alerts: readonly ExportedAlert[], given: Export) {
   const rows = alerts.map((alert): CsvCell[] => {
     const { acknowledge, resolve } = computeAlertSla(alert, undefined, given.generatedAt)
     return [
-      ...columns.map((column) => alert[column]),
+      ...columns.map((column) => {
+        const value = alert[column]
+        return Array.isArray(value) ? value.join('; ') : value
+      }),
       ...[acknowledge, resolve].flatMap(({ durationMs, status }) => [
         formatDuration(durationMs),
         status,

@@ -1,5 +1,7 @@
 import type { SheetData } from 'write-excel-file/universal'
+import { bookedDigits } from '../../currency.ts'
 import { exactSum, roundTo } from '../../number.ts'
+import { moneyFormat } from '../../reports/buildWorkbook.ts'
 import { freezeHeaderPanes } from '../../reports/freezeHeaderPanes.ts'
 import { workbookProperties } from '../../reports/workbookProperties.ts'
 import {
@@ -9,18 +11,21 @@ import {
 
 export const workbookType = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
-type Value = string | number | null | undefined
+interface Amount {
+  amount: number
+}
+type Value = string | number | Amount | null | undefined
 type Row = readonly Value[]
-
-const amount = (value: number) => roundTo(value, 2)
 
 /** The cells of both sheets, row by row. */
 function reconciliationSheets({ company, header, signoff, lines }: ReconciliationReportModel): {
   summary: Row[]
   lines: Row[]
 } {
+  const round = (value: number) => roundTo(value, bookedDigits(header.currency))
+  const amount = (value: number): Amount => ({ amount: round(value) })
   const totalOf = (side: 'credit' | 'debit') =>
-    amount(exactSum(lines.map((line) => amount(line[side] ?? 0))))
+    round(exactSum(lines.map((line) => round(line[side] ?? 0))))
   const [moneyIn, moneyOut] = [totalOf('credit'), totalOf('debit')]
   return {
     summary: [
@@ -66,24 +71,38 @@ function reconciliationSheets({ company, header, signoff, lines }: Reconciliatio
         debit === null ? null : amount(debit),
       ]),
       [],
-      [null, null, 'Totals', moneyIn, moneyOut],
+      [null, null, 'Totals', amount(moneyIn), amount(moneyOut)],
       [null, null, 'Net movement', amount(moneyIn - moneyOut)],
     ],
   }
 }
 
-const cellOf = (value: Value, isHeading: boolean) =>
-  value === null || value === undefined || value === ''
-    ? null
-    : {
-        value,
-        type: typeof value === 'number' ? Number : String,
-        ...(typeof value === 'number' && !Number.isInteger(value) && { format: '#,##0.00' }),
-        ...(isHeading && { fontWeight: 'bold' }),
-      }
+function cellOf(value: Value, format: string) {
+  if (value === null || value === undefined || value === '') return null
+  if (typeof value === 'object') return { value: value.amount, type: Number, format }
+  if (typeof value === 'number') return { value, type: Number }
+  return { value, type: String, wrap: true }
+}
 
-const dataOf = (rows: readonly Row[], isHeading: (row: Row, at: number) => boolean) =>
-  rows.map((row, at) => row.map((value) => cellOf(value, isHeading(row, at)))) as SheetData
+function dataOf(
+  rows: readonly Row[],
+  currency: string,
+  isHeading: (row: Row, at: number) => boolean,
+  look: object = {},
+) {
+  const format = moneyFormat(currency)
+  return rows.map((row, at) => {
+    const style = {
+      ...look,
+      alignVertical: 'top',
+      ...(isHeading(row, at) && { fontWeight: 'bold' }),
+    }
+    return row.map((value) => {
+      const cell = cellOf(value, format)
+      return cell && { ...cell, ...style }
+    })
+  }) as SheetData
+}
 
 /** The report as a workbook. The same report always gives the same file. */
 export async function buildReconciliationWorkbook(model: ReconciliationReportModel) {
@@ -95,12 +114,15 @@ export async function buildReconciliationWorkbook(model: ReconciliationReportMod
     [
       {
         sheet: 'Summary',
-        data: dataOf(summary, (row, at) => at === 0 || row.length === 1),
+        // Beside their labels, not at the far end of a wide column.
+        data: dataOf(summary, header.currency, (row, at) => at === 0 || row.length === 1, {
+          align: 'left',
+        }),
         columns: [28, 72].map((width) => ({ width })),
       },
       {
         sheet: 'Reconciled Lines',
-        data: dataOf(lines, (_, at) => at === 0 || at >= lines.length - 2),
+        data: dataOf(lines, header.currency, (_, at) => at === 0 || at >= lines.length - 2),
         columns: [12, 48, 20, 14, 14].map((width) => ({ width })),
       },
     ],

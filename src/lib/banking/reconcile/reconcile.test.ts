@@ -1,6 +1,8 @@
+import { read } from '@e965/xlsx'
 import { describe, expect, it } from 'vitest'
+import { buildReconciliationWorkbook } from './buildReconciliationWorkbook.ts'
 import { sumUpDesk } from './deskSums.ts'
-import { reconciliationWorkbookName } from './reconciliationReport.ts'
+import { readReconciliationReport, reconciliationWorkbookName } from './reconciliationReport.ts'
 import { type ComparedLine, type MatchSuggestion, scoreBankMatch } from './scoreBankMatch.ts'
 import {
   checkReconciliationSignOff,
@@ -90,6 +92,8 @@ describe('transfers', () => {
 
   it('makes one of two legs, whichever comes first', () => {
     expect(scoreTransferMatch(received, paid)).toMatchObject({ score: 0.8, dayDelta: 1 })
+    const german = { ...received, description: 'SEPA Überweisung' }
+    expect(scoreTransferMatch(german, paid)?.reasons).toContain('transfer keywords')
     expect(buildTransferFromPair(received, paid)).toEqual({
       from_bank_account_id: 'x',
       to_bank_account_id: 'y',
@@ -167,6 +171,41 @@ describe('signing off', () => {
 it('names the files of a report so that every system takes them', () => {
   expect(reconciliationWorkbookName('REC/2024/03', '2024-03-31')).toBe('REC-2024-03.xlsx')
   expect(reconciliationWorkbookName('', '2024-03-31')).toBe('recon-2024-03-31.xlsx')
+})
+
+it.each([
+  ['KWD', 100.125, ['100.125', '0.005', '100.120', '1,200.000']],
+  ['EUR', 100.1, ['100.10', '0.01', '100.09', '1,200.00']],
+  ['JPY', 100, ['100', '0', '100', '1,200']],
+])(
+  'writes every amount in %s with all that the ledger keeps of it',
+  async (currency, sale, written) => {
+    const { bytes } = await buildReconciliationWorkbook(
+      readReconciliationReport({
+        report: { period_end: '2024-03-31', opening_balance: 1200 },
+        account: { currency },
+        lines: [
+          { date: '2024-03-01', txn_type: 'credit', amount: sale },
+          { date: '2024-03-02', txn_type: 'debit', amount: 0.005 },
+        ],
+      }),
+    )
+    const { Summary, 'Reconciled Lines': lines } = read(bytes).Sheets
+    expect([lines!.D2.w, lines!.E3.w, lines!.D6.w, Summary!.B14.w]).toEqual(written)
+  },
+)
+
+it('adds up a month that was opened again from the lines seen since', () => {
+  const { header } = readReconciliationReport({
+    report: {
+      status: 'draft',
+      opening_balance: 100,
+      closing_balance: 175.3,
+      ledger_balance: 175.3,
+    },
+    lines: [{ date: '2024-03-01', txn_type: 'credit', amount: 50.1 }],
+  })
+  expect(header).toMatchObject({ ledger_balance: 150.1, difference: 25.2 })
 })
 
 it('compares balances with what the bank told and what was seen beside it', () => {

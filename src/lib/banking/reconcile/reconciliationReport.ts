@@ -1,3 +1,4 @@
+import { exactSum } from '../../number.ts'
 import { type JsonObject, readFilled, readList, readObject, readText } from '../../read.ts'
 
 /** What the documents of a reconciliation tell. */
@@ -72,6 +73,22 @@ export function readReconciliationReport(answer: unknown): ReconciliationReportM
   const end = readText(report.period_end, '')
   const signoff = from.signoff ? readObject(from.signoff) : null
   const locale = readObject(readObject(company.settings).locale)
+  const lines = readList(from.lines)
+    .map(readObject)
+    .map((line) => ({
+      date: readText(line.date, ''),
+      description: textOf(line, 'description'),
+      reference: textOf(line, 'reference'),
+      credit: line.txn_type === 'credit' ? figure(line.amount) : null,
+      debit: line.txn_type === 'credit' ? null : figure(line.amount),
+    }))
+  const [opening, closing] = [figure(report.opening_balance), figure(report.closing_balance)]
+  const status = readText(report.status, '')
+  // A month that was opened again keeps the balance of its old seal, but not the lines that led to it.
+  const ledger =
+    status === 'draft'
+      ? exactSum([opening, ...lines.map(({ credit, debit }) => (credit ?? 0) - (debit ?? 0))])
+      : figure(report.ledger_balance)
   return {
     company: {
       name: textOf(company, 'name'),
@@ -90,11 +107,11 @@ export function readReconciliationReport(answer: unknown): ReconciliationReportM
       bank_account_number: textOf(account, 'account_number'),
       period_start: readText(report.period_start, ''),
       period_end: end,
-      opening_balance: figure(report.opening_balance),
-      closing_balance: figure(report.closing_balance),
-      ledger_balance: figure(report.ledger_balance),
-      difference: figure(report.difference),
-      status: readText(report.status, ''),
+      opening_balance: opening,
+      closing_balance: closing,
+      ledger_balance: ledger,
+      difference: status === 'draft' ? exactSum([closing, -ledger]) : figure(report.difference),
+      status,
       currency: (
         textOf(account, 'currency') ??
         textOf(company, 'base_currency') ??
@@ -115,18 +132,11 @@ export function readReconciliationReport(answer: unknown): ReconciliationReportM
         ? figure(signoff.statement_file_size_bytes)
         : null,
     },
-    lines: readList(from.lines)
-      .map(readObject)
-      .map((line) => ({
-        date: readText(line.date, ''),
-        description: textOf(line, 'description'),
-        reference: textOf(line, 'reference'),
-        credit: line.txn_type === 'credit' ? figure(line.amount) : null,
-        debit: line.txn_type === 'credit' ? null : figure(line.amount),
-      })),
+    lines,
     language:
       textOf(company, 'print_language') ??
       textOf(company, 'default_language') ??
+      textOf(company, 'locale') ??
       readFilled(locale.language) ??
       'en',
   }

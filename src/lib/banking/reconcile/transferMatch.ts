@@ -16,8 +16,9 @@ export interface TransferSuggestion {
   reasons: string[]
 }
 
+// Whole words, by letters of any language: \b takes none in front of "Überweisung".
 const transferWords =
-  /\b(transfer|xfer|trf|tfr|own account|internal|sweep|top.?up|überweisung|umbuchung|virement|traspaso|transferencia)\b|تحويل/i
+  /(?<![\p{L}\p{N}])(transfer|xfer|trf|tfr|own account|internal|sweep|top.?up|überweisung|umbuchung|virement|traspaso|transferencia)(?![\p{L}\p{N}])|تحويل/iu
 
 const currencyOf = ({ currency }: TransferLeg) => currency?.trim().toUpperCase()
 

@@ -35,6 +35,7 @@ import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { financeToast } from '../../kit/financeToast.ts'
 import { bankAccounts } from '../../trade/choices.ts'
 import { tellFailure } from '../tellFailure.ts'
+import { unsettledReports } from './alerts/archiveAlerts.ts'
 import { RecentArchiveAlerts } from './alerts/RecentArchiveAlerts.tsx'
 import { ArchiveSweepDialog } from './archive/ArchiveSweepDialog.tsx'
 import { type SweepResult, sweepReconciliationArchives } from './archive/sweepArchives.ts'
@@ -42,6 +43,7 @@ import { VerificationHistoryPopover } from './archive/VerificationHistoryPopover
 import { ReopenReport } from './ReopenReport.tsx'
 import { ReportDialog, reportModel, reportPaper } from './ReportDialog.tsx'
 import {
+  changedReports,
   type ReconciliationReport,
   reconciliationReports,
   reconciliationSignoffs,
@@ -68,6 +70,8 @@ export default function ReconciliationReportsList() {
   // The server archives a month soon after it was signed.
   useLiveRows('fiscora-recon-reports-', liveTables, 'company_id', companyId ?? undefined)
   const signoffs = useQuery(reconciliationSignoffs(companyId)).data
+  const unsettled = useQuery(unsettledReports(companyId)).data
+  const changed = useQuery(changedReports(companyId)).data
   const banks = bankAccounts.useList(companyId).rows
   const [shown, setShown] = useState<ReconciliationReport>()
   const [reopened, setReopened] = useState<{ id: string; label: string }>()
@@ -87,7 +91,7 @@ export default function ReconciliationReportsList() {
       const result = await sweepReconciliationArchives(
         companyId!,
         query.data ?? [],
-        (report) => `${labelOf(report)} · ${bankOf(report)?.account_name} · ${period(report)}`,
+        (report) => `${labelOf(report)} · ${period(report)} · ${bankOf(report)?.account_name}`,
       )
       setSweep((now) => now && { result, isRunning: false })
     } catch (error) {
@@ -204,9 +208,17 @@ export default function ReconciliationReportsList() {
       header: 'Status',
       width: 110,
       sort: ({ status }) => status,
-      cell: ({ status, archived_at }) =>
+      cell: ({ id, status, archived_at }) =>
         status === 'draft' ? (
           <StatusBadge tone="warning">Open again</StatusBadge>
+        ) : changed?.includes(id) ? (
+          <span title="It isn’t what was signed. Its verification history tells more.">
+            <StatusBadge tone="destructive">Changed</StatusBadge>
+          </span>
+        ) : unsettled?.some(({ report_id }) => report_id === id) ? (
+          <span title="An alert about this month isn’t settled yet.">
+            <StatusBadge tone="destructive">See alert</StatusBadge>
+          </span>
         ) : archived_at ? (
           <StatusBadge tone="success">Sealed</StatusBadge>
         ) : (

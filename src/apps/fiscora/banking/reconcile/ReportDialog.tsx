@@ -12,23 +12,27 @@ import { readReconciliationReport } from '#lib/banking/reconcile/reconciliationR
 import { paperFormats } from '#lib/trade/papers/buildTradePaper.ts'
 import { pickDocumentLanguage } from '#lib/trade/papers/paperTexts.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
+import { inlineLogo } from '../../trade/papers/inlineLogo.ts'
 
 /** Everything that a report's documents tell. */
 export const reportModel = (reportId: string) =>
   tableQuery({
     key: ['fiscora-recon-reports', 'model', reportId],
     tables: ['ledgra_reconciliation_reports', 'ledgra_bank_transactions'],
-    read: async () =>
-      readReconciliationReport(
+    read: async () => {
+      const model = readReconciliationReport(
         await callDatabase('ledgra_reconciliation_model', { p_report_id: reportId }),
-      ),
+      )
+      return { ...model, logo: await inlineLogo(model.company.logo_url) }
+    },
   })
 
-export function reportPaper(model: ReturnType<typeof readReconciliationReport>, settings: unknown) {
-  return buildReconciliationPaper(
-    model,
-    paperFormats(settings, pickDocumentLanguage(model.language)),
-  )
+type ReportModel = ReturnType<typeof readReconciliationReport> & { logo?: Uint8Array }
+
+/** The same paper that is archived, in the company's language. */
+export function reportPaper({ logo, ...model }: ReportModel, settings: unknown) {
+  const formats = paperFormats(settings, pickDocumentLanguage(model.language))
+  return buildReconciliationPaper(model, formats, logo)
 }
 
 interface ReportDialogProps {

@@ -211,6 +211,46 @@ it('tells of changed lines until someone settles it, and makes no archive of the
   expect((await settle('Restored from the backup')).data).toBe(1)
   await sweep()
   expect(await open()).toEqual([])
+  const changed = async () =>
+    (await c.owner.client.rpc('ledgra_changed_reconciliations', { p_company_id: c.companyId })).data
+  expect(await changed()).toEqual([])
+
+  // A settled alert doesn't make a changed month the one that was signed.
+  await c.sql("update ledgra_bank_transactions set description = 'Other' where amount = 1000.1")
+  await sweep()
+  const [again] = await open()
+  await c.owner.client.rpc('ledgra_handle_archive_alerts', {
+    ...{ p_company_id: c.companyId, p_alert_ids: [again!.id] },
+    ...{ p_action: 'resolve', p_note: 'Seen' },
+  })
+  expect([await open(), await changed()]).toEqual([[], [report]])
+  await c.sql("update ledgra_bank_transactions set description = '=Sale' where amount = 1000.1")
+})
+
+it('tells the admins again when an incomplete archive turns out to be tampered with', async () => {
+  // An hour later, so that the letters above don't count.
+  await c.sql('delete from app.letters')
+  const letters = () => mail.lettersTo('owner@example.com').length
+  const before = letters()
+  const found = async (pdf: object) => {
+    const sound = { present: true, ok: true, actual: 'a', expected: 'a' }
+    const { error } = await c.backend.service.rpc('ledgra_record_archive_check', {
+      ...{ p_report_id: report, p_check: { pdf: { ...sound, ...pdf }, xlsx: sound } },
+    })
+    expect(error).toBeNull()
+    await c.sql(
+      "update due_work set due_at = now() where status = 'waiting' and kind = 'fiscora-archive-alert'",
+    )
+    await c.backend.service.functions.invoke('run-due-work')
+  }
+  await found({ present: false, ok: false, actual: null })
+  await expect.poll(letters).toBe(before + 1)
+  await found({ ok: false, actual: 'b' })
+  await expect.poll(letters).toBe(before + 2)
+  expect((await alerts())!.at(-1)).toMatchObject({
+    severity: 'critical',
+    escalated_to: ['owner@example.com'],
+  })
 })
 
 it('lets a company go with all that it sealed', async () => {

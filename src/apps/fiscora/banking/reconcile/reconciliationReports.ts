@@ -46,6 +46,19 @@ export const reconciliationSignoffs = (companyId: string | null) =>
       ),
   })
 
+/** The ids of sealed reports that aren't what was signed any more, whether or not someone has settled their alert. */
+export const changedReports = (companyId: string | null) =>
+  tableQuery({
+    key: ['fiscora-recon-reports', 'changed', companyId],
+    tables: [
+      'ledgra_reconciliation_reports',
+      'ledgra_reconciliation_archive_verifications',
+      'ledgra_archive_alerts',
+    ],
+    enabled: companyId !== null,
+    read: () => callDatabase('ledgra_changed_reconciliations', { p_company_id: companyId! }),
+  })
+
 /** What a sign-off or a reopening changes. */
 const sealed = [
   'ledgra_reconciliation_reports',

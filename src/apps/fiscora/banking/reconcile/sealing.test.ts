@@ -111,6 +111,17 @@ it('shows any change of what was signed', async () => {
       )
     )[0]!.intact
   expect(await isIntact()).toBe(true)
+  // What follows from the sealed lines, and when they were signed.
+  for (const [change, back] of [
+    ['ledger_balance = 9', 'ledger_balance = 10'],
+    ['ledger_balance = 9, difference = 1', 'ledger_balance = 10, difference = 0'],
+    ["sealed_at = sealed_at - interval '1 day'", "sealed_at = sealed_at + interval '1 day'"],
+  ]) {
+    await c.sql(`update ledgra_reconciliation_reports set ${change} where id = $1`, [report])
+    expect([change, await isIntact()]).toEqual([change, false])
+    await c.sql(`update ledgra_reconciliation_reports set ${back} where id = $1`, [report])
+  }
+  expect(await isIntact()).toBe(true)
   await c.sql('alter table ledgra_bank_transactions disable trigger guard_sealed_line')
   await c.sql("update ledgra_bank_transactions set description = 'Other' where id = $1", [line])
   expect(await isIntact()).toBe(false)

@@ -9,7 +9,7 @@ import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
-import type { Command } from '#core/ui/commands.ts'
+import { type Command, runCommand } from '#core/ui/commands.ts'
 import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -35,6 +35,7 @@ import { AlertActivityTimeline } from './AlertActivityTimeline.tsx'
 import { AlertFilterBar } from './AlertFilterBar.tsx'
 import { alertStatusLabels } from './alertStatusLabels.ts'
 import { acknowledgeAlerts, archiveAlertHistory, type StoredAlert } from './archiveAlerts.ts'
+import { ResolveAlertDialog } from './ResolveAlertDialog.tsx'
 import { useVerificationLog } from './useVerificationLog.ts'
 
 const tag = '[ArchiveAlertsHistoryDialog]'
@@ -52,6 +53,7 @@ export function ArchiveAlertsHistoryDialog({ onClose }: { onClose: () => void })
   const query = useQuery(archiveAlertHistory(companyId))
   const [filters, setFilters] = useState(noAlertFilters)
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set())
+  const [resolving, setResolving] = useState<StoredAlert>()
   const log = useVerificationLog(companyId)
   const picker = useRef<HTMLInputElement>(null)
   const all = query.data ?? []
@@ -79,9 +81,13 @@ export function ArchiveAlertsHistoryDialog({ onClose }: { onClose: () => void })
         return
       }
       await acknowledgeAlerts(companyId, plan).then(
-        () => {
+        (count) => {
           setSelected(new Set())
-          financeToast.success(describeBulkAcknowledge(plan))
+          const overtaken = plan.toAcknowledge.length - count
+          if (overtaken === 0) financeToast.success(describeBulkAcknowledge(plan))
+          else {
+            financeToast.warn(`${count} acknowledged · ${overtaken} changed by others meanwhile`)
+          }
         },
         failed('Bulk acknowledge failed', 'Failed to acknowledge selected alerts.'),
       )
@@ -103,7 +109,11 @@ export function ArchiveAlertsHistoryDialog({ onClose }: { onClose: () => void })
         totalRows: all.length,
       }).then(
         ({ text, count }) => {
-          saveTextFile(`archive-alerts-${new Date().toISOString().slice(0, 10)}.csv`, text)
+          // Some spreadsheets read the names right only behind a byte-order mark.
+          saveTextFile(
+            `archive-alerts-${new Date().toISOString().slice(0, 10)}.csv`,
+            `\uFEFF${text}`,
+          )
           financeToast.success(`Exported ${plural(count, 'alert')} to CSV.`)
         },
         failed('CSV export failed', 'Failed to export alerts CSV.'),
@@ -208,6 +218,8 @@ export function ArchiveAlertsHistoryDialog({ onClose }: { onClose: () => void })
                   key={alert.id}
                   alert={alert}
                   isSelected={selected.has(alert.id)}
+                  // The list of the last days leaves out what has waited longer.
+                  onResolve={canEdit ? () => setResolving(alert) : undefined}
                   onToggle={() => toggle(alert.id)}
                 />
               ))}
@@ -223,9 +235,13 @@ export function ArchiveAlertsHistoryDialog({ onClose }: { onClose: () => void })
             const file = target.files?.[0]
             // The same file can be picked again.
             target.value = ''
-            if (file) void verify(file)
+            // Run as the command, so that its button is busy meanwhile.
+            if (file) void runCommand({ ...verifyFile, run: () => verify(file) })
           }}
         />
+        {resolving && (
+          <ResolveAlertDialog alert={resolving} onClose={() => setResolving(undefined)} />
+        )}
       </DialogBody>
       <DialogFooter className="flex-wrap">
         <div className="-ml-2 mr-auto flex flex-wrap">
@@ -258,9 +274,10 @@ interface AlertEntryProps {
   alert: StoredAlert
   isSelected: boolean
   onToggle: () => void
+  onResolve?: () => void
 }
 
-function AlertEntry({ alert, isSelected, onToggle }: AlertEntryProps) {
+function AlertEntry({ alert, isSelected, onToggle, onResolve }: AlertEntryProps) {
   const formats = useFinanceFormats()
   const [showsActivity, setShowsActivity] = useState(false)
   const isOpen = alert.status === 'open'
@@ -302,15 +319,21 @@ function AlertEntry({ alert, isSelected, onToggle }: AlertEntryProps) {
             </p>
           )
         )}
-        <Button
-          variant="ghost"
-          size="sm"
-          aria-expanded={showsActivity}
-          className="-ml-2 self-start text-muted-foreground"
-          onClick={() => setShowsActivity(!showsActivity)}
-        >
-          {showsActivity ? 'Hide activity' : 'View activity'}
-        </Button>
+        <div className="-ml-2 flex text-muted-foreground">
+          <Button
+            variant="ghost"
+            size="sm"
+            aria-expanded={showsActivity}
+            onClick={() => setShowsActivity(!showsActivity)}
+          >
+            {showsActivity ? 'Hide activity' : 'View activity'}
+          </Button>
+          {onResolve && alert.status !== 'resolved' && (
+            <Button variant="ghost" size="sm" onClick={onResolve}>
+              Resolve
+            </Button>
+          )}
+        </div>
         {showsActivity && <AlertActivityTimeline alert={alert} companyId={alert.company_id} />}
       </div>
     </li>

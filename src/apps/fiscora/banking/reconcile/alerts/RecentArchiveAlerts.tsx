@@ -14,7 +14,7 @@ import { plural } from '#lib/text.ts'
 import { useCompanyContext } from '../../../frame/FinanceAppState.tsx'
 import { financeToast } from '../../../kit/financeToast.ts'
 import { tellFailure } from '../../tellFailure.ts'
-import type { ReconciliationReport } from '../reconciliationReports.ts'
+import { changedReports, type ReconciliationReport } from '../reconciliationReports.ts'
 import { ArchiveAlertsHistoryDialog } from './ArchiveAlertsHistoryDialog.tsx'
 import { alertStatusLabels } from './alertStatusLabels.ts'
 import {
@@ -23,6 +23,7 @@ import {
   lastArchiveCheck,
   recentArchiveAlerts,
   type StoredAlert,
+  unsettledReports,
 } from './archiveAlerts.ts'
 import { ResolveAlertDialog } from './ResolveAlertDialog.tsx'
 
@@ -38,35 +39,48 @@ interface RecentArchiveAlertsProps {
 export function RecentArchiveAlerts({ reports, canEdit, actions }: RecentArchiveAlertsProps) {
   const { companyId } = useCompanyContext()
   useLiveRows('fiscora-archive-alerts-', liveTables, 'company_id', companyId ?? undefined)
-  const { data: alerts, error } = useQuery(recentArchiveAlerts(companyId))
+  const { data: alerts, error: unread } = useQuery(recentArchiveAlerts(companyId))
+  const { data: unsettled, error: uncounted } = useQuery(unsettledReports(companyId))
+  const { data: changed, error: unchecked } = useQuery(changedReports(companyId))
   const { data: checkedAt } = useQuery(lastArchiveCheck(companyId))
   const [resolving, setResolving] = useState<StoredAlert>()
   const [showsHistory, setShowsHistory] = useState(false)
   const sealed = reports.filter(({ status }) => status === 'signed_off').length
-  const waiting = (alerts ?? []).filter(({ status }) => status !== 'auto_healed').length
-  if (sealed === 0 && !alerts?.length) return null
+  const waiting = unsettled?.length ?? 0
+  const error = unread ?? uncounted ?? unchecked
+  if (sealed === 0 && !alerts?.length && waiting === 0) return null
 
-  const isWell = !error && waiting === 0
+  // Nothing is called sound before it is known.
+  const isKnown = alerts !== undefined && unsettled !== undefined && changed !== undefined
+  const isWell = !error && waiting === 0 && !changed?.length
   const Icon = isWell ? BadgeCheck : ShieldAlert
+  const older = waiting - (alerts ?? []).filter(({ status }) => status !== 'auto_healed').length
   return (
     <section aria-label="Alerts" className="shrink-0 overflow-hidden rounded-lg border bg-card">
       <div className="flex items-center gap-2 px-4 py-2">
         <Icon
           aria-hidden
-          className={cn('size-4 shrink-0', isWell ? 'text-success' : 'text-destructive')}
+          className={cn(
+            'size-4 shrink-0',
+            isWell ? (isKnown ? 'text-success' : 'text-muted-foreground') : 'text-destructive',
+          )}
         />
         <p className="min-w-0 flex-1 truncate">
           <span className="font-medium">
             {error
               ? 'The alerts could not be loaded'
               : isWell
-                ? `${plural(sealed, 'sealed month')}, as signed`
-                : `${plural(waiting, 'alert')} to see to`}
+                ? `${plural(sealed, 'sealed month')}${isKnown ? ', as signed' : ''}`
+                : waiting > 0
+                  ? `${plural(waiting, 'alert')} to see to`
+                  : `${changed?.length} of ${plural(sealed, 'sealed month')} changed since signed`}
           </span>
+          {isKnown && older > 0 && <span className="text-muted-foreground"> · {older} older</span>}
           {checkedAt && (
             <span className="text-muted-foreground">
               {' '}
-              · checked {timeAgo(checkedAt, new Date())}, and every night
+              · checked {timeAgo(checkedAt, new Date())}
+              <span className="max-lg:hidden">, and every night</span>
             </span>
           )}
         </p>
@@ -129,7 +143,7 @@ function AlertRow({ alert, canEdit, onResolve }: AlertRowProps) {
           financeToast.error(check?.healError ?? check?.healSkipped)
         } else if (check && !hasMismatch(check) && !hasMissing(check)) {
           financeToast.success('The archive is as it was signed')
-        } else financeToast.warn('The files are fine; the lines are not what was signed')
+        } else financeToast.warn('The files are fine; the lines or figures are not what was signed')
       } catch (error) {
         tellFailure(error)
       }

@@ -2,6 +2,7 @@ import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import {
   type AlertAction,
@@ -34,6 +35,24 @@ export const recentArchiveAlerts = (companyId: string | null) =>
           .order('id')
           .limit(50),
       ) ?? [],
+  })
+
+/** The reports with something to see to, however long ago it was found. */
+export const unsettledReports = (companyId: string | null) =>
+  tableQuery({
+    key: ['fiscora-archive-alerts', companyId, 'unsettled'],
+    tables: ['ledgra_archive_alerts'],
+    enabled: companyId !== null,
+    read: () =>
+      readAll((from, to) =>
+        supabase
+          .from('ledgra_archive_alerts')
+          .select('id, report_id')
+          .eq('company_id', companyId!)
+          .in('status', ['open', 'acknowledged'])
+          .order('id')
+          .range(from, to),
+      ),
   })
 
 export const archiveAlertHistory = (companyId: string | null) =>

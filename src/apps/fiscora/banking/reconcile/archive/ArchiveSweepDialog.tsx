@@ -62,7 +62,7 @@ export function ArchiveSweepDialog({
                         </code>
                         <ArtifactBadge label="PDF" check={entry.pdf} />
                         <ArtifactBadge label="XLSX" check={entry.xlsx} />
-                        {!entry.sealOk && <Badge tone="destructive">Lines changed</Badge>}
+                        {!entry.sealOk && <Badge tone="destructive">Signed data changed</Badge>}
                         {entry.statementOk === false && (
                           <Badge tone="destructive">Statement changed</Badge>
                         )}

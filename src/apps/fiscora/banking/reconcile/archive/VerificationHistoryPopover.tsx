@@ -63,7 +63,7 @@ export function VerificationHistoryPopover({ reportId }: { reportId: string }) {
         <ul className="-mx-3 flex max-h-72 flex-col divide-y overflow-y-auto">
           {data.map((row) => {
             const failure = !row.seal_ok
-              ? 'The signed lines were changed'
+              ? 'The signed lines or figures were changed'
               : row.statement_ok === false
                 ? 'The bank’s statement was changed'
                 : row.pdf_present && !row.pdf_ok
