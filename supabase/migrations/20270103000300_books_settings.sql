@@ -305,6 +305,18 @@ create table app.watched_books (
   alarms text[] not null default '{}'
 );
 
+-- Plans the next look at a company's books, by itself: a day on which the look fails doesn't end them.
+create function public.ledgra_plan_watch(p_company_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_next timestamptz;
+begin
+  if not app.has_finance_company(p_company_id) then return; end if;
+  v_next := app.next_report_run(p_company_id, 'daily');
+  perform public.schedule_work('fiscora-watch', jsonb_build_object('company_id', p_company_id), v_next,
+    format('%s %s', p_company_id, extract(epoch from v_next)));
+end $$;
+select app.offer('public.ledgra_plan_watch(uuid)', 'service_role');
+
 -- Looks once a day at what a new day changes: documents that fall due, returns, limits and planned statements.
 -- A machine that was off for a while catches up.
 create function public.ledgra_watch_books(p_company_id uuid) returns void language plpgsql security definer set search_path = '' as $$
@@ -319,8 +331,6 @@ begin
   select * into c from public.ledgra_companies where id = p_company_id;
   if c.id is null then return; end if;
   v_today := now() at time zone coalesce((select name from pg_catalog.pg_timezone_names where name = c.settings #>> '{locale,timezone}'), 'UTC');
-  perform public.schedule_work('fiscora-watch', jsonb_build_object('company_id', c.id), app.next_report_run(c.id, 'daily'),
-    format('%s %s', c.id, extract(epoch from app.next_report_run(c.id, 'daily'))));
   insert into app.watched_books (company_id, through) values (c.id, v_today - 1) on conflict do nothing;
   select * into w from app.watched_books where company_id = c.id for update;
   if w.through >= v_today then return; end if;

@@ -9,8 +9,11 @@ import { mailDigest, tellOfFinance } from './tellOfFinance.ts'
 export const fiscoraHandlers: DueHandlers = {
   'fiscora-watch': async (payload, host) => {
     const p_company_id = readText(readObject(payload).company_id, '')
-    const { error } = await asService(host).rpc('ledgra_watch_books', { p_company_id })
-    if (error) throw error
+    const db = asService(host)
+    for (const step of ['ledgra_plan_watch', 'ledgra_watch_books'] as const) {
+      const { error } = await db.rpc(step, { p_company_id })
+      if (error) throw error
+    }
   },
   'fiscora-statement': mailStatement,
   'fiscora-digest': mailDigest,
