@@ -1,6 +1,7 @@
 import { supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import {
@@ -68,17 +69,15 @@ async function patchLines(lines: readonly { id: string; status: string }[], patc
   const changed: string[] = []
   for (const [status, group] of Map.groupBy(lines, (line) => line.status)) {
     const ids = group.map(({ id }) => id)
-    for (let from = 0; from < ids.length; from += 200) {
-      const rows = dataOf(
-        await supabase
-          .from('ledgra_bank_transactions')
-          .update(patch)
-          .in('id', ids.slice(from, from + 200))
-          .eq('status', status)
-          .select('id'),
-      )
-      changed.push(...(rows ?? []).map(({ id }) => id))
-    }
+    const rows = await inParts(ids, (part) =>
+      supabase
+        .from('ledgra_bank_transactions')
+        .update(patch)
+        .in('id', part)
+        .eq('status', status)
+        .select('id'),
+    )
+    changed.push(...rows.map(({ id }) => id))
   }
   return changed
 }
