@@ -178,15 +178,23 @@ export const postTransaction = (companyId: string, txn: PostableLine, keepsCredi
 
 export async function bulkPostTransactions(
   companyId: string,
-  txns: readonly PostableLine[],
+  selected: readonly { id: string }[],
 ): Promise<BulkItemResult[]> {
+  const ids = selected.map(({ id }) => id)
   const draft = await draftsOf(companyId)
+  // Read anew: a line may have been given another account since it was selected.
+  const lines = await inParts(ids, (part) =>
+    supabase.from('ledgra_bank_transactions').select().in('id', part),
+  )
+  const current = new Map(lines.map((line) => [line.id, line]))
   const failed: BulkItemResult[] = []
-  const items = txns.flatMap((txn) => {
+  const items = ids.flatMap((id) => {
     try {
-      return [{ txn_id: txn.id, ...draft(txn) }]
+      const txn = current.get(id)
+      if (!txn) throw new Error(moved)
+      return [{ txn_id: id, ...draft(txn) }]
     } catch (error) {
-      failed.push({ txnId: txn.id, ok: false, error: (error as Error).message })
+      failed.push({ txnId: id, ok: false, error: (error as Error).message })
       return []
     }
   })
