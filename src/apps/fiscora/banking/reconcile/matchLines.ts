@@ -134,6 +134,12 @@ export async function matchAsTransfer(
   const transfer = buildTransferFromPair(line, counterpart)
   if (!transfer) throw new Error('These two lines are no transfer.')
   const [from, to] = line.txn_type === 'debit' ? [line, counterpart] : [counterpart, line]
-  await createTransfer(companyId, { ...transfer, from_line_id: from.id, to_line_id: to.id })
+  await createTransfer(companyId, {
+    ...transfer,
+    // As both banks say it: dinars have thousandths.
+    amount: line.amount,
+    from_line_id: from.id,
+    to_line_id: to.id,
+  })
   showSettled(line.id)
 }

@@ -187,7 +187,7 @@ export function RuleDialog({ rule, input = blank, offersSimilar, onClose }: Rule
       ) : (
         <Checkbox
           label="Active"
-          description="Looks at what statements and feeds bring."
+          description="Looks at new lines whenever the rules run."
           checked={values.is_active}
           onCheckedChange={(is_active) => set({ is_active })}
         />
