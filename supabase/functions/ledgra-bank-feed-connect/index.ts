@@ -6,6 +6,7 @@ import {
   hasFeedAccount,
   requestConsent,
 } from '../_shared/finance/bankFeed.ts'
+import { planFeed } from '../_shared/finance/syncBankFeed.ts'
 import type { FunctionHandler } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal } from '../_shared/reply.ts'
@@ -44,19 +45,20 @@ const connectFeed: FunctionHandler = async (request, host) => {
   const id = crypto.randomUUID()
   const { institution_id, institution_name, redirect } = body
   const consent = await requestConsent(host, { institution_id, redirect, reference: id })
-  const added = await asService(host)
-    .from('ledgra_bank_feed_connections')
-    .insert({
-      id,
-      company_id: bank.company_id,
-      bank_account_id: bank.id,
-      provider: feedProvider,
-      institution_id,
-      institution_name,
-      consent_id: consent.id,
-      link: consent.link ?? null,
-    })
+  const service = asService(host)
+  const added = await service.from('ledgra_bank_feed_connections').insert({
+    id,
+    company_id: bank.company_id,
+    bank_account_id: bank.id,
+    provider: feedProvider,
+    institution_id,
+    institution_name,
+    consent_id: consent.id,
+    link: consent.link ?? null,
+  })
   if (added.error) throw added.error
+  // By then its customer has answered the bank.
+  await planFeed(service, { id, company_id: bank.company_id }, new Date(Date.now() + 900_000))
   return Response.json({ id, link: consent.link })
 }
 export default connectFeed

@@ -1,11 +1,14 @@
 import { z } from 'zod'
 import { sanitizeAlertFilters } from '#lib/banking/alerts/alertFilters.ts'
 import { writeAlertsCsv } from '#lib/banking/alerts/alertsCsv.ts'
+import type { Database } from '#lib/database.generated.ts'
 import { asService } from '../_shared/clients.ts'
 import { requireFinance } from '../_shared/finance/requireFinance.ts'
 import type { FunctionHandler } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { caller } from '../_shared/rights/caller.ts'
+
+type Alert = Database['public']['Tables']['ledgra_archive_alerts']['Row']
 
 const Body = z.object({
   companyId: z.guid(),
@@ -15,17 +18,26 @@ const Body = z.object({
   totalRows: z.number().int().nonnegative(),
 })
 
+/** As many ids as fit into the address of a request. */
+const idsAtOnce = 50
+
 /** Exports alerts as a CSV file and keeps its digest, so that nobody can pass off a file of their own as ours. */
 const sealAlertsCsv: FunctionHandler = async (request, host) => {
   const { db, user } = await caller(request, host)
   const { companyId, alertIds, filters, totalRows } = await readBody(request, Body)
   await requireFinance(db, companyId, 'banking.view')
-  const [company, alerts] = await Promise.all([
-    db.from('ledgra_companies').select('name').eq('id', companyId).single(),
-    db.from('ledgra_archive_alerts').select().eq('company_id', companyId).in('id', alertIds),
-  ])
-  if (company.error ?? alerts.error) throw company.error ?? alerts.error
-  const found = new Map(alerts.data!.map((alert) => [alert.id, alert]))
+  const company = await db.from('ledgra_companies').select('name').eq('id', companyId).single()
+  if (company.error) throw company.error
+  const found = new Map<string, Alert>()
+  for (let from = 0; from < alertIds.length; from += idsAtOnce) {
+    const { data, error } = await db
+      .from('ledgra_archive_alerts')
+      .select()
+      .eq('company_id', companyId)
+      .in('id', alertIds.slice(from, from + idsAtOnce))
+    if (error) throw error
+    for (const alert of data) found.set(alert.id, alert)
+  }
   const listed = alertIds.flatMap((id) => found.get(id) ?? [])
   const people = await asService(host)
     .from('profiles')
@@ -45,7 +57,7 @@ const sealAlertsCsv: FunctionHandler = async (request, host) => {
     resolved_by: nameOf(alert.resolved_by),
   }))
   const { text, digest } = await writeAlertsCsv(exported, {
-    companyName: company.data!.name,
+    companyName: company.data.name,
     filters: sanitizeAlertFilters(filters),
     totalRows,
     exportedRows: exported.length,

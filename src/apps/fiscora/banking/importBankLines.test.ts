@@ -161,7 +161,15 @@ it('reads a bank’s feed once its customer has allowed it', async () => {
   const sync = () => ask('ledgra-bank-feed-sync', { connection_id: made.id })
   expect(await sync()).toMatchObject({ added: 0, errors: [expect.stringContaining('permission')] })
 
-  feed['/api/v2/requisitions/consent-1/'] = { id: 'consent-1', status: 'LN', accounts: ['acc-1'] }
+  // Neither a late permission nor a bad day of the service ends the daily fetching.
+  await c.sql("delete from due_work where kind = 'fiscora-bank-feed'")
+  const path = '/api/v2/requisitions/consent-1/'
+  delete feed[path]
+  expect(await sync()).toEqual({ added: 0, errors: ['Not found.'] })
+  const planned = await c.sql("select status from due_work where kind = 'fiscora-bank-feed'")
+  expect(planned).toEqual([{ status: 'waiting' }])
+
+  feed[path] = { id: 'consent-1', status: 'LN', accounts: ['acc-1'] }
   expect(await sync()).toEqual({ added: 2, errors: [] })
   expect(await sync()).toEqual({ added: 0, errors: [] })
   expect(await state()).toEqual({ status: 'connected' })

@@ -9,6 +9,9 @@ import { asService } from '../clients.ts'
 import type { FunctionHost } from '../host.ts'
 import { mailWorkbook } from './mailWorkbook.ts'
 
+/** The most rows that one answer of the backend holds. */
+const rowLimit = 1000
+
 interface Aged {
   contactName: string
   current: number
@@ -42,10 +45,22 @@ export async function mailStatement(payload: unknown, host: FunctionHost): Promi
     if (error) throw error
     return data as Answer
   }
-  const chart = () =>
-    answerOf<LedgerAccount[]>(
-      db.from('ledgra_accounts').select().eq('company_id', companyId).limit(5000),
-    )
+  const chart = async () => {
+    const accounts: LedgerAccount[] = []
+    for (;;) {
+      const part = await answerOf<LedgerAccount[]>(
+        db
+          .from('ledgra_accounts')
+          .select()
+          .eq('company_id', companyId)
+          .order('code')
+          .order('id')
+          .range(accounts.length, accounts.length + rowLimit - 1),
+      )
+      accounts.push(...part)
+      if (part.length < rowLimit) return accounts
+    }
+  }
   const sums = ({ from, to: until }: { from?: string; to: string }) =>
     answerOf<PostedSum[]>(
       db.rpc('ledgra_sums', {

@@ -1,8 +1,23 @@
 import type { Json } from '#lib/database.generated.ts'
-import { asService } from '../clients.ts'
+import { asService, type Client } from '../clients.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { readFeed } from './bankFeed.ts'
+
+/** Has a connection fetched at some moment, once a day at most. */
+export async function planFeed(
+  db: Client,
+  { id, company_id }: { id: string; company_id: string },
+  due: Date,
+): Promise<void> {
+  const { error } = await db.rpc('schedule_work', {
+    p_kind: 'fiscora-bank-feed',
+    p_payload: { connection_id: id, lane: company_id },
+    p_due_at: due.toISOString(),
+    p_occasion: `${id} ${due.toISOString().slice(0, 10)}`,
+  })
+  if (error) throw error
+}
 
 /** Fetches what is new on a connection, and has it fetched again tomorrow. */
 export async function syncBankFeed(
@@ -17,6 +32,10 @@ export async function syncBankFeed(
     .maybeSingle()
   if (error) throw error
   if (!connection?.consent_id || !connection.bank) return { added: 0, errors: [] }
+  // The next time first: a bad day of the service doesn't end them. A permission that is over stays over.
+  if (connection.status !== 'expired') {
+    await planFeed(db, connection, new Date(Date.now() + 86_400_000))
+  }
 
   const store = async (lines: object[], status: string, failure?: string) => {
     const stored = await db.rpc('ledgra_store_feed_lines', {
@@ -38,14 +57,6 @@ export async function syncBankFeed(
           : 'The bank’s permission has ended. Connect it again.'
       return { added, errors: [reason] }
     }
-    const due = new Date(Date.now() + 86_400_000)
-    const planned = await db.rpc('schedule_work', {
-      p_kind: 'fiscora-bank-feed',
-      p_payload: { connection_id: connectionId, lane: connection.company_id },
-      p_due_at: due.toISOString(),
-      p_occasion: `${connectionId} ${due.toISOString().slice(0, 10)}`,
-    })
-    if (planned.error) throw planned.error
     return { added, errors: [] }
   } catch (cause) {
     if (!(cause instanceof Refusal)) throw cause

@@ -3,6 +3,7 @@ import { asService } from '../clients.ts'
 import { objectStoreOf } from '../files/objectStoreOf.ts'
 import { presign } from '../files/presign.ts'
 import type { FunctionHost } from '../host.ts'
+import { Refusal } from '../reply.ts'
 import { archivePath, archiveReconciliation, digestOf } from './archiveReconciliation.ts'
 
 /** After so many failures in a row an archive is left to people. */
@@ -82,6 +83,13 @@ export async function verifyReconciliation(
       .maybeSingle(),
   ])
   if (seal.error ?? alert.error) throw seal.error ?? alert.error
+  // A store that is down says nothing of its files. Each of them would be called tampered with.
+  const unread = [pdf, xlsx, statement].find(
+    (file) => file?.error && !/^HTTP 4\d\d$/.test(file.error),
+  )
+  if (unread) {
+    throw new Refusal(502, 'store_failed', `The file store can't be reached (${unread.error}).`)
+  }
   const check: ArchiveCheck = {
     reportId,
     pdf,

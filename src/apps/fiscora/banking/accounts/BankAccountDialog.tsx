@@ -18,8 +18,7 @@ interface BankAccountDialogProps {
   onClose: () => void
 }
 
-/** Money at a bank is an asset, and a card or an overdraft is owed. */
-/** Charts from elsewhere may not say what kind of asset an account is. */
+/** A card is owed, and charts from elsewhere may not say what kind of asset an account is. */
 const isMoney = ({ account_type, sub_type }: { account_type: string; sub_type: string | null }) =>
   ['bank', 'cash', 'credit_card'].includes(sub_type ?? '') ||
   (account_type === 'asset' && !sub_type)
@@ -70,10 +69,12 @@ export function BankAccountDialog({ account, onClose }: BankAccountDialogProps) 
       return formErrors(issues)
     }
     const last = values.account_number.replace(/\D/g, '').slice(-4)
+    const isSameNumber = values.account_number === (account?.account_number ?? '')
     const input = {
       ...values,
+      // Another number ends with other figures, and cheques show them.
       account_number_masked:
-        values.account_number_masked || (last.length > 1 ? `•••• ${last}` : ''),
+        (isSameNumber && values.account_number_masked) || (last.length > 1 ? `•••• ${last}` : ''),
     }
     if (account) return void (await updateBankAccount(account.id, input))
     if (isNew) {

@@ -1,5 +1,5 @@
 import { type NewRow, type Row, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -16,13 +16,26 @@ const records = defineRecords({
 })
 const changes = ['ledgra_cheques', 'ledgra_audit_log'] as const
 
-const update = (ids: readonly string[], values: Partial<Cheque>, success?: string) =>
+interface ChequeUpdate {
+  success?: string
+  /** Leaves out those that someone has voided meanwhile. */
+  keepsVoid?: boolean
+}
+
+const update = (
+  ids: readonly string[],
+  values: Partial<Cheque>,
+  { success, keepsVoid }: ChequeUpdate = {},
+) =>
   write({
     run: async () => {
-      const rows = dataOf(
-        await supabase.from('ledgra_cheques').update(values).in('id', ids).select('id'),
-      )
-      if (!rows?.length) throw new Error('This cheque wasn’t changed. You may not have the right.')
+      const rows = await inParts(ids, (part) => {
+        const asked = supabase.from('ledgra_cheques').update(values).in('id', part)
+        return (keepsVoid ? asked.neq('status', 'voided') : asked).select('id')
+      })
+      if (rows.length === 0) {
+        throw new Error('This cheque wasn’t changed. You may not have the right.')
+      }
     },
     changes,
     success,
@@ -81,7 +94,7 @@ export function useCheques() {
       update(
         ids,
         { status: 'printed', printed_at: new Date().toISOString() },
-        'Cheques marked printed',
+        { success: 'Cheques marked printed', keepsVoid: true },
       ),
     voidCheque,
     remove: records.remove,

@@ -160,7 +160,8 @@ export function DeskView({ bank, desk, commandPlace }: DeskViewProps) {
     }
     financeToast.success(`Signed off · ${plural(reconciled.length, 'transaction')} reconciled`)
     setTyped({})
-    // The month is sealed already; the server archives it later too, should this fail.
+    // The month is sealed already; the server archives it later too, should this fail or not be theirs to do.
+    if (!canEdit) return
     void verifyArchives([id], { autoHeal: true })
       .then(([result]) => {
         if (result?.healError) throw new Error(result.healError)

@@ -28,6 +28,8 @@ export function ReopenReport({ report, onClose }: ReopenReportProps) {
       } else {
         tellFailure(message ? error : new Error("Couldn't reopen reconciliation"))
       }
+      // The dialog stays, with the reason that was typed.
+      throw error
     } finally {
       setIsSubmitting(false)
     }

@@ -1,6 +1,7 @@
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import {
@@ -58,17 +59,14 @@ export async function applyAutoMatches(companyId: string, pairs: readonly Pair[]
 export const reconcileTransactions = (ids: readonly string[], is_reconciled: boolean) =>
   write({
     run: async () => {
-      for (let from = 0; from < ids.length; from += 200) {
-        const part = ids.slice(from, from + 200)
-        const rows = dataOf(
-          await supabase
-            .from('ledgra_bank_transactions')
-            .update({ is_reconciled })
-            .in('id', part)
-            .select('id'),
-        )
-        if (rows?.length !== part.length) throw new Error('Some of these lines have changed.')
-      }
+      const rows = await inParts(ids, (part) =>
+        supabase
+          .from('ledgra_bank_transactions')
+          .update({ is_reconciled })
+          .in('id', part)
+          .select('id'),
+      )
+      if (rows.length !== ids.length) throw new Error('Some of these lines have changed.')
     },
     changes: changed,
   })
@@ -136,6 +134,12 @@ export async function matchAsTransfer(
   const transfer = buildTransferFromPair(line, counterpart)
   if (!transfer) throw new Error('These two lines are no transfer.')
   const [from, to] = line.txn_type === 'debit' ? [line, counterpart] : [counterpart, line]
-  await createTransfer(companyId, { ...transfer, from_line_id: from.id, to_line_id: to.id })
+  await createTransfer(companyId, {
+    ...transfer,
+    // As both banks say it: dinars have thousandths.
+    amount: line.amount,
+    from_line_id: from.id,
+    to_line_id: to.id,
+  })
   showSettled(line.id)
 }

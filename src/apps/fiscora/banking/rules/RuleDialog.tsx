@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus, Trash2 } from 'lucide-react'
-import { useDeferredValue, useState } from 'react'
-import { tableQuery } from '#core/data/queries.ts'
+import { useDeferredValue, useMemo, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
@@ -15,6 +14,7 @@ import {
   type BankRule,
   type BankRuleInput,
   isPattern,
+  matchesBankRule,
   type RuleCondition,
   ruleFields,
   ruleOperators,
@@ -25,8 +25,9 @@ import { plural } from '#lib/text.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { BankAccountSelect } from '../accounts/BankAccountSelect.tsx'
+import { tellFailure } from '../tellFailure.ts'
 import { ClassifyFields } from '../transactions/ClassifyFields.tsx'
-import { applyRuleToSimilar, createRule, similarLines, updateRule } from './bankRules.ts'
+import { applyRuleToSimilar, createRule, openLines, updateRule } from './bankRules.ts'
 
 const blank: BankRuleInput = {
   name: '',
@@ -66,23 +67,12 @@ export function RuleDialog({ rule, input = blank, offersSimilar, onClose }: Rule
   const isWhole = values.conditions.every(({ op, value, value2 }) =>
     [value, ...(op === 'between' ? [value2] : [])].every((each) => (each ?? '') !== ''),
   )
-  const similar = useQuery(
-    tableQuery({
-      key: ['fiscora-bank-txns', companyId, 'similar', sought],
-      tables: ['ledgra_bank_transactions'],
-      enabled: companyId !== null && isWhole,
-      read: () => {
-        const [conditions, bank_account_id] = JSON.parse(sought)
-        return similarLines(companyId!, {
-          ...values,
-          id: '',
-          company_id: companyId!,
-          conditions,
-          bank_account_id,
-        })
-      },
-    }),
-  ).data
+  // Read once, and not with each letter that is typed.
+  const open = useQuery(openLines(companyId)).data
+  const similar = useMemo(() => {
+    const [conditions, bank_account_id] = JSON.parse(sought)
+    return open?.filter((line) => matchesBankRule({ conditions, bank_account_id }, line))
+  }, [open, sought])
   const count = isWhole ? similar?.length : undefined
 
   const submit = async () => {
@@ -103,7 +93,10 @@ export function RuleDialog({ rule, input = blank, offersSimilar, onClose }: Rule
       ...{ auto_create_journal, description },
     }
     const saved = rule ? await updateRule(rule.id, kept) : await createRule(companyId, kept)
-    if (offersSimilar && appliesNow && similar?.length) await applyRuleToSimilar(saved, similar)
+    if (offersSimilar && appliesNow && similar?.length) {
+      // The rule is saved. Kept open, the form would save it a second time.
+      await applyRuleToSimilar(saved, similar).catch(tellFailure)
+    }
   }
 
   return (
@@ -194,7 +187,7 @@ export function RuleDialog({ rule, input = blank, offersSimilar, onClose }: Rule
       ) : (
         <Checkbox
           label="Active"
-          description="Looks at what statements and feeds bring."
+          description="Looks at new lines whenever the rules run."
           checked={values.is_active}
           onCheckedChange={(is_active) => set({ is_active })}
         />

@@ -8,7 +8,6 @@ import { defineRecords } from '#core/data/records.ts'
 import {
   type BankRule,
   type BankRuleInput,
-  matchesBankRule,
   type RuledTxn,
   readBankRule,
   validateBankRule,
@@ -64,18 +63,18 @@ export async function toggleRule(id: string, is_active: boolean) {
 }
 
 /** The lines that nobody has decided about yet. */
-const readOpenLines = (companyId: string, among?: readonly string[]) =>
-  readAll<RuledTxn & { id: string }>((from, to) => {
-    let query = supabase
+const readOpenLines = (companyId: string) =>
+  readAll<RuledTxn>((from, to) =>
+    supabase
       .from('ledgra_bank_transactions')
       .select(
         'id, bank_account_id, date, description, reference, amount, txn_type, category, status',
       )
       .eq('company_id', companyId)
       .in('status', ['uncategorized', 'ai_suggested'])
-    if (among) query = query.in('id', among)
-    return query.order('id').range(from, to)
-  })
+      .order('id')
+      .range(from, to),
+  )
 
 async function activeRules(companyId: string): Promise<BankRule[]> {
   const rows = await queryClient.fetchQuery({ ...bankRules.list(companyId), staleTime: 0 })
@@ -185,9 +184,14 @@ export async function previewRulesNow(companyId: string) {
   return buildRulePreview(rules, lines)
 }
 
-/** The open lines that a rule would take, whichever rule comes before it. */
-export const similarLines = async (companyId: string, rule: BankRule) =>
-  (await readOpenLines(companyId)).filter((line) => matchesBankRule(rule, line))
+/** The lines that a rule could take. */
+export const openLines = (companyId: string | null) =>
+  tableQuery({
+    key: ['fiscora-bank-txns', companyId, 'open'],
+    tables: ['ledgra_bank_transactions'],
+    enabled: companyId !== null,
+    read: () => readOpenLines(companyId!),
+  })
 
 /** Applies one rule to lines like the one that it was made from. */
 export async function applyRuleToSimilar(rule: BankRule, candidates: readonly RuledTxn[]) {

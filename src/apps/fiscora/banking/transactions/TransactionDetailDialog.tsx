@@ -81,10 +81,7 @@ export function TransactionDetailDialog({
   )
   const isInBooks = line.journal_entry_id !== null
   const blocked = (action: Parameters<typeof txnActionBlocker>[0]) =>
-    txnActionBlocker(action, {
-      ...line,
-      contra_account_id: values.contra_account_id || line.contra_account_id,
-    })
+    txnActionBlocker(action, { ...line, contra_account_id: values.contra_account_id || null })
   // Classified in the same step, a line that was left out comes back into the books.
   const postBlocker = isChanged && line.status === 'excluded' ? undefined : blocked('post')
   const takeBackBlocker = line.is_reconciled
@@ -98,10 +95,11 @@ export function TransactionDetailDialog({
     isUndecided && recognised === null ? suggestClassificationTemplate(line, chart) : undefined
   const suggested = chart.find(({ id }) => id === suggestion?.accountId)
 
+  // As the form shows it: a contact that was taken off has paid none of these invoices.
   const txn = {
     ...line,
-    contra_account_id: values.contra_account_id || line.contra_account_id,
-    contact_id: values.contact_id || line.contact_id,
+    contra_account_id: values.contra_account_id || null,
+    contact_id: values.contact_id || null,
     tax_rate_id: values.tax_rate_id || null,
     classification_notes: values.notes || null,
   }

@@ -1,6 +1,7 @@
 import { supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import {
@@ -68,17 +69,15 @@ async function patchLines(lines: readonly { id: string; status: string }[], patc
   const changed: string[] = []
   for (const [status, group] of Map.groupBy(lines, (line) => line.status)) {
     const ids = group.map(({ id }) => id)
-    for (let from = 0; from < ids.length; from += 200) {
-      const rows = dataOf(
-        await supabase
-          .from('ledgra_bank_transactions')
-          .update(patch)
-          .in('id', ids.slice(from, from + 200))
-          .eq('status', status)
-          .select('id'),
-      )
-      changed.push(...(rows ?? []).map(({ id }) => id))
-    }
+    const rows = await inParts(ids, (part) =>
+      supabase
+        .from('ledgra_bank_transactions')
+        .update(patch)
+        .in('id', part)
+        .eq('status', status)
+        .select('id'),
+    )
+    changed.push(...rows.map(({ id }) => id))
   }
   return changed
 }
@@ -179,15 +178,23 @@ export const postTransaction = (companyId: string, txn: PostableLine, keepsCredi
 
 export async function bulkPostTransactions(
   companyId: string,
-  txns: readonly PostableLine[],
+  selected: readonly { id: string }[],
 ): Promise<BulkItemResult[]> {
+  const ids = selected.map(({ id }) => id)
   const draft = await draftsOf(companyId)
+  // Read anew: a line may have been given another account since it was selected.
+  const lines = await inParts(ids, (part) =>
+    supabase.from('ledgra_bank_transactions').select().in('id', part),
+  )
+  const current = new Map(lines.map((line) => [line.id, line]))
   const failed: BulkItemResult[] = []
-  const items = txns.flatMap((txn) => {
+  const items = ids.flatMap((id) => {
     try {
-      return [{ txn_id: txn.id, ...draft(txn) }]
+      const txn = current.get(id)
+      if (!txn) throw new Error(moved)
+      return [{ txn_id: id, ...draft(txn) }]
     } catch (error) {
-      failed.push({ txnId: txn.id, ok: false, error: (error as Error).message })
+      failed.push({ txnId: id, ok: false, error: (error as Error).message })
       return []
     }
   })
