@@ -38,6 +38,8 @@ function makeToDos(body: HTMLElement) {
   }
   const lists = new Set(boxes.map((box) => box.closest('li')!.parentElement!))
   for (const list of lists) {
+    // Points can be copied without the list around them.
+    if (!list.matches('ul, ol')) continue
     let current: HTMLElement | undefined
     for (const item of [...list.children] as HTMLElement[]) {
       const type = item.dataset.type ? 'taskList' : undefined

@@ -5,13 +5,16 @@ import { parse } from 'marked'
 import { escapeHtml } from '#lib/text.ts'
 import { cleanPaste } from './cleanPaste.ts'
 
-/** What nobody writes by chance. A lone "1. May" or "- 5" is no list, and "# install" may be a comment. */
+/**
+ * What nobody writes by chance. A lone "1. May" or "- 5" is no list, and "# install" may be a comment. None
+ * begins with \s, which would look through a run of blank lines again from each of them.
+ */
 const markdownSigns = [
   /^#{1,6} \S.*\n(?:\s*\n|\s*$)/m,
-  /^\s*(?:[-*+]|\d+\.) \S.*\n+\s*(?:[-*+]|\d+\.) \S/m,
-  /^\s*[-*+] \[[ xX]\] \S/m,
+  /^[ \t]*(?:[-*+]|\d+\.) \S.*\n\s*(?:[-*+]|\d+\.) \S/m,
+  /^[ \t]*[-*+] \[[ xX]\] \S/m,
   /^```/m,
-  /^\s*\|?\s*:?-{3,}:?\s*\|/m,
+  /^[ \t]*(?:\|[ \t]*)?:?-{3,}:?[ \t]*\|/m,
   /^> \S/m,
   /\*\*\S(?:[^*\n]*\S)?\*\*/,
   /\[[^\]\n]+\]\(https?:\/\/[^\s)]+\)/,

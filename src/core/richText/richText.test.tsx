@@ -168,6 +168,11 @@ describe('what is pasted', () => {
         { type: 'bulletList', content: [item(p('Point'))] },
       ],
     ],
+    [
+      'a box to tick that was copied without its list',
+      '<li><input type="checkbox"> Ship</li>',
+      [{ type: 'taskList', content: [{ type: 'taskItem', content: [p('Ship')] }] }],
+    ],
   ])('keeps what is meant of %s', (_, html, expected) => {
     const { content } = generateJSON(cleanPaste(html), extensionsOf())
     const bare = JSON.parse(JSON.stringify(content), (key, value) =>

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { tableQuery } from '#core/data/queries.ts'
 
 export interface Person {
@@ -11,24 +11,23 @@ export interface Person {
 
 /** Profiles of colleagues, and the names that are kept of those who left. */
 export async function readPeople(ids: string[], signal: AbortSignal) {
-  const profiles =
-    dataOf(
-      await supabase
-        .from('profiles')
-        .select('user_id, display_name, email, avatar_url')
-        .in('user_id', ids)
-        .abortSignal(signal),
-    ) ?? []
-  const missing = ids.filter((id) => !profiles.some(({ user_id }) => user_id === id))
-  if (missing.length === 0) return profiles
-  const former = dataOf(
-    await supabase
-      .from('former_colleagues')
-      .select('user_id, display_name:name')
-      .in('user_id', missing)
+  const profiles = await inParts(ids, (part) =>
+    supabase
+      .from('profiles')
+      .select('user_id, display_name, email, avatar_url')
+      .in('user_id', part)
       .abortSignal(signal),
   )
-  return [...profiles, ...(former ?? []).map((row) => ({ ...row, email: null, avatar_url: null }))]
+  const missing = ids.filter((id) => !profiles.some(({ user_id }) => user_id === id))
+  if (missing.length === 0) return profiles
+  const former = await inParts(missing, (part) =>
+    supabase
+      .from('former_colleagues')
+      .select('user_id, display_name:name')
+      .in('user_id', part)
+      .abortSignal(signal),
+  )
+  return [...profiles, ...former.map((row) => ({ ...row, email: null, avatar_url: null }))]
 }
 
 /**

@@ -45,10 +45,13 @@ function useFinds(typed: string): { groups: Finds['groups']; isLooking: boolean 
     })
     return () => stop.abort()
   }, [sought])
-  const isAsked = typed.trim().length > 1
+  const now = typed.trim()
+  const isAsked = now.length > 1
+  // While someone types on, what was found stays; Enter on an answer to other words would open the wrong thing.
+  const isMeant = now.startsWith(finds.typed) || finds.typed.startsWith(now)
   return {
-    groups: isAsked ? finds.groups.filter(({ found }) => found.length > 0) : [],
-    isLooking: isAsked && finds.typed !== typed.trim(),
+    groups: isAsked && isMeant ? finds.groups.filter(({ found }) => found.length > 0) : [],
+    isLooking: isAsked && finds.typed !== now,
   }
 }
 

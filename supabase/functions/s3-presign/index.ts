@@ -36,7 +36,7 @@ const handler: FunctionHandler = async (request, host) => {
     case 'upload': {
       const path = pathOf(body, body.key)
       // Whoever approves opens it, so it is nothing that runs.
-      if (isReceipt(path) && !/^(image\/(?!svg)|application\/pdf$)/.test(body.contentType)) {
+      if (isReceipt(path) && !/^(image\/(?!svg)|application\/pdf$)/i.test(body.contentType)) {
         throw new Refusal(415, 'unsupported_file', 'A receipt is a picture or a PDF.')
       }
       await requireFiles(person, body.workspaceId, [path], true)

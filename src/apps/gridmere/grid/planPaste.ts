@@ -66,7 +66,16 @@ export function planPaste(
   properties: readonly PropertyRecord[] = columns,
 ): PlannedPaste {
   const lines = readTabs(text)
-  const [height, width] = [lines.length, Math.max(...lines.map((line) => line.length), 1)]
+  // Not with Math.max(...): a call takes fewer arguments than a paste may have lines.
+  const widest = (sizeOf: (line: string[]) => number) =>
+    lines.reduce((most, line) => Math.max(most, sizeOf(line)), 0)
+  const [height, width] = [
+    lines.length,
+    Math.max(
+      widest((line) => line.length),
+      1,
+    ),
+  ]
   const timesOf = (room: number, size: number) => (room % size === 0 ? room / size : 1)
   const down = timesOf(block.bottom - block.top + 1, height)
   const across = timesOf(block.right - block.left + 1, width)
@@ -82,7 +91,7 @@ export function planPaste(
   const read = ownWriting.readerFor(lines)
 
   // Some programs end each line with empty cells.
-  const reach = Math.max(...lines.map((line) => line.findLastIndex(Boolean) + 1))
+  const reach = widest((line) => line.findLastIndex(Boolean) + 1)
   const wide = Math.min(block.left + reach - columns.length, mostNewColumns)
   const how = wide > 0 ? ownWriting.conventionsOf(lines) : undefined
   const last = properties.reduce((most, { position }) => Math.max(most, position), -1)

@@ -26,9 +26,13 @@ async function mentionNew(editor: Editor, title: string, create: CreatePage) {
   const page = await create(title)
   editor.off('transaction', follow)
   if (editor.isDestroyed) return
-  editor.commands.insertContentAt(place, page ? mention(page.id) : title, {
-    updateSelection: false,
-  })
+  editor.commands.insertContentAt(
+    place,
+    page ? mention(page.id) : [{ type: 'text', text: title }],
+    {
+      updateSelection: false,
+    },
+  )
 }
 
 /** The pages that a writer may mean, those first whose name begins as typed. */
@@ -45,7 +49,7 @@ export function mentionsOf(
     .slice(0, most)
     .map(
       ({ id, title }): TextAction => ({
-        label: title,
+        label: title || 'Untitled',
         icon: FileText,
         makes: 'pageMention',
         run: (editor) => editor.chain().focus().insertContent(mention(id)).run(),

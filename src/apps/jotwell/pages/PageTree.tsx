@@ -86,7 +86,7 @@ export function PageTree() {
         .filter(({ id }) => !named.has(id))
         .map(({ id, title, excerpt }) => ({
           id,
-          label: title,
+          label: title || 'Untitled',
           detail: excerpt ?? undefined,
           icon: FileText,
           run: () => open(id),

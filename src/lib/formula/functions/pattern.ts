@@ -53,7 +53,13 @@ function formatDate(value: FormulaDate, pattern: string): string {
  * patterns of their own: "0.00;(0.00);-".
  */
 function formatNumber(value: number, patterns: string): string {
-  const [positive = '', negative, zero] = patterns.match(/(?:"[^"]*"|\\.|[^;])+/g) ?? []
+  // One that is left empty, as in "0;;", writes nothing.
+  const parts = ['']
+  for (const sign of patterns.match(/"[^"]*"|\\.|./gs) ?? []) {
+    if (sign === ';') parts.push('')
+    else parts[parts.length - 1] += sign
+  }
+  const [positive = '', negative, zero] = parts
   if (value < 0 && negative !== undefined) return writeFigures(-value, negative)
   return writeFigures(value, value === 0 && zero !== undefined ? zero : positive)
 }

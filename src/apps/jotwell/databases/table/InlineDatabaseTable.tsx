@@ -672,9 +672,10 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
             const changed = Object.entries(options).filter(
               ([key, setting]) => !sameCell(setting, optionOf(edited, key)),
             )
+            // What stayed as it was may have been changed by somebody else since.
             return table.updateProperty(edited.id, {
-              name,
-              type,
+              ...(name !== edited.name && { name }),
+              ...(type !== edited.type && { type }),
               options: Object.fromEntries(changed),
             })
           }}
