@@ -230,7 +230,7 @@ export function receiptToExpense({
     ...Object.fromEntries(given),
     description: parsed.description || (vendor ? `Receipt from ${vendor}` : 'Receipt expense'),
     ...(notes && { notes }),
-    date: parsed.date || new Date().toISOString().slice(0, 10),
+    date: parsed.date || dayOf(new Date()),
     amount,
     tax_amount: clamp(parsed.tax_amount, 0, amount),
     ...(isKnownCurrency(known) && { currency: known }),

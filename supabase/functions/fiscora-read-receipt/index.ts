@@ -42,7 +42,7 @@ const receipt = z.object({
 const readReceipt: FunctionHandler = async (request, host) => {
   const person = await caller(request, host)
   const { companyId, fileBase64, mimeType, fileName } = await readBody(request, body)
-  const [{ data: company }, { data: capabilities, error }] = await Promise.all([
+  const [{ data: company, error: unread }, { data: capabilities, error }] = await Promise.all([
     person.db
       .from('ledgra_companies')
       .select('workspace_id, settings')
@@ -50,7 +50,7 @@ const readReceipt: FunctionHandler = async (request, host) => {
       .maybeSingle(),
     person.db.rpc('ledgra_my_capabilities', { p_company_id: companyId }),
   ])
-  if (error) throw error
+  if (unread ?? error) throw unread ?? error
   if (!company || !(capabilities as string[]).includes('expenses.edit')) {
     throw new Refusal(403, 'forbidden', "You can't hand in expenses in this company.")
   }
