@@ -41,3 +41,33 @@ begin
   return app.write_pay_run(p_company_id, p_run - 'seen', p_lines);
 end $$;
 select app.offer('public.ledgra_save_pay_run(uuid, jsonb, jsonb)', 'authenticated');
+
+-- Names are read on every screen, and each time it is asked whose expenses the caller may see. As before, but by
+-- leaps from person to person instead of through every expense that there is.
+create index on public.ledgra_expenses (company_id, submitted_by);
+create index on public.ledgra_mileage_trips (company_id, user_id);
+create or replace function app.my_spenders() returns uuid[] language sql stable security definer set search_path = '' as $$
+  with recursive companies as materialized (
+    select distinct unnest(app.my_finance_companies('purchases.view') || app.my_finance_companies('expenses.approve')) as id
+  ), spenders as (
+    select c.id as company_id, (select submitted_by from public.ledgra_expenses
+      where company_id = c.id and submitted_by is not null order by submitted_by limit 1) as id
+    from companies c
+    union all
+    select s.company_id, (select submitted_by from public.ledgra_expenses
+      where company_id = s.company_id and submitted_by > s.id order by submitted_by limit 1)
+    from spenders s where s.id is not null
+  ), drivers as (
+    select c.id as company_id, (select user_id from public.ledgra_mileage_trips
+      where company_id = c.id and user_id is not null order by user_id limit 1) as id
+    from companies c
+    union all
+    select d.company_id, (select user_id from public.ledgra_mileage_trips
+      where company_id = d.company_id and user_id > d.id order by user_id limit 1)
+    from drivers d where d.id is not null
+  )
+  select coalesce(array_agg(distinct id), '{}') from (
+    select id from spenders union all select id from drivers
+    union all select submitted_by from public.ledgra_expenses where id = any ((select app.my_documents_to_approve())::uuid[])) people
+  where id is not null
+$$;
