@@ -41,6 +41,10 @@ describe('receipts', () => {
     [{ amount: '1,234.50' }, 1234.5],
     [{ amount: '1.234,50 €' }, 1234.5],
     [{ grand_total: '€ 7' }, 7],
+    [{ amount: '1,250.500', currency: 'KWD' }, 1250.5],
+    [{ amount: '25,000', currency: 'IQD' }, 25_000],
+    [{ amount: '25.000', currency: 'EUR' }, 25_000],
+    [{ amount: '0.750' }, 0.75],
     [{ amount: null, total: 'none' }, 0],
   ])('takes the total from %o', (record, amount) =>
     expect(normaliseReceiptFields(record).amount).toBe(amount),

@@ -1,4 +1,4 @@
-import { findCurrency, normalizeCurrencyCode } from '../currency.ts'
+import { bookedDigits, findCurrency, normalizeCurrencyCode } from '../currency.ts'
 import { type Day, dayOf, readDay } from '../day.ts'
 import { clamp, toNumber } from '../number.ts'
 import { isObject, type JsonObject, readFilled, readList, readObject } from '../read.ts'
@@ -45,19 +45,24 @@ const textOf = (record: JsonObject, ...keys: string[]): string => {
   return ''
 }
 
-/** A figure as it is printed, too: "1,234.50" and "12,50 €". */
-function figure(value: unknown): number | undefined {
+/** A figure as it is printed, too: "1,234.50" and "12,50 €", and of dinars "1,234.500". */
+function figure(value: unknown, currency = ''): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
   if (typeof value !== 'string' || !/\d/.test(value)) return undefined
   const digits = value.replace(/[^\d.,-]/g, '')
-  // The last mark parts off the cents, unless three digits follow it.
-  const [, whole = digits, cents = ''] = /^(.*)[.,](\d{1,2})$/.exec(digits) ?? []
+  // The last mark parts off the cents, unless three digits follow it. Those are thousands, except after a zero,
+  // and after a point where the currency has thousandths.
+  const parts =
+    /^(.*)[.,](\d{1,2})$/.exec(digits) ??
+    /^(-?0?)[.,](\d+)$/.exec(digits) ??
+    (bookedDigits(currency) === 3 ? /^(.*)\.(\d{3})$/.exec(digits) : null)
+  const [, whole = digits, cents = ''] = parts ?? []
   return toNumber(`${whole.replace(/[.,]/g, '')}.${cents || 0}`)
 }
 
-const figureOf = (record: JsonObject, ...keys: string[]): number => {
+const figureOf = (record: JsonObject, currency: string, ...keys: string[]): number => {
   for (const key of keys) {
-    const value = figure(record[key])
+    const value = figure(record[key], currency)
     if (value !== undefined) return value
   }
   return 0
@@ -81,13 +86,13 @@ export function normaliseReceiptDate(text: string | null | undefined): Day | '' 
   return Number.isNaN(moment.getTime()) ? '' : dayOf(moment)
 }
 
-export const normaliseReceiptLineItems = (items: unknown): ReceiptLineItem[] =>
+export const normaliseReceiptLineItems = (items: unknown, currency = ''): ReceiptLineItem[] =>
   readList(items)
     .flatMap((item) => {
       const description = isObject(item) && textOf(item, 'description', 'name', 'item')
       if (!isObject(item) || !description) return []
       const figures = ['quantity', 'unit_price', 'amount'].flatMap((key) => {
-        const value = figure(item[key])
+        const value = figure(item[key], currency)
         return value === undefined ? [] : [[key, value]]
       })
       return [{ description, ...Object.fromEntries(figures) }]
@@ -103,16 +108,17 @@ function currencyOf(value: unknown): string {
 export function normaliseReceiptFields(answer: unknown): ParsedReceipt {
   const record = readObject(answer)
   const method = textOf(record, 'payment_method')
+  const currency = currencyOf(record.currency)
   return {
     vendor: textOf(record, 'vendor', 'merchant'),
     date: normaliseReceiptDate(readFilled(record.date)),
-    amount: figureOf(record, 'amount', 'total', 'grand_total'),
-    tax_amount: figureOf(record, 'tax_amount', 'tax', 'vat'),
-    currency: currencyOf(record.currency),
+    amount: figureOf(record, currency, 'amount', 'total', 'grand_total'),
+    tax_amount: figureOf(record, currency, 'tax_amount', 'tax', 'vat'),
+    currency,
     category: textOf(record, 'category'),
     description: textOf(record, 'description', 'summary'),
     ...(method && { payment_method: method }),
-    line_items: normaliseReceiptLineItems(record.line_items ?? record.items),
+    line_items: normaliseReceiptLineItems(record.line_items ?? record.items, currency),
     confidence: clamp(figure(record.confidence) ?? 0.75, 0, 1),
   }
 }
@@ -230,7 +236,7 @@ export function receiptToExpense({
     ...Object.fromEntries(given),
     description: parsed.description || (vendor ? `Receipt from ${vendor}` : 'Receipt expense'),
     ...(notes && { notes }),
-    date: parsed.date || new Date().toISOString().slice(0, 10),
+    date: parsed.date || dayOf(new Date()),
     amount,
     tax_amount: clamp(parsed.tax_amount, 0, amount),
     ...(isKnownCurrency(known) && { currency: known }),

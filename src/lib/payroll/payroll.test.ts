@@ -3,7 +3,7 @@ import { computePayrollDeductions } from './computePayrollDeductions.ts'
 import { daysWithoutPay, unpaidDaysIn } from './leave.ts'
 import { type PayFacts, type PayPeriod, workOutLine } from './payLine.ts'
 import { payslipOf } from './payslip.ts'
-import { type HrEmployee, mergeEmployees, type OwnEmployee } from './people.ts'
+import { type HrEmployee, mergeEmployees, type OwnEmployee, peopleById } from './people.ts'
 import { taxTableNotes } from './taxTables.ts'
 
 const january: Omit<PayPeriod, 'country'> = {
@@ -226,6 +226,9 @@ it('shows each person once, with the account that was entered for them', () => {
     ['m', 'm', 'of m'],
   ])
   expect(merged[0]).toMatchObject({ name: 'Ada', salary: null, employment_type: 'contractor' })
+  // A pay run from before HR knew her names her by the id that she had here.
+  const byId = peopleById(merged)
+  expect([byId.get('a')?.name, byId.get('hr-Ada')?.name, byId.size]).toEqual(['Ada', 'Ada', 8])
   expect(merged.map(({ is_active }) => is_active).slice(0, 2)).toEqual([true, false])
 })
 

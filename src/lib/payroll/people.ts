@@ -142,5 +142,16 @@ export function mergeEmployees(
   return [...people, ...others.map((row) => ({ ...row, details_id: row.id }))]
 }
 
+/**
+ * Everyone by their id, and by the one they had here before HR knew them: pay runs from then still name it.
+ */
+export const peopleById = (people: readonly PayrollEmployee[]): Map<string, PayrollEmployee> =>
+  new Map(
+    people.flatMap((person) => [
+      [person.id, person] as const,
+      ...(person.details_id ? [[person.details_id, person] as const] : []),
+    ]),
+  )
+
 export const frequencyOf = ({ pay_frequency }: Pick<PayrollEmployee, 'pay_frequency'>) =>
   pay_frequency in payFrequencies ? (pay_frequency as PayFrequency) : 'monthly'

@@ -3,6 +3,7 @@ import { readObject } from '#lib/read.ts'
 import { fileBody } from '../_shared/ai/askedDocument.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
 import { readDocument } from '../_shared/ai/readDocument.ts'
+import { requireFinance } from '../_shared/finance/requireFinance.ts'
 import type { FunctionHandler } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal } from '../_shared/reply.ts'
@@ -42,18 +43,13 @@ const receipt = z.object({
 const readReceipt: FunctionHandler = async (request, host) => {
   const person = await caller(request, host)
   const { companyId, fileBase64, mimeType, fileName } = await readBody(request, body)
-  const [{ data: company }, { data: capabilities, error }] = await Promise.all([
-    person.db
-      .from('ledgra_companies')
-      .select('workspace_id, settings')
-      .eq('id', companyId)
-      .maybeSingle(),
-    person.db.rpc('ledgra_my_capabilities', { p_company_id: companyId }),
-  ])
+  await requireFinance(person.db, companyId, 'expenses.edit')
+  const { data: company, error } = await person.db
+    .from('ledgra_companies')
+    .select('workspace_id, settings')
+    .eq('id', companyId)
+    .single()
   if (error) throw error
-  if (!company || !(capabilities as string[]).includes('expenses.edit')) {
-    throw new Refusal(403, 'forbidden', "You can't hand in expenses in this company.")
-  }
   const ai = readObject(readObject(company.settings).ai)
   if (ai.enabled === false || readObject(ai.surfaces).receipt_ocr === false) {
     throw new Refusal(403, 'switched_off', 'The company has switched off the reading of receipts.')

@@ -4,6 +4,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { useAiModels } from '#core/ai/useAiReady.ts'
+import { toBackendError } from '#core/data/errors.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
@@ -255,8 +256,11 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
       }
       await createExpense({ ...input, receipt_url: stored_at, submit }, { opened })
     } catch (cause) {
-      // What was uploaded for an expense that isn't there would only lie around.
-      if (file && stored_at) void removeReceipt(stored_at, company.workspace_id)
+      // What was uploaded for an expense that isn't there would only lie around. Where no answer came back, the
+      // expense may well be there.
+      if (file && stored_at && toBackendError(cause).kind !== 'network') {
+        void removeReceipt(stored_at, company.workspace_id)
+      }
       setMistakes({ all: shownFailure(cause) })
       return
     }

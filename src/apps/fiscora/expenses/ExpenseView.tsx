@@ -129,7 +129,7 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
       icon: Check,
       shortcut: '⌘Enter',
       available: canDecide && isOpen,
-      run: () => approveExpense(expense.id),
+      run: () => approveExpense(expense),
     },
   ]
   useCommands(commands)

@@ -33,7 +33,16 @@ export default function ExpensesPage() {
     setReceipts(good)
     show('new')
   }
-  const list = <ExpenseList onOpen={show} onReceipts={canHandIn ? take : undefined} />
+  const list = (
+    <ExpenseList
+      onOpen={(place) => {
+        // Receipts that were left for the list don't begin another expense.
+        setReceipts([])
+        show(place)
+      }}
+      onReceipts={canHandIn ? take : undefined}
+    />
+  )
 
   if (!id || (id === 'new' && !canHandIn)) return list
   if (id === 'new') {

@@ -1,3 +1,4 @@
+import { dayOf } from '#lib/day.ts'
 import { type FinanceExpense, sourceLabels, statusLabels } from '#lib/expenses/expenses.ts'
 import { toNumber } from '#lib/number.ts'
 import type { WorkbookSpec } from '#lib/reports/workbook.ts'
@@ -14,7 +15,7 @@ const expenseWorkbook = (
   expenses: readonly FinanceExpense[],
   { status, company, currency }: ListedWith,
 ): WorkbookSpec => ({
-  filename: `expenses-${new Date().toISOString().slice(0, 10)}`,
+  filename: `expenses-${dayOf(new Date())}`,
   title: 'Expenses',
   company,
   subtitle: status === 'all' ? 'All expenses' : `${statusLabels[status] ?? status} expenses`,

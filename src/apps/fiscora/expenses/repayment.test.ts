@@ -94,7 +94,14 @@ it('takes an expense from handing in to repayment, and pays it once', async () =
   })
   expect(await posted()).toEqual({})
   await expect(approve(driver, taxi.id)).rejects.toThrow("doesn't allow this")
-  for (const { id } of [taxi, lunch]) await approve(c.owner, id)
+  // A window that was left open shows another amount than the one that would be paid.
+  const opened = { p_id: taxi.id, p_seen: { amount: 5.75, currency: 'USD' } }
+  await expect(as(c.owner, 'ledgra_approve_expense', opened)).rejects.toThrow('has changed this')
+  await as(c.owner, 'ledgra_approve_expense', {
+    p_id: taxi.id,
+    p_seen: { amount: 57.5, currency: 'USD', date: today, description: 'Taxi', receipt_url: null },
+  })
+  await approve(c.owner, lunch.id)
   expect(await posted()).toEqual({ 6400: 50, 1410: 7.5, 6410: 20.25, 2300: -77.75 })
   await expect(approve(c.owner, taxi.id)).rejects.toThrow('Already approved')
 

@@ -36,9 +36,21 @@ function refuse(message: string): never {
   throw error
 }
 
-export const approveExpense = (id: string) =>
+/** What has to be so still when someone agrees to it. The category is the approver's own to set. */
+const seenOf = ({ amount, currency, date, description, receipt_url }: FinanceExpense) => ({
+  amount,
+  currency,
+  date,
+  description,
+  receipt_url,
+})
+
+const approve = (expense: FinanceExpense) =>
+  callDatabase('ledgra_approve_expense', { p_id: expense.id, p_seen: seenOf(expense) })
+
+export const approveExpense = (expense: FinanceExpense) =>
   changeExpenses(
-    () => callDatabase('ledgra_approve_expense', { p_id: id }),
+    () => approve(expense),
     ({ status }) =>
       status === 'approved'
         ? 'Expense approved and posted to ledger'
@@ -79,17 +91,16 @@ export async function decideExpenses(
 ): Promise<void> {
   const [first] = expenses
   if (expenses.length === 1 && first) {
-    await (reason === undefined
-      ? approveExpense(first.id)
-      : rejectExpense({ id: first.id, reason }))
+    await (reason === undefined ? approveExpense(first) : rejectExpense({ id: first.id, reason }))
     return
   }
   const failures: string[] = []
   await changeExpenses(async () => {
-    for (const { id, description } of expenses) {
+    for (const expense of expenses) {
+      const { id, description } = expense
       try {
         await (reason === undefined
-          ? callDatabase('ledgra_approve_expense', { p_id: id })
+          ? approve(expense)
           : callDatabase('ledgra_reject_expense', { p_id: id, p_reason: reason }))
       } catch (error) {
         failures.push(`${description}: ${friendlyErrorMessage(error)}`)

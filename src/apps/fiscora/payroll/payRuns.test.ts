@@ -1,9 +1,13 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { connect } from '#core/data/client.ts'
 import type { PayrollCountryCode } from '#lib/payroll/countries.ts'
 import { payrollCountries } from '#lib/payroll/countries.ts'
 import { type PayFacts, type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
+import type { PayrollEmployee } from '#lib/payroll/people.ts'
 import type { TestUser } from '../../../../tests/ground/backend.ts'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
+import type { WholePayRun } from './runs/payRuns.ts'
+import { takeOut, workOutAgain } from './runs/workOutAgain.ts'
 
 let c: TestCompany
 let bank: string
@@ -122,6 +126,26 @@ it('owes what was approved, and pays it once', async () => {
   await move(draft.id, 'approved')
   await move(draft.id, 'paid', { bank_account_id: bank, exchange_rate: 4 })
   expect(await posted()).toEqual({ '6100': 2500, '6110': 225, '2310': -450, '1010': -2275 })
+})
+
+it('takes leave off again for whoever works a draft out without seeing salaries', async () => {
+  const draft = await run('SA', '2024-02', { 'hr-x': facts(2800, { unpaid_days: 7 }) })
+  const { data: lines } = await c.owner.client
+    .from('ledgra_pay_run_lines')
+    .select()
+    .eq('pay_run_id', draft.id)
+  const leave = { start_date: '2024-02-01', end_date: '2024-02-07', days: 7, unpaid: true }
+  connect(c.owner.client)
+  const again = await workOutAgain({ ...draft, lines } as unknown as WholePayRun, {
+    employees: [{ id: 'hr-x', name: 'X', salary: null, hourly_rate: null } as PayrollEmployee],
+    leave: [{ ...leave, employee_id: 'hr-x' }],
+    tables: [],
+  })
+  expect([draft.gross_total, again.gross_total]).toEqual([2100, 2100])
+
+  // A window that still shows the lines from before replaces none.
+  const late = takeOut({ ...draft, lines } as unknown as WholePayRun, lines![0]!)
+  await expect(late).rejects.toThrow('changed this pay run')
 })
 
 it('settles pay where it is owed, though the company has chosen another account since', async () => {

@@ -113,11 +113,12 @@ export function RunView({ run, onOpen }: RunViewProps) {
         account: isTransfer ? accountOf(employee_user_id) : undefined,
       })),
     })
-    saveTextFile(`${number}-remittance.csv`, text)
+    // Noted first: a file that nobody knows of would have the next one pay the same people again.
     await markExported(
       id,
       told.map((line) => line.id),
     )
+    saveTextFile(`${number}-remittance.csv`, text)
   }
   const pay = (action: 'process' | 'retry') =>
     run.bank_account_id ? ask(action, () => processRun(id)) : setIsChoosing(true)

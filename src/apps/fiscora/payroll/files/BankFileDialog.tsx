@@ -17,6 +17,7 @@ import {
   missingBankData,
 } from '#lib/payroll/bankFiles.ts'
 import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
+import { peopleById } from '#lib/payroll/people.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { plural } from '#lib/text.ts'
 import { saveCompanySettings } from '../../frame/companies.ts'
@@ -67,7 +68,7 @@ export function BankFileDialog({ run, banks, onClose }: BankFileDialogProps) {
     period_end: run.pay_period_end,
     currency: run.currency,
   }
-  const byId = new Map(employees.map((employee) => [employee.id, employee]))
+  const byId = peopleById(employees)
   // A bank refuses payments of nothing.
   const paid = run.lines
     .filter(({ net_pay }) => net_pay > 0)

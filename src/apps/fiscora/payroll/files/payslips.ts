@@ -1,5 +1,5 @@
 import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { saveFile } from '#core/files/saveFile.ts'
@@ -7,7 +7,7 @@ import { warnOfUnwritten } from '#core/papers/savePaper.ts'
 import type { Json } from '#lib/database.generated.ts'
 import type { Day } from '#lib/day.ts'
 import { buildPayslipPaper, type PayrollFormats, payslipOf } from '#lib/payroll/payslip.ts'
-import type { PayrollEmployee } from '#lib/payroll/people.ts'
+import { type PayrollEmployee, peopleById } from '#lib/payroll/people.ts'
 import { fileNamePart } from '#lib/text.ts'
 import type { FinanceCompany } from '../../frame/companies.ts'
 import type { PayRunLine, WholePayRun } from '../runs/payRuns.ts'
@@ -42,7 +42,7 @@ export async function generatePayslips({
   signal,
 }: PayslipRequest): Promise<number> {
   const { writePdf } = await import('#lib/papers/writePdf.ts')
-  const byId = new Map(employees.map((employee) => [employee.id, employee]))
+  const byId = peopleById(employees)
   const unwritten = new Set<string>()
   let count = 0
   const keep = async (line: PayRunLine, pdf: Uint8Array) => {
@@ -121,12 +121,12 @@ export async function downloadPayslip(id: string, { employee_name }: PayRunLine,
 /** Notes that people have their payslips. */
 export const markSent = (ids: readonly string[]) =>
   write({
-    run: async () =>
-      dataOf(
-        await supabase
+    run: () =>
+      inParts(ids, (some) =>
+        supabase
           .from('ledgra_payslips')
           .update({ sent_at: new Date().toISOString(), delivered_via: 'in-app' })
-          .in('id', ids)
+          .in('id', some)
           .select('id'),
       ),
     changes: ['ledgra_payslips'],

@@ -26,11 +26,12 @@ export default function LeaveDays() {
   const { open } = useFrame()
   const { employees, query } = usePayrollEmployees()
   const types = leaveTypes.useList(companyId)
-  const { records } = useLeave()
+  const { records, query: leave } = useLeave()
   const balances = leaveBalances.useList(companyId)
   const canEdit = useMay('payroll.edit')
   const [year, setYear] = useState(String(thisYear))
   const [opened, setOpened] = useState<PayrollEmployee>()
+  const sources = [query, leave, balances.query]
 
   const taken = useMemo(() => {
     const byPerson = new Map<string, number>()
@@ -60,10 +61,11 @@ export default function LeaveDays() {
           align: 'right',
           width: 150,
           sort: ({ id }) => taken.get(`${id} ${type.id}`) ?? 0,
-          cell: ({ id }) => {
-            const key = `${id} ${type.id}`
-            const days = taken.get(key) ?? 0
-            const entitled = own.get(key)?.entitled_days ?? type.days_per_year
+          cell: ({ id, details_id }) => {
+            const days = taken.get(`${id} ${type.id}`) ?? 0
+            // What was entered before HR knew them stands under the id that they had here.
+            const balance = own.get(`${id} ${type.id}`) ?? own.get(`${details_id} ${type.id}`)
+            const entitled = balance?.entitled_days ?? type.days_per_year
             if (entitled === null) return days || '—'
             return (
               <span className={days > entitled ? 'text-destructive' : undefined}>
@@ -102,8 +104,15 @@ export default function LeaveDays() {
           key={types.rows.length}
           label="Leave days"
           columns={columns}
-          rows={query.data && employees.filter(({ is_active }) => is_active)}
-          query={query}
+          rows={
+            sources.every(({ data }) => data !== undefined)
+              ? employees.filter(({ is_active }) => is_active)
+              : undefined
+          }
+          query={{
+            error: sources.find(({ error }) => error)?.error ?? null,
+            refetch: () => Promise.all(sources.map((source) => source.refetch())),
+          }}
           rowId={({ id }) => id}
           fill
           onOpen={canEdit ? setOpened : undefined}
@@ -133,7 +142,10 @@ function EntitlementDialog({ person, year, onClose }: EntitlementDialogProps) {
   const types = leaveTypes.useList(companyId).rows
   const stored = leaveBalances
     .useList(companyId)
-    .rows.filter((balance) => balance.employee_id === person.id && balance.year === year)
+    .rows.filter(
+      ({ employee_id, year: its }) =>
+        its === year && (employee_id === person.id || employee_id === person.details_id),
+    )
   const [typed, setTyped] = useState<Record<string, string>>({})
   const ownOf = (typeId: string) => stored.find(({ leave_type_id }) => leave_type_id === typeId)
 

@@ -20,6 +20,7 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { sortRows } from '#core/ui/sortRows.ts'
 import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
+import { peopleById } from '#lib/payroll/people.ts'
 import { counted, matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -118,7 +119,8 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         run: () => workOutAgain(run, { employees, leave: leave.records, tables: tables.rows }),
       },
     !isDraft &&
-      (status === 'paid' ? canPay : canApprove) && {
+      canApprove &&
+      (status !== 'paid' || canPay) && {
         id: 'pay-run.back',
         label: 'Take back',
         icon: Undo2,
@@ -328,7 +330,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
           key={opened.id}
           run={run}
           line={opened}
-          employee={employees.find((employee) => employee.id === opened.employee_id)}
+          employee={peopleById(employees).get(opened.employee_id)}
           tables={tables.rows}
           canEdit={isDraft && canEdit}
           previous={rows[at - 1]?.id}

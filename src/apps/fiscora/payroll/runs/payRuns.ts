@@ -123,6 +123,8 @@ export interface RunToSave extends PayPeriod {
   id?: string
   currency: string
   exchange_rate?: number | null
+  /** When it had last changed, for whoever replaces the lines that they see. */
+  seen?: string
 }
 
 /** What isn't given stays, the lines too. */

@@ -5,7 +5,7 @@ import {
 import type { PayFrequency } from '#lib/payroll/countries.ts'
 import { daysWithoutPay, type LeaveDays } from '#lib/payroll/leave.ts'
 import { workOutLine } from '#lib/payroll/payLine.ts'
-import type { PayrollEmployee } from '#lib/payroll/people.ts'
+import { type PayrollEmployee, peopleById } from '#lib/payroll/people.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { type PayRunLine, savePayRun, type WholePayRun } from './payRuns.ts'
 
@@ -17,7 +17,7 @@ interface Known {
 
 /** Brings a draft up to today's salaries, leave and tax tables. What was set by hand stays. */
 export function workOutAgain(run: WholePayRun, { employees, leave, tables }: Known) {
-  const byId = new Map(employees.map((employee) => [employee.id, employee]))
+  const byId = peopleById(employees)
   const period = { ...run, pay_frequency: run.pay_frequency as PayFrequency }
   const lines = run.lines.map((line) => {
     const employee = byId.get(line.employee_id)
@@ -32,9 +32,10 @@ export function workOutAgain(run: WholePayRun, { employees, leave, tables }: Kno
       unpaid_days:
         byHand.has('unpaid_days') || !employee
           ? line.unpaid_days
-          : employee.salary
-            ? daysWithoutPay(employee, leave, run.pay_period_start, run.pay_period_end)
-            : 0,
+          : // A salary from HR shows to few; what was paid of it stands in the line.
+            !employee.salary && employee.hourly_rate
+            ? 0
+            : daysWithoutPay(employee, leave, run.pay_period_start, run.pay_period_end),
       bonus: line.bonus,
       overtime_pay: line.overtime_pay,
       other_deductions: line.other_deductions,
@@ -73,6 +74,7 @@ function saveLines(run: WholePayRun, lines: readonly object[], success: string) 
       pay_period_start,
       pay_period_end,
       payment_date,
+      seen: run.updated_at,
     },
     lines,
     success,
