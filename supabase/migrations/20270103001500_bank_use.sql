@@ -269,6 +269,8 @@ begin
 end $$;
 create trigger write_past_lines after insert on public.ledgra_bank_accounts
   for each row execute function app.write_past_bank_lines();
+create trigger write_past_lines_of_other after update of account_id on public.ledgra_bank_accounts
+  for each row when (new.account_id <> old.account_id) execute function app.write_past_bank_lines();
 
 -- What the bank says an account held in the end is what it holds, with what came later and what the bank doesn't
 -- know yet. Postings from before its first statement are in that balance already.

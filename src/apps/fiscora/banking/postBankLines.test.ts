@@ -150,13 +150,13 @@ it('settles what a contact owes, the oldest first, and opens it again', async ()
 })
 
 it('knows what went through the ledger account before the bank account was added', async () => {
-  const pay = (date: string, amount: number) =>
+  const pay = (date: string, amount: number, code = '2100') =>
     c.call('ledgra_post_entry', {
       p_company_id: c.companyId,
       p_entry: { date, description: 'Fuel' },
       p_lines: [
         { account_id: c.accounts['6400'], debit: amount },
-        { account_id: c.accounts['2100'], credit: amount },
+        { account_id: c.accounts[code], credit: amount },
       ],
     })
   await pay('2024-02-01', 30)
@@ -184,6 +184,17 @@ it('knows what went through the ledger account before the bank account was added
     p_statement: { file_name: 'card.csv', closing_balance: 200 },
   })
   expect(await balance(card)).toBe(200)
+
+  // The same holds where the account is moved there.
+  await pay('2024-02-03', 4, '1000')
+  const till = await c.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Till', account_id: c.accounts['2050'] },
+  })
+  await c.sql('update ledgra_bank_accounts set account_id = $2 where id = $1', [
+    till,
+    c.accounts['1000'],
+  ])
+  expect(await balance(till)).toBe(-4)
 })
 
 it('converts a foreign account at the rate of the day', async () => {
