@@ -628,6 +628,9 @@ create function public.ledgra_still_waits(p_event text, p_id uuid) returns boole
 language sql stable security definer set search_path = '' as $$
   select case p_event
     when 'reconciliation.drift' then exists (select from public.ledgra_archive_alerts where id = p_id and status = 'open')
+    -- Where no rule names who agrees to an expense, the expense itself waits.
+    when 'approval.requested' then app.still_waits_elsewhere(p_event, p_id) or exists (
+      select from public.ledgra_expenses where id = p_id and status = 'pending' and submitted_at is not null)
     else app.still_waits_elsewhere(p_event, p_id) end
 $$;
 select app.offer('public.ledgra_still_waits(text, uuid)', 'service_role');

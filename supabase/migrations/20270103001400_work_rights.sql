@@ -260,6 +260,10 @@ $$;
 -- Nobody else hands in someone's hours, and only what was handed in is approved and billed.
 create function app.hand_in_hours(p_user_id uuid, p_workspace_id uuid default null) returns void
 language sql security definer set search_path = '' as $$
+  -- A timer that nobody can stop has no hours, and would keep them from starting one elsewhere.
+  delete from public.ledgra_time_entries e using public.ledgra_companies c
+  where c.id = e.company_id and e.user_id = p_user_id and (p_workspace_id is null or c.workspace_id = p_workspace_id)
+    and e.timer_started_at is not null;
   with open as (
     select e.id, e.company_id, e.date, e.hours from public.ledgra_time_entries e
     join public.ledgra_companies c on c.id = e.company_id join public.workspaces w on w.id = c.workspace_id
@@ -286,8 +290,6 @@ create trigger see_off before delete on public.workspace_members for each row ex
 create function app.see_off_account() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   perform app.keep_names(old.id);
-  -- A timer that nobody can stop has no hours.
-  delete from public.ledgra_time_entries where user_id = old.id and timer_started_at is not null;
   perform app.hand_in_hours(old.id);
   return old;
 end $$;

@@ -169,12 +169,13 @@ begin
     'contact_id', contact_id, 'name', name, 'amount_due', amount_due, 'numbers', numbers, 'amounts', amounts)
   into v_best from ranked where alike = 1;
   if coalesce((v_best ->> 'likely')::int, 0) < 2 then
-    select coalesce((array_agg(jsonb_build_object('kind', 'transfer', 'account_id', b.account_id, 'name', b.account_name)))[1], v_best) into v_best
-    from public.ledgra_bank_transactions t join public.ledgra_bank_accounts b on b.id = t.bank_account_id
-    where t.company_id = v.company_id and b.id <> v.bank_account_id and b.currency = v_currency and t.txn_type <> v.txn_type
-      and t.amount = v.amount and t.date between v.date - 5 and v.date + 5 and not t.from_books
-      and t.status in ('uncategorized', 'ai_suggested')
-    having count(*) = 1;
+    v_best := coalesce((
+      select (array_agg(jsonb_build_object('kind', 'transfer', 'account_id', b.account_id, 'name', b.account_name)))[1]
+      from public.ledgra_bank_transactions t join public.ledgra_bank_accounts b on b.id = t.bank_account_id
+      where t.company_id = v.company_id and b.id <> v.bank_account_id and b.currency = v_currency and t.txn_type <> v.txn_type
+        and t.amount = v.amount and t.date between v.date - 5 and v.date + 5 and not t.from_books
+        and t.status in ('uncategorized', 'ai_suggested')
+      having count(*) = 1), v_best);
   end if;
   return v_best;
 end $$;
@@ -208,7 +209,8 @@ end $$;
 -- ---------------------------------------------------------------- accounts that were in the books before
 
 -- The lines of entries on bank accounts, or on one of them, in each account's currency. Openings and revaluations
--- move no money, and functions that post a bank's own line name it themselves.
+-- move no money, and functions that post a bank's own line name it themselves; but what such a line moved on the
+-- ledger account of a bank account that is added later has no line there yet.
 create function app.write_entry_lines(p_entry_ids uuid[], p_always boolean, p_bank_account_id uuid) returns void
 language sql security definer set search_path = '' as $$
   with moved as (
@@ -226,7 +228,8 @@ language sql security definer set search_path = '' as $$
     join lateral (select * from public.ledgra_bank_accounts where company_id = e.company_id and account_id = l.account_id
       order by created_at, id limit 1) b on p_bank_account_id is null or b.id = p_bank_account_id
     where e.id = any (p_entry_ids) and (p_always or coalesce(e.source_type, '')
-      not in ('bank_txn', 'bank_transfer', 'opening_balance', 'migration', 'fx_revaluation', 'reversal'))
+        not in ('opening_balance', 'migration', 'fx_revaluation', 'reversal')
+      and (p_bank_account_id is not null or coalesce(e.source_type, '') not in ('bank_txn', 'bank_transfer')))
     group by e.id, c.id, b.id, b.currency
   ), rounded as (
     select *, round(amount, app.booked_digits(currency)) as rest from moved
@@ -266,6 +269,8 @@ begin
 end $$;
 create trigger write_past_lines after insert on public.ledgra_bank_accounts
   for each row execute function app.write_past_bank_lines();
+create trigger write_past_lines_of_other after update of account_id on public.ledgra_bank_accounts
+  for each row when (new.account_id <> old.account_id) execute function app.write_past_bank_lines();
 
 -- What the bank says an account held in the end is what it holds, with what came later and what the bank doesn't
 -- know yet. Postings from before its first statement are in that balance already.

@@ -122,6 +122,13 @@ it('settles what a contact owes, the oldest first, and opens it again', async ()
     { due: 100, status: 'sent' },
   ])
 
+  // Without a name, the only one of just its amount is meant.
+  const plain = await told('2024-03-02', 60, 'credit')
+  expect(await c.call('ledgra_recognise_bank_line', { p_txn_id: plain })).toMatchObject({
+    contact_id: customer,
+    numbers: [early.invoice_number, late.invoice_number],
+  })
+
   // What the line names is paid first, and what is more than all that is open stays as credit.
   const named = await told('2024-03-03', 40, 'credit', {
     description: `For ${late.invoice_number}.`,
@@ -143,17 +150,19 @@ it('settles what a contact owes, the oldest first, and opens it again', async ()
 })
 
 it('knows what went through the ledger account before the bank account was added', async () => {
-  const pay = (date: string, amount: number) =>
+  const pay = (date: string, amount: number, code = '2100') =>
     c.call('ledgra_post_entry', {
       p_company_id: c.companyId,
       p_entry: { date, description: 'Fuel' },
       p_lines: [
         { account_id: c.accounts['6400'], debit: amount },
-        { account_id: c.accounts['2100'], credit: amount },
+        { account_id: c.accounts[code], credit: amount },
       ],
     })
   await pay('2024-02-01', 30)
   await pay('2024-02-02', 12.5)
+  // Another bank's line paid the card before it was one of the company's accounts.
+  await post(await told('2024-02-03', 17.4, 'debit'), -17.4, '2100')
   const card = await c.add('ledgra_bank_accounts', {
     ...{ account_name: 'Card', account_id: c.accounts['2100'], balance: 100 },
   })
@@ -165,8 +174,9 @@ it('knows what went through the ledger account before the bank account was added
   expect(lines).toEqual([
     { date: '2024-02-01', amount: 30, txn_type: 'debit', status: 'posted' },
     { date: '2024-02-02', amount: 12.5, txn_type: 'debit', status: 'posted' },
+    { date: '2024-02-03', amount: 17.4, txn_type: 'credit', status: 'posted' },
   ])
-  expect(await balance(card)).toBe(57.5)
+  expect(await balance(card)).toBe(74.9)
   // The bank's own balance holds them already.
   await c.call('ledgra_import_bank_lines', {
     p_bank_account_id: card,
@@ -174,6 +184,17 @@ it('knows what went through the ledger account before the bank account was added
     p_statement: { file_name: 'card.csv', closing_balance: 200 },
   })
   expect(await balance(card)).toBe(200)
+
+  // The same holds where the account is moved there.
+  await pay('2024-02-03', 4, '1000')
+  const till = await c.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Till', account_id: c.accounts['2050'] },
+  })
+  await c.sql('update ledgra_bank_accounts set account_id = $2 where id = $1', [
+    till,
+    c.accounts['1000'],
+  ])
+  expect(await balance(till)).toBe(-4)
 })
 
 it('converts a foreign account at the rate of the day', async () => {

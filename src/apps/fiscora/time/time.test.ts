@@ -177,6 +177,24 @@ it('moves a project only along its statuses', async () => {
   expect(await move('active')).toBeUndefined()
 })
 
+it('ends the timer of someone who leaves, so that they can start one elsewhere', async () => {
+  const lee = await c.backend.user('lee')
+  const place = [c.companyId, lee.id]
+  const workspace = '(select workspace_id from ledgra_companies where id = $1)'
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role) values (${workspace}, $2, 'editor')`,
+    place,
+  )
+  await lee.client.rpc('ledgra_start_timer', { p_project_id: project })
+  const running = () => c.sql('select 1 from ledgra_time_entries where user_id = $1', [lee.id])
+  expect(await running()).toHaveLength(1)
+  await c.sql(
+    `delete from workspace_members where workspace_id = ${workspace} and user_id = $2`,
+    place,
+  )
+  expect(await running()).toEqual([])
+})
+
 it('keeps the hours of someone whose account ends, with their name', async () => {
   const kim = await c.backend.user('kim')
   await c.sql(
