@@ -60,7 +60,7 @@ export function shortCurrencyValue(
   currency: string,
   { locale = 'en-US', numberSystem = 'western' }: Omit<MoneyOptions, 'compact'> = {},
 ): string {
-  const step = units[numberSystem].find(({ from }) => amount >= from)
+  const step = units[numberSystem].find(({ from }) => Math.abs(amount) >= from)
   const code = normalizeCurrencyCode(currency)
   if (!step || !code) return formatCurrencyValue(amount, currency, { locale, numberSystem })
   const digits = { minimumFractionDigits: step.digits, maximumFractionDigits: step.digits }

@@ -1,6 +1,6 @@
 -- People look for a page by what it says, not only by its name.
 alter table public.pages add column search_text text generated always as
-  (jsonb_path_query_array(content_tiptap, 'strict $.** ? (@.type == "text").text')::text) stored;
+  (jsonb_path_query_array(content_tiptap, 'strict $.** ? (@.type == "text" && exists (@.text)).text')::text) stored;
 
 -- Where a word stands in a list of texts, which has its quotation marks escaped; 0 where it doesn't.
 create function app.place_of(p_word text, p_texts text) returns integer

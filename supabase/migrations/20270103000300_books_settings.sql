@@ -508,7 +508,9 @@ begin
   v_rest := v_moved - sign(v_moved) * app.booked_part(v_company, (d ->> 'exchange_rate')::numeric, p_after, p_before - p_after);
   if v_rest = 0 then return; end if;
   perform app.post_entry(v_company, jsonb_build_object('date', (now() at time zone 'utc')::date, 'reference', d ->> 'number',
-      'description', format('Rounding of %s', d ->> 'number'), 'source_type', 'exchange_rounding', 'source_id', p_entry_id),
+      'description', format('Rounding of %s', d ->> 'number'), 'source_type', 'exchange_rounding', 'source_id', p_entry_id,
+      -- A credit and what it was used on can each leave a cent.
+      'source_step', d ->> 'id'),
     jsonb_build_array(
       jsonb_build_object('account_id', p_account_id, 'contact_id', d ->> 'contact_id', case when v_rest > 0 then 'credit' else 'debit' end, abs(v_rest)),
       jsonb_build_object('account_id', app.default_account(v_company, 'rounding'), case when v_rest > 0 then 'debit' else 'credit' end, abs(v_rest))));

@@ -3,7 +3,8 @@
 
 -- ---------------------------------------------------------------- a paper whose next paper is taken back
 
--- An invoice that is voided or thrown away bills nothing, so what it was made from can be billed again.
+-- An invoice that is voided or thrown away bills nothing, so what it was made from can be billed again. A cancelled
+-- one may become a draft again, so it keeps what it bills.
 drop trigger guard_status on public.ledgra_sales_orders;
 select app.allow_steps('public.ledgra_sales_orders', '{
   "draft": ["open", "confirmed", "partial", "partially_shipped", "shipped", "closed", "cancelled"],
@@ -39,7 +40,7 @@ begin
 end $$;
 create trigger free_billed after delete on public.ledgra_invoices for each row execute function app.free_billed();
 create trigger free_billed_too after update of status on public.ledgra_invoices for each row
-  when (new.status in ('void', 'cancelled') and old.status <> new.status) execute function app.free_billed();
+  when (new.status = 'void' and old.status <> 'void') execute function app.free_billed();
 
 -- An order that comes to nothing leaves its estimate to be taken up again.
 create function app.free_estimate() returns trigger language plpgsql security definer set search_path = '' as $$
@@ -437,6 +438,11 @@ begin
       || case when v.name = 'public.ledgra_bank_transactions'::regclass then ' and app.sealed_report(bank_account_id, date) is null' else '' end
     using t.id, s.id;
   end loop;
+  -- What is booked by a plan or a rule names its contact within.
+  update public.ledgra_recurring_journals set lines = replace(lines::text, s.id::text, t.id::text)::jsonb
+  where company_id = t.company_id and strpos(lines::text, s.id::text) > 0;
+  update public.ledgra_bank_rules set actions = replace(actions::text, s.id::text, t.id::text)::jsonb
+  where company_id = t.company_id and strpos(actions::text, s.id::text) > 0;
   perform set_config('app.is_merging_contacts', '', true);
 
   update public.ledgra_contacts set is_active = false, merged_into_id = t.id, parent_contact_id = null where id = s.id;

@@ -74,6 +74,8 @@ begin
   where x.amount <> 0
     and x.step = any ('{invoice,credit_note,bill,retainer,vendor_credit,grn,sale,sale_return,transfer_out,transfer_in,adjustment,opening,landed_cost}')
     and x.account_id = any (v_owed)
+    -- What was booked there before can still be taken back.
+    and p_entry ->> 'source_step' is distinct from 'taken back'
   limit 1;
   if v_name is not null then
     raise exception '"%" holds what open invoices and bills come to. Choose another account for this.', v_name using errcode = '23514';
@@ -362,11 +364,28 @@ end $$;
 
 -- ---------------------------------------------------------------- the logo on papers
 
+-- Where the file at an address lies in the suite's own store, read exactly as storedPath.ts reads it: an address
+-- that the two read differently would be judged by one file and open another.
+create function app.stored_path(p_address text) returns text language sql immutable set search_path = '' as $$
+  select coalesce(found[1], found[2])
+  from regexp_match(p_address, '/(?:orvane-hub|orvane-storage)/([^?#]+)|//(?:orvane-hub|orvane-storage)\.[^/]+/([^?#]+)') found
+$$;
+
+create or replace function app.guard_document_file() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'UPDATE' and new.file_url is not distinct from old.file_url then return new; end if;
+  if not public.may_use_files(array[app.stored_path(new.file_url)]) then
+    raise exception 'This file belongs to a company whose records are closed to you.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 -- A portal and every mailed paper open the logo past the rules of the file itself. So it is one that whoever
 -- sets it may open too.
 create function app.guard_logo() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
-  v_path constant text := substring(new.logo_url from '/(?:orvane-hub|orvane-storage)(?:\.[^/]+)?/([^?#]+)');
+  v_path constant text := app.stored_path(new.logo_url);
 begin
   if v_path is not null and not public.may_use_files(array[v_path]) then
     raise exception 'This file isn''t yours to show.' using errcode = '42501';

@@ -33,7 +33,7 @@ it('goes from a purchase order over two deliveries to its paid bills, and the bo
   await page.reload()
   await page.getByText('No purchase orders yet').waitFor()
   await keyboard.press('n')
-  await page.getByLabel('Supplier').and(page.locator(':focus')).waitFor()
+  await page.getByLabel('Vendor').and(page.locator(':focus')).waitFor()
   await keyboard.type('Lumen Works')
   await page.getByRole('option', { name: 'Add “Lumen Works”' }).waitFor()
   await keyboard.press('Tab')

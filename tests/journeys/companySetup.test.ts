@@ -24,6 +24,7 @@ it('goes from no company to the first posted entry, written as the company likes
   await page.getByRole('button', { name: 'Create company' }).click()
   await page.getByRole('heading', { name: 'Birkenhof Möbel' }).waitFor()
 
+  await page.getByRole('button', { name: 'Accounting' }).click()
   await page.getByRole('link', { name: 'Journal Entries' }).first().click()
   await page.getByText('No journal entries yet').waitFor()
   const { keyboard } = page

@@ -15,6 +15,7 @@ import { ClosedDoor } from './ClosedDoor.tsx'
 import { Drawer } from './Drawer.tsx'
 import { FrameTitle } from './FrameTitle.tsx'
 import { NoticesMenu, type NoticesMenuProps } from './notices/NoticesMenu.tsx'
+import { TitlePlaceContext } from './OwnTitle.tsx'
 import type { Pending } from './PendingCount.tsx'
 import { SearchButton } from './SearchButton.tsx'
 import { SubTabBar } from './SubTabBar.tsx'
@@ -108,6 +109,7 @@ export function AppFrame({
   /** The place over which the drawer was opened: going elsewhere closes it. */
   const [drawerAt, setDrawerAt] = useState<string>()
   const [isPaletteOpen, setPaletteOpen] = useState(false)
+  const [titlePlace, setTitlePlace] = useState<HTMLElement | null>(null)
 
   const allows: Access = ({ role, right }) => {
     if (role && !reaches(currentWorkspace?.role, role)) return false
@@ -177,7 +179,13 @@ export function AppFrame({
         name={title}
         mark={<AppIcon appId={appId} className="size-5" />}
         mainId={`${appId}-main-content`}
-        title={<FrameTitle title={view?.label ?? title} isShown={!view?.ownsTitle} />}
+        title={
+          <FrameTitle
+            title={view?.label ?? title}
+            isShown={!view?.ownsTitle}
+            placeRef={setTitlePlace}
+          />
+        }
         sidebar={{
           isOpen: mode === 'expanded' && !isNarrow,
           label: isNarrow ? 'Open menu' : label,
@@ -222,16 +230,18 @@ export function AppFrame({
                 />
               </div>
             )}
-            <ViewContent
-              key={`${current}/${tab?.key}`}
-              place={current}
-              subject={detail}
-              hasMargins={!view?.isFull}
-              isTop={tabs.length <= 1}
-              skeleton={view?.skeleton}
-            >
-              {screen()}
-            </ViewContent>
+            <TitlePlaceContext value={titlePlace}>
+              <ViewContent
+                key={`${current}/${tab?.key}`}
+                place={current}
+                subject={detail}
+                hasMargins={!view?.isFull}
+                isTop={tabs.length <= 1}
+                skeleton={view?.skeleton}
+              >
+                {screen()}
+              </ViewContent>
+            </TitlePlaceContext>
           </UnsavedChangesGuard>
           {isNarrow && bottomBar}
         </main>

@@ -1,5 +1,6 @@
 import { Settings } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
+import { sum } from '#lib/number.ts'
 import { readObject } from '#lib/read.ts'
 import type { AppView, ViewGroup } from './appViews.ts'
 import { NavItem } from './NavItem.tsx'
@@ -39,6 +40,11 @@ export function AppSidebar({
   /** The groups that were folded away on this device. */
   const [folded, setFolded] = useStoredValue(`${appId}-folded-groups`, readObject)
 
+  /** The groups that people have been in since the app was opened: none folds while they look at it. */
+  const [visited, setVisited] = useState<readonly (string | undefined)[]>([])
+  const here = groups.find(({ views }) => views.some(({ key }) => key === current))
+  if (here && !visited.includes(here.label)) setVisited([...visited, here.label])
+
   const item = ({ key, label, icon }: Pick<AppView, 'key' | 'label' | 'icon'>) => (
     <NavItem
       key={key}
@@ -60,8 +66,9 @@ export function AppSidebar({
       foot={hasSettings && item({ key: 'settings', label: 'Settings', icon: Settings })}
       isCollapsed={isCollapsed}
     >
-      {groups.map(({ label, views }, at) => {
-        const items = views.filter(({ isUnlisted }) => !isUnlisted).map(item)
+      {groups.map(({ label, startsFolded = false, views }, at) => {
+        const listed = views.filter(({ isUnlisted }) => !isUnlisted)
+        const items = listed.map(item)
         if (items.length === 0) return null
         if (!label || isCollapsed) {
           return (
@@ -70,12 +77,18 @@ export function AppSidebar({
             </div>
           )
         }
+        const isFolded = folded[label] ?? (startsFolded && !visited.includes(label))
+        const waiting = listed.map(({ key }) => badges[key] ?? { count: 0 })
         return (
           <SidebarGroup
             key={label}
             label={label}
-            isOpen={folded[label] !== true}
-            onToggle={() => setFolded({ ...folded, [label]: folded[label] !== true })}
+            isOpen={isFolded !== true}
+            onToggle={() => setFolded({ ...folded, [label]: isFolded !== true })}
+            pending={{
+              count: sum(waiting.map(({ count }) => count)),
+              urgent: waiting.some(({ urgent }) => urgent),
+            }}
           >
             {items}
           </SidebarGroup>

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, type Ref, useEffect, useRef } from 'react'
 import { Link, type To } from 'react-router'
 import { cn } from '#core/ui/cn.ts'
 import type { Icon } from '#core/ui/icon.ts'
@@ -7,7 +7,7 @@ import { type Pending, PendingCount } from './PendingCount.tsx'
 
 /** One entry of any list that leads somewhere: the sidebar, the settings, the account. */
 export const navItemClass =
-  'flex h-7 w-full items-center gap-2.5 rounded-md px-2 text-left text-muted-foreground transition-colors hover:bg-accent hover:text-foreground focus-visible:-outline-offset-2 aria-[current=page]:bg-accent aria-[current=page]:font-medium aria-[current=page]:text-foreground [&>svg]:size-4 [&>svg]:shrink-0'
+  'flex h-7 w-full scroll-my-8 items-center gap-2.5 rounded-md px-2 text-left text-muted-foreground transition-colors hover:bg-accent hover:text-foreground focus-visible:-outline-offset-2 aria-[current=page]:bg-accent aria-[current=page]:font-medium aria-[current=page]:text-foreground [&>svg]:size-4 [&>svg]:shrink-0'
 
 interface NavItemProps {
   icon: Icon
@@ -36,7 +36,12 @@ export function NavItem({
   children: label,
 }: NavItemProps) {
   const waits = pending.count > 0
+  const element = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (isCurrent) element.current?.scrollIntoView({ block: 'nearest' })
+  }, [isCurrent])
   const shared = {
+    ref: element as Ref<never>,
     'aria-current': isCurrent ? ('page' as const) : undefined,
     'data-tour': tour,
     onClick,

@@ -2,6 +2,7 @@ import { ChevronDown } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { ScrollArea } from '#core/ui/ScrollArea.tsx'
+import { type Pending, PendingCount } from './PendingCount.tsx'
 
 interface SidebarProps {
   /** What stands above the list and stays there: whose it is, or the one thing to begin with. */
@@ -42,11 +43,13 @@ interface SidebarGroupProps {
   label: string
   isOpen: boolean
   onToggle: () => void
+  /** What waits in its places, shown while they are folded away. */
+  pending?: Pending
   children: ReactNode
 }
 
 /** Places under a heading, which folds them away. */
-export function SidebarGroup({ label, isOpen, onToggle, children }: SidebarGroupProps) {
+export function SidebarGroup({ label, isOpen, onToggle, pending, children }: SidebarGroupProps) {
   return (
     <section className="mt-2 first:mt-0">
       <button
@@ -65,6 +68,11 @@ export function SidebarGroup({ label, isOpen, onToggle, children }: SidebarGroup
               : '-rotate-90',
           )}
         />
+        {!isOpen && pending && (
+          <span className="ml-auto">
+            <PendingCount {...pending} />
+          </span>
+        )}
       </button>
       {isOpen && children}
     </section>

@@ -45,13 +45,15 @@ export interface AppView extends Gate {
 export interface ViewGroup {
   /** Its heading; the first group often does without. */
   label?: string
+  /** Folded until someone opens it or one of its views: for an app with more views than a window is high. */
+  startsFolded?: boolean
   views: readonly AppView[]
 }
 
 /** The groups as one person sees them, with those of the tabs that are open. */
 export const offeredGroups = (groups: readonly ViewGroup[], allows: Access): ViewGroup[] =>
-  groups.map(({ label, views }) => ({
-    label,
+  groups.map(({ views, ...group }) => ({
+    ...group,
     views: views
       .filter((view) => accessTo(view, allows))
       .map((view) => ({ ...view, tabs: view.tabs?.filter((tab) => allows(tab)) })),

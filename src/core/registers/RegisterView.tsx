@@ -1,9 +1,10 @@
 import { Ellipsis, Plus, SearchX } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, use, useMemo, useState } from 'react'
 import { Card } from '#core/ui/Card.tsx'
 import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DataTable } from '#core/ui/DataTable.tsx'
+import { DayWriterContext } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu } from '#core/ui/Menu.tsx'
@@ -49,7 +50,8 @@ export function RegisterView<Row extends Entry>({
   const [search, setSearch] = useState('')
   const [status, setStatus] = useState('')
   const [edited, setEdited] = useState<Row | 'new'>()
-  const columns = useMemo(() => registerColumns(register), [register])
+  const writeDay = use(DayWriterContext)
+  const columns = useMemo(() => registerColumns(register, writeDay), [register, writeDay])
   const all = query.data
   const rows = useMemo(
     () =>

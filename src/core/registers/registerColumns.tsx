@@ -15,7 +15,11 @@ const widths: Partial<Record<NonNullable<RegisterField<unknown>['kind']>, number
 }
 
 /** A stored value in words. */
-function shown<Row>(row: Row, { key, kind, choices, currency = '' }: RegisterField<Row>) {
+function shown<Row>(
+  row: Row,
+  { key, kind, choices, currency = '' }: RegisterField<Row>,
+  writtenDay: typeof writeDay,
+) {
   const value = row[key]
   if (value === null || value === undefined || value === '') return null
   const text = String(value)
@@ -23,7 +27,7 @@ function shown<Row>(row: Row, { key, kind, choices, currency = '' }: RegisterFie
   if (choice) return choice.tone ? <Badge tone={choice.tone}>{choice.label}</Badge> : choice.label
   switch (kind) {
     case 'day':
-      return writeDay(text.slice(0, 10))
+      return writtenDay(text.slice(0, 10))
     case 'moment':
       return new Date(text).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
     case 'number':
@@ -53,7 +57,10 @@ function sortValue<Row>(row: Row, { key, choices }: RegisterField<Row>) {
 }
 
 /** The columns of a register's table: its fields, with the status after the first. */
-export function registerColumns<Row extends Entry>(register: Register<Row>): Column<Row>[] {
+export function registerColumns<Row extends Entry>(
+  register: Register<Row>,
+  writtenDay = writeDay,
+): Column<Row>[] {
   const { fields, statuses } = register
   const columns = fields
     .filter(({ list }) => list !== false)
@@ -65,7 +72,7 @@ export function registerColumns<Row extends Entry>(register: Register<Row>): Col
         align: field.kind === 'number' || field.kind === 'money' ? 'right' : 'left',
         hidden: field.list === 'more',
         sort: (row) => sortValue(row, field),
-        cell: (row) => (field.cell ? field.cell(row) : shown(row, field)),
+        cell: (row) => (field.cell ? field.cell(row) : shown(row, field, writtenDay)),
       }),
     )
   if (!statuses) return columns

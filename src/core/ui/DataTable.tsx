@@ -7,6 +7,7 @@ import type { Command } from './commands.ts'
 import { DataHead, DataTotals, type Sort } from './DataHead.tsx'
 import { type Column, SkeletonRow } from './DataRow.tsx'
 import { DataRows } from './DataRows.tsx'
+import { SecondOfferContext } from './EmptyState.tsx'
 import { MenuAt } from './Menu.tsx'
 import { LoadFailure, type QueryState } from './QueryView.tsx'
 import { SelectionBar } from './SelectionBar.tsx'
@@ -229,7 +230,7 @@ export function DataTable<Row>({
             onRetry={query.refetch}
           />
         )}
-        {rows?.length === 0 && empty}
+        {rows?.length === 0 && <SecondOfferContext value>{empty}</SecondOfferContext>}
       </div>
       {selectionCommands && selectedRows.length > 0 && (
         <SelectionBar

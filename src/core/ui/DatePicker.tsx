@@ -6,7 +6,7 @@ import type { Day } from '#lib/day.ts'
 import { Calendar } from './Calendar.tsx'
 import { cn } from './cn.ts'
 import { controlBoxClass } from './controlClass.ts'
-import { MonthFirstContext, parseDay, writeDay } from './dayText.ts'
+import { DayWriterContext, MonthFirstContext, parseDay } from './dayText.ts'
 import { popupClass } from './popupClass.ts'
 
 interface DatePickerProps {
@@ -34,6 +34,7 @@ export function DatePicker({
   disabled,
   ...props
 }: DatePickerProps) {
+  const writeDay = useContext(DayWriterContext)
   const [typed, setTyped] = useState<string>()
   const [open, setOpen] = useState(false)
   const box = useRef<HTMLDivElement>(null)

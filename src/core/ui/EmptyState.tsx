@@ -1,8 +1,11 @@
 import type { LucideIcon } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { createContext, type ReactNode, use } from 'react'
 import { Button } from './Button.tsx'
 import { cn } from './cn.ts'
 import { type Command, runCommand } from './commands.ts'
+
+/** True where the step that fills the place also stands above it, as it does above a table. */
+export const SecondOfferContext = createContext(false)
 
 interface EmptyStateProps {
   icon: LucideIcon
@@ -30,6 +33,7 @@ export function EmptyState({
   tips = [],
   className,
 }: EmptyStateProps) {
+  const isSecondOffer = use(SecondOfferContext)
   return (
     <div
       className={cn('flex animate-rise flex-col items-center px-6 py-10 text-center', className)}
@@ -46,7 +50,7 @@ export function EmptyState({
       {(actionLabel || secondaryAction) && (
         <div className="mt-4 flex animate-appear gap-2 [animation-delay:200ms]">
           {actionLabel && (
-            <Button size="sm" onClick={onAction}>
+            <Button size="sm" variant={isSecondOffer ? 'outline' : 'default'} onClick={onAction}>
               {actionLabel}
             </Button>
           )}

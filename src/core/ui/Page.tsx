@@ -35,9 +35,20 @@ export function PageHeader({ title, description, aside, actions }: PageHeaderPro
   )
 }
 
-/** Search, filters and ways to see, above what they act on. `ml-auto` moves one to the right end. */
+/**
+ * Search, filters and ways to see, above what they act on. `ml-auto` moves one to the right end. In a
+ * small window the search and what is said there grow narrow before the buttons go to a line of their own.
+ */
 export function Toolbar({ className, ...props }: ComponentProps<'div'>) {
-  return <div {...props} className={cn('flex shrink-0 flex-wrap items-center gap-2', className)} />
+  return (
+    <div
+      {...props}
+      className={cn(
+        'flex shrink-0 flex-wrap items-center gap-2 [&>.w-64:has(>input[type=search])]:w-auto [&>.w-64:has(>input[type=search])]:max-w-64 [&>.w-64:has(>input[type=search])]:flex-[1_1_9rem] [&>p]:min-w-0 [&>p]:flex-[1_1_12rem]',
+        className,
+      )}
+    />
+  )
 }
 
 interface SectionProps {

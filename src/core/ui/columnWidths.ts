@@ -1,10 +1,16 @@
 import { sum } from '#lib/number.ts'
 
 interface Track {
+  header?: string
+  /** Any that sorts has an arrow in its heading. */
+  sort?: unknown
   width?: number
   minWidth?: number
   align?: 'left' | 'right'
 }
+
+/** The room that a heading takes in its small capitals, with the cell's margins. */
+const headingWidth = ({ header = '', sort }: Track) => header.length * 8 + (sort ? 42 : 26)
 
 // A name may be cut short; an amount in the millions may not.
 const leastWidths = (columns: readonly Track[]) =>
@@ -12,6 +18,15 @@ const leastWidths = (columns: readonly Track[]) =>
     ({ width, minWidth, align }, i) =>
       width ?? minWidth ?? (i === 0 ? 180 : align === 'right' ? 124 : 104),
   )
+
+/** The same, with whole headings as far as there is room for them. */
+function readableWidths(columns: readonly Track[], room: number): number[] {
+  const least = leastWidths(columns)
+  const missing = columns.map((column, i) => Math.max(0, headingWidth(column) - least[i]!))
+  const spare = Math.max(0, room - sum(least))
+  const part = Math.min(1, spare / (sum(missing) || 1))
+  return least.map((width, i) => width + missing[i]! * part)
+}
 
 /** The columns that stay where there is too little room for all: the spare ones go, 1 before 2. */
 export function columnsWithRoom<T extends Track & { spare?: number }>(
@@ -32,7 +47,7 @@ export function columnsWithRoom<T extends Track & { spare?: number }>(
  * rest; the first names the row, and gets twice as much. Too little room makes the table scroll.
  */
 export function columnWidths(columns: readonly Track[], room: number): number[] {
-  const least = leastWidths(columns)
+  const least = readableWidths(columns, room)
   const shares = columns.map(({ width }, i) => (width !== undefined ? 0 : i === 0 ? 2 : 1))
   const rest = room - sum(least)
   const all = sum(shares)

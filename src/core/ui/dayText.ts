@@ -17,6 +17,9 @@ const written = new Intl.DateTimeFormat('en-GB', {
 /** "4 May 2027": short, and read the same on both sides of the Atlantic. */
 export const writeDay = (day: Day): string => written.format(new Date(`${day}T00:00:00Z`))
 
+/** How everything below writes a day in its fields and lists. */
+export const DayWriterContext = createContext(writeDay)
+
 const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
 
 /** Whether the reader's own dates begin with the month, as in 12/31/2027. */

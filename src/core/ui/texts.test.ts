@@ -83,6 +83,9 @@ it.each([
   [[{}, { width: 100 }, {}], 684, [380, 100, 204]],
   [[{}, { width: 100 }, {}], 200, [180, 100, 104]],
   [[{ width: 100 }, { width: 300 }], 800, [200, 600]],
+  // A heading is read whole where there is room for it, and never makes the table scroll.
+  [[{}, { width: 60, header: 'Quantity' }], 484, [394, 90]],
+  [[{}, { width: 60, header: 'Quantity' }], 240, [180, 60]],
 ])('columns %j in %i pixels are %j wide', (columns, room, widths) => {
   expect(columnWidths(columns, room)).toEqual(widths)
 })

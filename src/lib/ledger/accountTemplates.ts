@@ -54,7 +54,7 @@ const common: readonly TemplateAccount[] = [
   bank('1020', 'Savings'),
   system(currentAsset('1090', 'Clearing and Suspense', 'Money on its way, or not yet explained.')),
   system(receivable('1200', 'Accounts Receivable')),
-  currentAsset('1250', 'Supplier Credits', 'What suppliers owe after returns and corrections.'),
+  currentAsset('1250', 'Vendor Credits', 'What vendors owe after returns and corrections.'),
   stock('1300', 'Inventory'),
   stock('1310', 'Inventory in Transit'),
   currentAsset('1400', 'Prepaid Expenses'),

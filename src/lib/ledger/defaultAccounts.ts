@@ -72,7 +72,7 @@ export const defaultAccountSlots: readonly DefaultAccountSlot[] = [
   {
     key: 'payables',
     label: 'Payables',
-    description: 'What suppliers are owed.',
+    description: 'What vendors are owed.',
     group: 'receivables',
     code: '2000',
     ...liability,
@@ -80,8 +80,8 @@ export const defaultAccountSlots: readonly DefaultAccountSlot[] = [
   },
   {
     key: 'supplier_credits',
-    label: 'Supplier credits',
-    description: 'What suppliers owe back until it is used.',
+    label: 'Vendor credits',
+    description: 'What vendors owe back until it is used.',
     group: 'receivables',
     code: '1250',
     ...asset,

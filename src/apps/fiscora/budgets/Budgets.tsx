@@ -6,10 +6,10 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { PageHeader } from '#core/ui/Page.tsx'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
+import { FinanceHeading } from '../kit/states.tsx'
 import { useConfirm } from '../kit/useConfirm.ts'
 import { BudgetDialog } from './BudgetDialog.tsx'
 import { BudgetEditor } from './BudgetEditor.tsx'
@@ -102,7 +102,7 @@ function BudgetList({ companyId, query, onOpen }: BudgetListProps) {
 
   return (
     <>
-      <PageHeader
+      <FinanceHeading
         title="Budgets"
         description="Plan a year month by month; “Budget Variance” shows how it went."
         actions={canEdit && <CommandButton command={add} size="sm" variant="default" />}

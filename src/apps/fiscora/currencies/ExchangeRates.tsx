@@ -8,10 +8,10 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { dayOf } from '#lib/day.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
-import { useFinanceFormats } from '../frame/formats.ts'
+import { type FinanceFormats, useFinanceFormats } from '../frame/formats.ts'
 import { type ExchangeRate, exchangeRates, fetchLatestFxRates } from './exchangeRates.ts'
 
-const ratesRegister = (baseCurrency: string) =>
+const ratesRegister = ({ currency: baseCurrency, figure }: FinanceFormats) =>
   defineRegister<ExchangeRate>({
     id: 'exchange-rate',
     noun: 'rate',
@@ -38,7 +38,8 @@ const ratesRegister = (baseCurrency: string) =>
         width: 150,
         help: 'Units of this currency for one of the base.',
         check: (rate) => (Number(rate) > 0 ? undefined : 'Enter a rate above 0.'),
-        cell: ({ rate }) => rate,
+        // Below one another to the fourth decimal; a small currency has more.
+        cell: ({ rate }) => figure(rate, Math.max(4, String(rate).split('.')[1]?.length ?? 0)),
       },
       {
         key: 'base_currency',
@@ -68,9 +69,9 @@ const ratesRegister = (baseCurrency: string) =>
 
 export default function ExchangeRates() {
   const { companyId } = useCompanyContext()
-  const { currency } = useFinanceFormats()
+  const formats = useFinanceFormats()
   const canEdit = useMay('accounting.edit')
-  const register = useMemo(() => ratesRegister(currency), [currency])
+  const register = useMemo(() => ratesRegister(formats), [formats])
   const fetchRates: Command = {
     id: 'exchange-rate.fetch',
     label: 'Fetch today’s rates',
@@ -97,7 +98,7 @@ export default function ExchangeRates() {
         >
           Exchange Rate API
         </a>{' '}
-        unless your backend names another service.
+        unless another service is set up.
       </p>
     </>
   )

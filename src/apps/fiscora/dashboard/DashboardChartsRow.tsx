@@ -5,7 +5,7 @@ import { Chart } from '#core/ui/ChartCard.tsx'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { addDays, dayOf } from '#lib/day.ts'
-import { shortCurrencyValue } from '#lib/money.ts'
+import { shortCurrencyValue, withoutEmptyDecimals } from '#lib/money.ts'
 import { type ChartPeriod, fiscalRange } from '#lib/reports/fiscalRange.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
@@ -80,7 +80,9 @@ function CashFlowCard({ companyId, currency, startMonth }: ChartProps) {
               data={months}
               xKey="month"
               series={[{ key: 'balance', label: 'Cash at the end of the month' }]}
-              numberFormat={(value) => shortCurrencyValue(value, currency, { locale })}
+              numberFormat={(value) =>
+                withoutEmptyDecimals(shortCurrencyValue(value, currency, { locale }))
+              }
               hideLegend
             />
           </>
@@ -117,7 +119,9 @@ function IncomeExpenseCard({ companyId, currency, startMonth }: ChartProps) {
               { key: 'income', label: 'Income', color: 'var(--success)' },
               { key: 'expenses', label: 'Expenses', color: 'var(--muted-foreground)' },
             ]}
-            numberFormat={(value) => shortCurrencyValue(value, currency, { locale })}
+            numberFormat={(value) =>
+              withoutEmptyDecimals(shortCurrencyValue(value, currency, { locale }))
+            }
           />
         )}
       </ChartFace>

@@ -5,7 +5,7 @@ import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { SearchButton } from '#core/frame/SearchButton.tsx'
 import { WindowFrame } from '#core/frame/WindowFrame.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
-import { MonthFirstContext, WeekStartContext } from '#core/ui/dayText.ts'
+import { DayWriterContext, MonthFirstContext, WeekStartContext } from '#core/ui/dayText.ts'
 import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { runOffered } from '#core/ui/runOffered.ts'
@@ -100,43 +100,45 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
   return (
     <NumberLocaleContext value={formats.locale}>
       <MonthFirstContext value={formats.isMonthFirst}>
-        <WeekStartContext value={formats.weekStart}>
-          <AppFrame
-            app="fiscora"
-            groups={groups}
-            settings={settings}
-            // Until both are known, nothing shows that would go away again.
-            may={(right) =>
-              isLoading
-                ? undefined
-                : capabilities?.has(fullCapability(right as 'edit', 'accounting'))
-            }
-            sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
-            badges={appearance.sidebar_show_numbers ? { ...waiting, ...timesheets } : undefined}
-            top={<CompanySwitcher />}
-            buttons={
-              <>
-                <RunningTimer />
-                <div className="fiscora-topbar-notifications">
-                  <FinanceNotices key={companyId} />
+        <DayWriterContext value={formats.day}>
+          <WeekStartContext value={formats.weekStart}>
+            <AppFrame
+              app="fiscora"
+              groups={groups}
+              settings={settings}
+              // Until both are known, nothing shows that would go away again.
+              may={(right) =>
+                isLoading
+                  ? undefined
+                  : capabilities?.has(fullCapability(right as 'edit', 'accounting'))
+              }
+              sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
+              badges={appearance.sidebar_show_numbers ? { ...waiting, ...timesheets } : undefined}
+              top={<CompanySwitcher />}
+              buttons={
+                <>
+                  <RunningTimer />
+                  <div className="fiscora-topbar-notifications">
+                    <FinanceNotices key={companyId} />
+                  </div>
+                </>
+              }
+              search={
+                <div className="relative w-full">
+                  <div className="fiscora-topbar-search">
+                    <SearchButton onClick={() => runOffered('palette.open')} />
+                  </div>
+                  <span
+                    title="The currency of these books"
+                    className="fiscora-topbar-currency absolute inset-y-0 left-full ml-3 flex items-center text-muted-foreground text-xs max-sm:hidden"
+                  >
+                    {formats.currency}
+                  </span>
                 </div>
-              </>
-            }
-            search={
-              <div className="relative w-full">
-                <div className="fiscora-topbar-search">
-                  <SearchButton onClick={() => runOffered('palette.open')} />
-                </div>
-                <span
-                  title="The currency of these books"
-                  className="fiscora-topbar-currency absolute inset-y-0 left-full ml-3 flex items-center text-muted-foreground text-xs max-sm:hidden"
-                >
-                  {formats.currency}
-                </span>
-              </div>
-            }
-          />
-        </WeekStartContext>
+              }
+            />
+          </WeekStartContext>
+        </DayWriterContext>
       </MonthFirstContext>
     </NumberLocaleContext>
   )

@@ -68,6 +68,8 @@ export function financeFormats(company: FinanceCompany | null) {
   }
 }
 
+export type FinanceFormats = ReturnType<typeof financeFormats>
+
 export function useFinanceFormats() {
   const company = useActiveCompany()
   return useMemo(() => financeFormats(company), [company])

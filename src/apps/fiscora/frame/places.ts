@@ -115,7 +115,7 @@ export const placeGroups: readonly PlaceGroup[] = [
     ['stock', 'Stock', Boxes],
     ['transfers', 'Transfers', Truck],
     ['adjustments', 'Adjustments', SlidersHorizontal],
-    ['stock-counts', 'Stock Counts', ClipboardCheck],
+    ['stock-counts', 'Stocktakes', ClipboardCheck],
     ['warehouses', 'Warehouses', Warehouse],
   ]),
   group('Banking', 'banking', [

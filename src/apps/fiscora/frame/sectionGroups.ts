@@ -24,11 +24,17 @@ const labels = [
   ]),
 ]
 
+/** What fits beside a window of usual height. */
+const manySections = 28
+
 /** The sidebar's groups. A section that is switched off keeps its address, where it offers itself. */
-export const sectionGroups = (isVisible: (section: string) => boolean): ViewGroup[] =>
-  labels.map((label) => ({
+export function sectionGroups(isVisible: (section: string) => boolean): ViewGroup[] {
+  const isLong = sections.filter(({ key }) => isVisible(key)).length > manySections
+  return labels.map((label) => ({
     label: label || undefined,
+    startsFolded: isLong && label !== 'Sales',
     views: views
       .filter(({ group }) => group === label)
       .map(({ view }) => (isVisible(view.key) ? view : { ...view, isUnlisted: true })),
   }))
+}

@@ -1,8 +1,9 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { OwnTitle } from '#core/frame/OwnTitle.tsx'
 import { Button, type ButtonVariant } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { PageHeader } from '#core/ui/Page.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
@@ -164,42 +165,36 @@ export function FinanceStatePanel({
   )
 }
 
-interface FinancePageProps {
+interface FinanceHeadingProps {
   title: ReactNode
   description?: ReactNode
-  icon?: LucideIcon
+  /** At the right end, the most important one last. */
   actions?: ReactNode
-  children?: ReactNode
 }
 
+/** The name of a screen, in the title bar, and above its content what it is for and what can be done. */
+export const FinanceHeading = ({ title, description, actions }: FinanceHeadingProps) => (
+  <>
+    <OwnTitle>{title}</OwnTitle>
+    {(description || actions) && (
+      <Toolbar className="min-h-8">
+        {description && <p className="min-w-0 text-muted-foreground">{description}</p>}
+        {actions && <div className="ml-auto flex items-center gap-2">{actions}</div>}
+      </Toolbar>
+    )}
+  </>
+)
+
 /** A section's page: its heading, and below it what scrolls. List the section with `ownsTitle`. */
-export function FinancePage({
-  title,
-  description,
-  icon: Icon,
-  actions,
+export const FinancePage = ({
   children,
-}: FinancePageProps) {
-  return (
-    <div className="flex min-h-0 flex-1 flex-col gap-5">
-      <PageHeader
-        title={
-          <span className="flex items-center gap-2.5">
-            {Icon && (
-              <span className="grid size-7 shrink-0 place-items-center rounded-md bg-primary-tint text-primary">
-                <Icon aria-hidden className="size-4" />
-              </span>
-            )}
-            <span className="truncate">{title}</span>
-          </span>
-        }
-        description={description}
-        actions={actions}
-      />
-      {children}
-    </div>
-  )
-}
+  ...heading
+}: FinanceHeadingProps & { children?: ReactNode }) => (
+  <div className="flex min-h-0 flex-1 flex-col gap-5">
+    <FinanceHeading {...heading} />
+    {children}
+  </div>
+)
 
 interface FinanceEmptyStateProps {
   title: ReactNode

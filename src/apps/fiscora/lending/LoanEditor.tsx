@@ -163,7 +163,10 @@ export function LoanEditor({ loan, question }: LoanEditorProps) {
           onFiles={attach}
         />
       </section>
-      <footer className="sticky -bottom-6 -mb-6 flex items-center justify-end gap-2 border-t bg-background py-3">
+      <footer
+        data-keeps-corner
+        className="sticky -bottom-6 -mb-6 flex items-center justify-end gap-2 border-t bg-background py-3"
+      >
         {question && (
           <Button variant="ghost" className="mr-auto" disabled={busy} onClick={takeBack}>
             Withdraw

@@ -3,9 +3,10 @@ import { Suspense, useState } from 'react'
 import { Link } from 'react-router'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { PageHeader, Section } from '#core/ui/Page.tsx'
+import { Section } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { matchesSearch } from '#lib/text.ts'
+import { FinanceHeading } from '../kit/states.tsx'
 import { BooksCheck } from './BooksCheck.tsx'
 import { ReportLoading } from './kit/reportStates.tsx'
 import { reports, reportsByGroup } from './reportList.ts'
@@ -27,7 +28,7 @@ export default function ReportsHub() {
           <ArrowLeft aria-hidden className="size-3.5" />
           Reports
         </Link>
-        <PageHeader title={label} description={description} />
+        <FinanceHeading title={label} description={description} />
       </div>
       <Suspense fallback={<ReportLoading />}>
         <Screen key={report.key} />
@@ -48,7 +49,7 @@ function ReportChoice() {
     .filter(({ reports }) => reports.length > 0)
   return (
     <>
-      <PageHeader
+      <FinanceHeading
         title="Reports"
         description="Every figure leads to the entries behind it."
         actions={

@@ -74,7 +74,7 @@ it('adds up a month and the one before, in the company’s currency', async () =
     )
   await invoice('2020-12-31', 100)
   const paid = await invoice('2021-01-02', 80, euros)
-  await c.pay('invoice', paid.id, { amount: 40, exchange_rate: 0.8 })
+  await c.pay('invoice', paid.id, { amount: 40, exchange_rate: 0.8, payment_date: '2021-02-10' })
   await invoice('2021-01-31', 50)
   const voided = await invoice('2021-01-31', 5000)
   await c.move('invoice', voided.id, 'void', { date: '2021-01-31' })

@@ -5,6 +5,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { roundTo } from '#lib/number.ts'
+import { plural } from '#lib/text.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { PostedEntryLink } from '../ledger/journal/PostedEntryLink.tsx'
@@ -74,7 +75,7 @@ export function TaxReturnDialog({ taxReturn, onClose }: TaxReturnDialogProps) {
 
 function Breakdown({ taxReturn }: { taxReturn: TaxReturn }) {
   const { money } = useFinanceFormats()
-  const { salesSubtotal, taxCollected, invoiceCount, outputTax, inputTax, netDue } =
+  const { salesSubtotal, taxCollected, invoiceCount, outputTax, inputTax, netDue, lateEntries } =
     totalsOf(taxReturn)
   const others = roundTo(outputTax - taxCollected, 3)
   const rows: [label: string, amount: number, look?: string][] = [
@@ -94,6 +95,12 @@ function Breakdown({ taxReturn }: { taxReturn: TaxReturn }) {
           </div>
         ))}
       </dl>
+      {lateEntries > 0 && (
+        <p className="border-t px-3 py-2 text-muted-foreground">
+          With the tax of {plural(lateEntries, 'entry', 'entries')} posted into an earlier period
+          after its return was filed.
+        </p>
+      )}
       {taxReturn.journal_entry_id && (
         <p className="border-t px-3 py-2">
           <PostedEntryLink id={taxReturn.journal_entry_id}>Show the entry</PostedEntryLink>

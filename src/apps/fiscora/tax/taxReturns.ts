@@ -97,5 +97,6 @@ export function totalsOf({ totals }: TaxReturn) {
     outputTax: figure('output_tax'),
     inputTax: figure('input_tax'),
     netDue: figure('net_due'),
+    lateEntries: figure('late_entries'),
   }
 }

@@ -18,7 +18,7 @@ interface ContactPickerProps {
   'aria-label'?: string
 }
 
-/** A customer or supplier, found by name, company or address. A name that is new becomes one at once. */
+/** A customer or vendor, found by name, company or address. A name that is new becomes one at once. */
 export function ContactPicker({ kind, value, onValueChange, ...field }: ContactPickerProps) {
   const { companyId } = useCompanyContext()
   const { rows } = contacts.useList(companyId)
@@ -57,7 +57,7 @@ export function ContactPicker({ kind, value, onValueChange, ...field }: ContactP
   return (
     <SuggestInput
       {...field}
-      placeholder={kind === 'customer' ? 'Customer' : 'Supplier'}
+      placeholder={kind === 'customer' ? 'Customer' : 'Vendor'}
       value={typed ?? chosen?.name ?? ''}
       onValueChange={(text) => {
         setTyped(text)

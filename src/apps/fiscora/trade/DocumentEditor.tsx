@@ -273,7 +273,7 @@ export function DocumentEditor<K extends DocumentKind>({
       </RecordHead>
 
       <div className="grid shrink-0 grid-cols-[minmax(8rem,1fr)_9.5rem_9.5rem_7rem] gap-3">
-        <Field label={side === 'sales' ? 'Customer' : 'Supplier'}>
+        <Field label={side === 'sales' ? 'Customer' : 'Vendor'}>
           <ContactPicker
             kind={side === 'sales' ? 'customer' : 'vendor'}
             value={head.contact_id}

@@ -7,6 +7,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { capitalize } from '#lib/text.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useConfirm } from '../kit/useConfirm.ts'
+import { EntryAmount } from '../ledger/journal/EntryAmount.tsx'
 import { deleteDocumentPayment, takeBackCredit } from './documents.ts'
 
 interface DocumentPaymentsProps {
@@ -20,6 +21,7 @@ interface DocumentPaymentsProps {
     payment_method: string | null
     reference: string | null
     account: { name: string } | null
+    journal_entry_id: string | null
     /** Paid with others: the run is taken back as a whole. */
     payment_run_id?: string | null
   }[]
@@ -37,7 +39,7 @@ const creditsOn = (kind: 'invoice' | 'bill', id: string) =>
         await supabase
           .from('ledgra_credit_uses')
           .select(
-            'id, date, amount, note:ledgra_credit_notes (credit_number), retainer:ledgra_retainers (retainer_number), credit:ledgra_vendor_credits (credit_number)',
+            'id, date, amount, journal_entry_id, note:ledgra_credit_notes (credit_number), retainer:ledgra_retainers (retainer_number), credit:ledgra_vendor_credits (credit_number)',
           )
           .eq(kind === 'invoice' ? 'invoice_id' : 'bill_id', id)
           .order('date')
@@ -74,7 +76,10 @@ export function DocumentPayments({
                 .filter(Boolean)
                 .join(' · ')}
             </span>
-            <span className="tabular-nums">{formats.money(payment.amount, currency)}</span>
+            <EntryAmount
+              amount={formats.money(payment.amount, currency)}
+              entryId={payment.journal_entry_id}
+            />
             {canDelete && !payment.payment_run_id && (
               <IconButton
                 icon={Trash2}
@@ -92,7 +97,7 @@ export function DocumentPayments({
             )}
           </li>
         ))}
-        {credits.map(({ id, date, amount, note, retainer, credit }) => (
+        {credits.map(({ id, date, amount, note, retainer, credit, journal_entry_id }) => (
           <li key={id} className="flex h-10 items-center gap-4 px-3">
             <span className="w-28">{formats.day(date)}</span>
             <span className="min-w-0 flex-1 truncate text-muted-foreground">
@@ -100,7 +105,7 @@ export function DocumentPayments({
               {retainer && `Retainer ${retainer.retainer_number}`}
               {credit && `Vendor credit ${credit.credit_number}`}
             </span>
-            <span className="tabular-nums">{formats.money(amount, currency)}</span>
+            <EntryAmount amount={formats.money(amount, currency)} entryId={journal_entry_id} />
             {canDelete && (
               <IconButton
                 icon={Undo2}

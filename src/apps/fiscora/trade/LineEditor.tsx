@@ -18,11 +18,11 @@ import { type EditorLine, priceEditorLine, totalsOf, withEmptyLine } from './edi
 import { SuggestInput } from './SuggestInput.tsx'
 
 const grid = 'grid items-center gap-1.5 px-2'
-// The least widths fit the smallest window.
+// The least widths fit the smallest window, and leave the item most of the room.
 const plain =
-  'min-w-[38rem] grid-cols-[minmax(7rem,1fr)_minmax(3.75rem,4.5rem)_minmax(5.75rem,6.5rem)_minmax(3.5rem,4.5rem)_minmax(6.25rem,8rem)_minmax(6.25rem,8rem)_1.75rem]'
+  'min-w-[36rem] grid-cols-[minmax(7rem,6fr)_minmax(3.75rem,0.8fr)_minmax(5rem,1.1fr)_minmax(3.5rem,0.8fr)_minmax(5.25rem,1.3fr)_minmax(5.75rem,1.3fr)_1.75rem]'
 const withAccount =
-  'min-w-[38rem] grid-cols-[minmax(6rem,3fr)_minmax(5.5rem,2fr)_minmax(3.25rem,4rem)_minmax(5rem,6.5rem)_minmax(3rem,4rem)_minmax(5.25rem,7rem)_minmax(5.5rem,8rem)_1.5rem]'
+  'min-w-[36rem] grid-cols-[minmax(6rem,3.5fr)_minmax(5rem,2.5fr)_minmax(3.75rem,0.8fr)_minmax(4.5rem,1.1fr)_minmax(3.25rem,0.8fr)_minmax(5.25rem,1.2fr)_minmax(5.25rem,1.3fr)_1.5rem]'
 
 const noTax = 'none'
 
@@ -117,7 +117,7 @@ export function LineEditor({
             className={cn(
               grid,
               columns,
-              'sticky top-0 z-10 h-9 border-b bg-card text-muted-foreground text-xs [&>span]:truncate [&>span]:px-2.5',
+              'sticky top-0 z-10 h-9 border-b bg-card text-muted-foreground text-xs [&>span]:truncate [&>span]:px-2.5 [&>.text-right]:pl-0',
             )}
           >
             <span>Item or description</span>

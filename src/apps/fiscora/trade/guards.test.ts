@@ -243,12 +243,15 @@ it('shows outsiders no file as a logo that its chooser may not open', async () =
     .rpc('sharewick_merge_settings', { p_company_id: closed, p_patch: { access: { people } } })
     .throwOnError()
   await c.add('ledgra_members', { email: finance.email, role: 'ledgra_admin' })
-  const choose = (path: string) =>
+  const choose = (path: string, host = 'files.example') =>
     finance.client
       .from('ledgra_companies')
-      .update({ logo_url: `https://files.example/orvane-hub/${company!.workspace_id}/${path}` })
+      .update({ logo_url: `https://${host}/orvane-hub/${company!.workspace_id}/${path}` })
       .eq('id', c.companyId)
       .select('id')
   expect((await choose(`sharewick/${closed}/board.pdf`)).error?.code).toBe('42501')
+  // Nor in an address that seems to name another file first.
+  const twofold = await choose(`sharewick/${closed}/board.pdf`, 'files.example/orvane-hub.x')
+  expect(twofold.error?.code).toBe('42501')
   expect((await choose(`fiscora/${c.companyId}/logo.png`)).data).toHaveLength(1)
 })

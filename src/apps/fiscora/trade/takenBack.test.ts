@@ -56,6 +56,9 @@ it.each([
   const source = await make()
   const draft = await next(kind, source.id, 'invoice')
   await expect(next(kind, source.id, 'invoice')).rejects.toThrow(/already/i)
+  await c.move('invoice', draft.id, 'cancelled')
+  await expect(next(kind, source.id, 'invoice')).rejects.toThrow(/already/i)
+  await c.move('invoice', draft.id, 'draft')
   expect((await c.owner.client.from('ledgra_invoices').delete().eq('id', draft.id)).error).toBe(
     null,
   )
@@ -154,4 +157,19 @@ it('adds a landed cost to what is left of an item, on however many lines it came
   expect(await c.trialBalance(before)).toMatchObject({ '1300': 5, '5000': 15 })
   await c.call('ledgra_take_back_landed_cost', { p_id: cost.id })
   expect(await c.trialBalance(before)).toEqual({})
+})
+
+it('leaves no cent behind where a credit in another currency is taken back', async () => {
+  const paper = { contact_id: customer, issue_date: today, currency: 'EUR', exchange_rate: 3 }
+  const line = [{ description: 'Hours', quantity: 1, unit_price: 1 }]
+  const invoice = await c.save('invoice', { ...paper, due_date: today }, line, 'sent')
+  const note = await c.save('credit_note', paper, line, 'open')
+  // Five cents are worth 0.02 and then 0.01, on the note as on the invoice.
+  await c.useCredit('credit_note', note.id, { invoice_id: invoice.id, amount: 0.05 })
+  const [first] = await c.sql<{ id: string }>(
+    'select id from ledgra_credit_uses where credit_note_id = $1',
+    [note.id],
+  )
+  await c.useCredit('credit_note', note.id, { invoice_id: invoice.id, amount: 0.05 })
+  await c.call('ledgra_take_back_credit', { p_use_id: first!.id })
 })

@@ -41,22 +41,23 @@ export function SettingsNav({
 
   return (
     <nav aria-label={label}>
-      <Input
-        ref={searchBox}
-        type="search"
-        aria-label="Search settings"
-        placeholder={placeholder}
-        value={query}
-        onValueChange={setQuery}
-        onKeyDown={(event) => {
-          if (event.key === 'Enter' && matches[0]) onSelect(matches[0].key)
-          if (event.key === 'Escape') {
-            setQuery('')
-            event.currentTarget.blur()
-          }
-        }}
-        className="mb-3"
-      />
+      <div className="sticky -top-4 z-10 -mx-3 -mt-4 bg-background px-3 pt-4 pb-3">
+        <Input
+          ref={searchBox}
+          type="search"
+          aria-label="Search settings"
+          placeholder={placeholder}
+          value={query}
+          onValueChange={setQuery}
+          onKeyDown={(event) => {
+            if (event.key === 'Enter' && matches[0]) onSelect(matches[0].key)
+            if (event.key === 'Escape') {
+              setQuery('')
+              event.currentTarget.blur()
+            }
+          }}
+        />
+      </div>
       {matches.length === 0 && (
         <p className="px-2 text-muted-foreground">No settings match “{query}”</p>
       )}

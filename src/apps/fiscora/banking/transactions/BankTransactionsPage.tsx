@@ -13,6 +13,7 @@ import {
   Upload,
 } from 'lucide-react'
 import { type DragEvent, useDeferredValue, useMemo, useState } from 'react'
+import { useSearchParams } from 'react-router'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
@@ -40,6 +41,7 @@ import { tellFailure } from '../tellFailure.ts'
 import { BulkClassifyDialog } from './BulkClassifyDialog.tsx'
 import {
   type BankLine,
+  bankLine,
   countLines,
   type LineFilter,
   openLineCounts,
@@ -99,7 +101,14 @@ export default function BankTransactionsPage() {
     [accountId, view, sought],
   )
   const [selected, setSelected] = useState<ReadonlyMap<string, BankLine>>(new Map())
-  const [shown, setShown] = useState<BankLine>()
+  const [opened, setShown] = useState<BankLine>()
+  const [address, setAddress] = useSearchParams()
+  const named = useQuery(bankLine(companyId, address.get('line'))).data
+  const shown = opened ?? named
+  const closeLine = () => {
+    setShown(undefined)
+    if (address.has('line')) setAddress({}, { replace: true })
+  }
   const [dialog, setDialog] = useState<'import' | 'line' | 'transfer' | 'classify'>()
   const [dropped, setDropped] = useState<File>()
   const [isOver, setIsOver] = useState(false)
@@ -365,9 +374,9 @@ export default function BankTransactionsPage() {
         <TransactionDetailDialog
           key={shown.id}
           line={shown}
-          onClose={() => setShown(undefined)}
+          onClose={closeLine}
           onMakeRule={(input) => {
-            setShown(undefined)
+            closeLine()
             setRule(input)
           }}
         />

@@ -16,7 +16,7 @@ interface ContactPickerProps {
   'aria-label'?: string
 }
 
-/** Whom money came from or went to: customers and suppliers alike. */
+/** Whom money came from or went to: customers and vendors alike. */
 export function ContactPicker({
   value,
   onChange,

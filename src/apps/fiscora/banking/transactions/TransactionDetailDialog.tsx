@@ -17,6 +17,7 @@ import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { accounts } from '../../ledger/accounts/accounts.ts'
+import { EntryPapers } from '../../ledger/journal/EntryPapers.tsx'
 import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { bankAccounts, taxRates } from '../../trade/choices.ts'
 import type { BankLine } from './bankLines.ts'
@@ -229,6 +230,9 @@ export function TransactionDetailDialog({
             <Fact label="Journal entry">
               <PostedEntryLink id={line.journal_entry_id!}>Open the entry</PostedEntryLink>
             </Fact>
+            <EntryPapers entryId={line.journal_entry_id!}>
+              {(links) => <Fact label="For">{links}</Fact>}
+            </EntryPapers>
             {line.classification_notes && <Fact label="Notes">{line.classification_notes}</Fact>}
           </dl>
         ) : (

@@ -1,4 +1,4 @@
-import type { Row } from '#core/data/client.ts'
+import { type Row, supabase } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import type { Json } from '#lib/database.generated.ts'
@@ -59,6 +59,31 @@ export const bankLinePage = (companyId: string | null, filter: LineFilter, page:
     tables: ['ledgra_bank_transactions', 'ledgra_bank_accounts', 'ledgra_bank_rules'],
     enabled: companyId !== null,
     read: () => readLines(companyId!, filter, page * linesPerPage, linesPerPage),
+  })
+
+/** The line that an address names, as the list would show it. */
+export const bankLine = (companyId: string | null, id: string | null) =>
+  tableQuery({
+    key: ['fiscora-bank-txns', companyId, 'line', id],
+    tables: ['ledgra_bank_transactions', 'ledgra_bank_rules'],
+    enabled: companyId !== null && id !== null,
+    read: async () => {
+      const { data, error } = await supabase
+        .from('ledgra_bank_transactions')
+        .select('bank_account_id, date')
+        .eq('id', id!)
+        .maybeSingle()
+      if (error) throw error
+      if (!data) return null
+      const { bank_account_id, date } = data
+      const { rows } = await readLines(
+        companyId!,
+        { bank_account_id, from: date, to: date },
+        0,
+        500,
+      )
+      return rows.find((row) => row.id === id) ?? null
+    },
   })
 
 /** As many lines as can be changed together. */

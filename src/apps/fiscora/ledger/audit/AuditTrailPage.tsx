@@ -32,13 +32,17 @@ const eventsOf = (companyId: string | null) =>
       ) ?? [],
   })
 
+/** "journal_entry" as people read it. */
+const entityName = ({ entity_type }: Pick<AuditEvent, 'entity_type'>) =>
+  entity_type.replaceAll('_', ' ')
+
 export default function AuditTrailPage() {
   const { companyId } = useCompanyContext()
   const { data, error, refetch } = useQuery(eventsOf(companyId))
   const [filter, setFilter] = useState('')
   const shown = data?.filter(
     ({ entity_type, action, entity_id }) =>
-      matchesSearch(filter, [entity_type]) ||
+      matchesSearch(filter, [entity_type, entityName({ entity_type })]) ||
       matchesSearch(filter, [action]) ||
       matchesSearch(filter, [entity_id]),
   )
@@ -81,7 +85,7 @@ function AuditRow({ event }: { event: AuditEvent }) {
       <span className="truncate">
         <Badge>{event.action}</Badge>
       </span>
-      <span className="truncate">{event.entity_type}</span>
+      <span className="truncate">{entityName(event)}</span>
       <span
         className="truncate font-mono text-muted-foreground text-xs"
         title={event.entity_id ?? ''}

@@ -11,6 +11,7 @@ import { ExpensePostingLink } from '../../../sharewick/public.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { EntryAttachments } from './EntryAttachments.tsx'
+import { EntryPapers } from './EntryPapers.tsx'
 import { EntryStatus } from './EntryStatus.tsx'
 import { entryOf, type JournalEntry, type JournalLineView, linesOf } from './entries.ts'
 import { ReverseDialog } from './ReverseDialog.tsx'
@@ -76,6 +77,22 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
               )}
             </dd>
           </div>
+          <EntryPapers entryId={entry.id}>
+            {(links) => (
+              <div>
+                <dt>For</dt>
+                <dd>{links}</dd>
+              </div>
+            )}
+          </EntryPapers>
+          <EntryPapers entryId={entry.id} atBank>
+            {(links) => (
+              <div>
+                <dt>Bank line</dt>
+                <dd>{links}</dd>
+              </div>
+            )}
+          </EntryPapers>
           {entry.reference && (
             <div>
               <dt>Reference</dt>

@@ -25,6 +25,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { EntryPapers } from '../../ledger/journal/EntryPapers.tsx'
 import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { usePayingBanks } from '../../trade/PayFromSelect.tsx'
 import { RunStatus } from '../../trade/runs/RunStatus.tsx'
@@ -238,6 +239,11 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
       <PostedEntryLink key="payment" id={run.payment_entry_id}>
         Payment entry
       </PostedEntryLink>
+    ),
+    run.payment_entry_id && (
+      <EntryPapers key="bank" entryId={run.payment_entry_id} atBank>
+        {(links) => <span>Bank line: {links}</span>}
+      </EntryPapers>
     ),
   ].filter(Boolean)
 

@@ -13,7 +13,7 @@ import { usePapers } from './usePapers.ts'
 
 const functions = { requestCode: 'fiscora-portal', verifyCode: 'fiscora-portal' }
 
-/** What an invitation opens: the papers that a company shares with a customer or a supplier. */
+/** What an invitation opens: the papers that a company shares with a customer or a vendor. */
 export default function PapersPage() {
   const { token } = useParams()
   const session = useVisitSession(token, functions)

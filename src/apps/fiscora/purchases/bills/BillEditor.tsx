@@ -92,7 +92,7 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
           <Field label="Purchase order" optional>
             <Combobox
               value={orderId}
-              placeholder="Fill in from an order"
+              placeholder="None"
               emptyText="No order was sent yet."
               options={orders.map(({ id, po_number, contact }) => ({
                 value: id,

@@ -46,7 +46,7 @@ export function BillList({ onOpen }: { onOpen: (id: string) => void }) {
       {
         id: 'vendor',
         minWidth: 160,
-        header: 'Supplier',
+        header: 'Vendor',
         sort: (bill) => bill.contact_name,
         cell: (bill) => bill.contact_name ?? '—',
       },
@@ -129,7 +129,7 @@ export function BillList({ onOpen }: { onOpen: (id: string) => void }) {
           run: async () => onOpen((await duplicateBill(companyId!, id)).id),
         },
       ]}
-      description="What your suppliers bill you, and what you still owe them."
+      description="What your vendors bill you, and what you still owe them."
     >
       <OwedFigures kind="bill" />
     </DocumentList>

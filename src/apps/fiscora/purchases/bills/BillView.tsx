@@ -85,7 +85,7 @@ export function BillView({ bill: { document, lines }, onClose }: BillViewProps) 
         />
       }
       facts={[
-        ['Supplier', document.contact_name ?? '—'],
+        ['Vendor', document.contact_name ?? '—'],
         ['Issued', formats.day(document.issue_date)],
         ['Due', formats.day(document.due_date)],
         order && ['Purchase order', link(`/fiscora/purchase-orders/${order.id}`, order.po_number)],

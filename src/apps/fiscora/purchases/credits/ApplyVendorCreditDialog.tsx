@@ -46,7 +46,7 @@ export function ApplyVendorCreditDialog({
         <Select
           value={bill?.id ?? null}
           disabled={bills.length === 0}
-          placeholder="No open bills of this supplier"
+          placeholder="No open bills of this vendor"
           options={bills.map(({ id, bill_number, amount_due, currency }) => ({
             value: id,
             label: `${bill_number} — ${money(amount_due ?? 0, currency)} due`,

@@ -20,7 +20,7 @@ export function VendorCreditDialog({ credit, canPost, onClose }: VendorCreditDia
   const uses = useQuery(usesOfVendorCredit(credit.id)).data ?? []
   const money = (amount: number | null) => formats.money(amount ?? 0, credit.currency)
   const facts = [
-    ['Supplier', credit.contact_name ?? '—'],
+    ['Vendor', credit.contact_name ?? '—'],
     ['Issued', formats.day(credit.issue_date)],
     ['Amount', money(credit.amount)],
     ['Remaining', money(credit.amount_remaining)],

@@ -109,7 +109,7 @@ export default function VendorCreditsPage() {
       {
         id: 'vendor',
         minWidth: 160,
-        header: 'Supplier',
+        header: 'Vendor',
         sort: (credit) => credit.contact_name,
         cell: (credit) => credit.contact_name ?? '—',
       },
@@ -203,7 +203,7 @@ export default function VendorCreditsPage() {
             name="vendor credits"
             isFiltered={search !== ''}
             onShowAll={() => setSearch('')}
-            description="What a supplier credits you, until it is used on their bills."
+            description="What a vendor credits you, until it is used on their bills."
             command={add}
           />
         }

@@ -39,7 +39,7 @@ export function PurchaseOrderList({ onOpen }: { onOpen: (id: string) => void }) 
       {
         id: 'vendor',
         minWidth: 160,
-        header: 'Supplier',
+        header: 'Vendor',
         sort: (order) => order.contact_name,
         cell: (order) => order.contact_name,
       },
@@ -130,7 +130,7 @@ export function PurchaseOrderList({ onOpen }: { onOpen: (id: string) => void }) 
             },
           ],
         })}
-        description="What you order from your suppliers, until it has come and is billed."
+        description="What you order from your vendors, until it has come and is billed."
       />
       {paperDialog}
     </>

@@ -77,7 +77,7 @@ export function PurchaseOrderView({ order, onClose }: PurchaseOrderViewProps) {
       title={po_number}
       status={<OrderStatus status={status} />}
       facts={[
-        ['Supplier', document.contact_name],
+        ['Vendor', document.contact_name],
         ['Ordered', formats.day(document.order_date)],
         document.expected_date !== null && ['Expected', formats.day(document.expected_date)],
         document.reference !== null && ['Reference', document.reference],

@@ -31,7 +31,7 @@ export function GoodsReceiptDetail({ receipt, onClose }: GoodsReceiptDetailProps
     </Link>
   )
   const facts = [
-    ['Supplier', receipt.vendor_name],
+    ['Vendor', receipt.vendor_name],
     ['Purchase order', link(`/fiscora/purchase-orders/${receipt.po_id}`, receipt.po_number)],
     ['Received', formats.day(receipt.receipt_date)],
     ['Warehouse', receipt.warehouse_name],

@@ -65,7 +65,7 @@ export function GoodsReceiptsList() {
       {
         id: 'vendor',
         minWidth: 160,
-        header: 'Supplier',
+        header: 'Vendor',
         sort: (receipt) => receipt.vendor_name,
         cell: (receipt) => receipt.vendor_name ?? '—',
       },

@@ -90,7 +90,7 @@ export function ReceiveGoodsDialog({ order, onClose }: ReceiveGoodsDialogProps) 
           />
         </Field>
       )}
-      <Field label="Reference" optional help="The supplier's delivery note, say.">
+      <Field label="Reference" optional help="The vendor's delivery note, say.">
         <Input value={reference} onValueChange={setReference} />
       </Field>
       {isForeign && (

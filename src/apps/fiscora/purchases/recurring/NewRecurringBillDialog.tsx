@@ -34,7 +34,7 @@ export function NewRecurringBillDialog({ onCreate, onClose }: NewRecurringBillDi
     <FormDialog
       title="New Recurring Bill"
       submitLabel="Create"
-      // A bill without a supplier or an amount could never be posted.
+      // A bill without a vendor or an amount could never be posted.
       canSubmit={name.trim() !== '' && toNumber(amount) > 0 && vendor !== null}
       onSubmit={async () =>
         void (await onCreate({

@@ -44,7 +44,7 @@ export default function RecurringBillsPage() {
       { id: 'name', header: 'Name', sort: ({ name }) => name, cell: ({ name }) => name },
       {
         id: 'vendor',
-        header: 'Supplier',
+        header: 'Vendor',
         sort: ({ contact_id }) => names.get(contact_id ?? ''),
         cell: ({ contact_id }) => names.get(contact_id ?? ''),
       },

@@ -138,10 +138,10 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
                       />
                     </th>
                     <th>Bill</th>
-                    <th>Supplier</th>
+                    <th>Vendor</th>
                     <th>Due</th>
-                    <th className="text-right">Balance due</th>
-                    <th className="w-44 text-right">Paid now</th>
+                    <th className="whitespace-nowrap text-right">Balance due</th>
+                    <th className="w-36 text-right">Paid now</th>
                   </tr>
                 </thead>
                 <tbody className="divide-y">
@@ -154,7 +154,7 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
                           onCheckedChange={(on) => toggle([id], on)}
                         />
                       </td>
-                      <td className="font-medium">{bill_number}</td>
+                      <td className="whitespace-nowrap font-medium">{bill_number}</td>
                       <td>{contact?.name ?? '—'}</td>
                       <td>{formats.day(due_date)}</td>
                       <td className="text-right tabular-nums">

@@ -116,7 +116,7 @@ export function PaymentRunView({ run, onClose }: PaymentRunViewProps) {
       {missing.length > 0 && (
         <Notice
           tone="warning"
-          title={`The bank can't be told where to pay ${plural(missing.length, 'supplier')}`}
+          title={`The bank can't be told where to pay ${plural(missing.length, 'vendor')}`}
         >
           Enter an IBAN, or an account and routing number, with {missing.join(', ')}.
         </Notice>

@@ -19,7 +19,7 @@ interface BilledVendor {
 
 const threshold1099 = 600
 
-/** What each supplier billed, and whom the tax office asks about. */
+/** What each vendor billed, and whom the tax office asks about. */
 export function useTaxCompliance(period: ReportPeriod) {
   const query = useBreakdown<BilledVendor[]>(
     'fiscora-tax-compliance',

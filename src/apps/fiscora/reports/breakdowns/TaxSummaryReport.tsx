@@ -100,7 +100,7 @@ export default function TaxSummaryReport() {
               }),
               { kind: 'total', cells: ['Total'], autoSum: true },
             ],
-            note: 'From invoices and bills. Void ones are left out; tax returns also have what was posted by hand.',
+            note: 'From invoices and bills alone, without void ones. Tax returns also count credit notes, expenses and journal entries.',
           },
         ],
       })}

@@ -57,7 +57,7 @@ export function ContactList({ kind, onOpen }: ContactListProps) {
   const [edited, setEdited] = useState<FinanceContact | 'new'>()
   const [merged, setMerged] = useState<FinanceContact>()
   const { label, icon, add: addLabel, owed, description } = words[kind]
-  // A supplier's balance is what we owe, which stands below 0 in the books.
+  // A vendor's balance is what we owe, which stands below 0 in the books.
   const sign = kind === 'vendor' ? -1 : 1
 
   const own = useMemo(

@@ -19,7 +19,7 @@ interface MergeContactDialogProps {
   onMerged?: (id: string) => void
 }
 
-/** Makes one of two records of the same customer or supplier. */
+/** Makes one of two records of the same customer or vendor. */
 export function MergeContactDialog({ contact, onClose, onMerged }: MergeContactDialogProps) {
   const { companyId } = useCompanyContext()
   const { money } = useFinanceFormats()

@@ -55,9 +55,20 @@ it('makes one contact of two, with all that either owes and was ever booked for'
      values ($1, $2, '2024-02-01', '2024-02-29', 'signed_off')`,
     [c.companyId, bank],
   )
+  const plan = await c.add('ledgra_recurring_journals', {
+    name: 'Rent',
+    next_run_date: today,
+    lines: [{ account_id: c.accounts['1010'], contact_id: double, debit: 5 }],
+  })
   const before = await c.trialBalance()
 
   await merge(double, kept)
+  expect(
+    await c.sql(
+      `select lines #>> '{0,contact_id}' as contact from ledgra_recurring_journals where id = $1`,
+      [plan],
+    ),
+  ).toEqual([{ contact: kept }])
   expect(
     await c.sql('select contact_id from ledgra_bank_transactions where amount = 5 order by date'),
   ).toEqual([{ contact_id: double }, { contact_id: kept }])

@@ -4,6 +4,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { EntryAmount } from '../../ledger/journal/EntryAmount.tsx'
 import { takeBackCredit } from '../../trade/documents.ts'
 import { type Credit, usesOf } from './credits.ts'
 
@@ -33,7 +34,7 @@ export function CreditUses({ credit }: { credit: Credit }) {
                   .filter(Boolean)
                   .join(' · ')}
               </span>
-              <span className="tabular-nums">{amount}</span>
+              <EntryAmount amount={amount} entryId={use.journal_entry_id} />
               {canPost && (
                 <IconButton
                   icon={Trash2}

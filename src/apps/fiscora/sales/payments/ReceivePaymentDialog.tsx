@@ -38,7 +38,6 @@ export function ReceivePaymentDialog({ onClose }: { onClose: () => void }) {
           help={data.length === 0 ? 'Every invoice is paid.' : 'Its number, or who paid it.'}
         >
           <SuggestInput
-            autoFocus
             value={typed}
             placeholder="INV-1001"
             onValueChange={setTyped}

@@ -17,7 +17,7 @@ import {
   useSalesOrderLinesForPacking,
 } from '../packages/packages.ts'
 
-/** Orders what a customer waits for from a supplier, who sends it to them. */
+/** Orders what a customer waits for from a vendor, who sends it to them. */
 export function DropShipmentDialog({ onClose }: { onClose: () => void }) {
   const { companyId } = useCompanyContext()
   const { currency, figure } = useFinanceFormats()
@@ -51,7 +51,7 @@ export function DropShipmentDialog({ onClose }: { onClose: () => void }) {
   return (
     <FormDialog
       title="New drop-shipment"
-      submitLabel="Order from supplier"
+      submitLabel="Order from vendor"
       size="lg"
       onSubmit={create}
       onClose={onClose}
@@ -67,7 +67,7 @@ export function DropShipmentDialog({ onClose }: { onClose: () => void }) {
           placeholder={orders.length ? 'Select…' : 'No open orders'}
         />
       </Field>
-      <Field label="Supplier" name="vendor">
+      <Field label="Vendor" name="vendor">
         <ContactPicker
           kind="vendor"
           value={vendor}

@@ -69,8 +69,8 @@ export default function DropShipments() {
   const columns = useMemo<Column<DropShipment>[]>(
     () => [
       {
-        id: 'supplier',
-        header: 'Supplier',
+        id: 'vendor',
+        header: 'Vendor',
         sort: (row) => row.vendor?.name,
         cell: (row) => row.vendor?.name ?? '—',
       },
@@ -130,7 +130,7 @@ export default function DropShipments() {
       run: () => advance(id, to),
     })
     return [
-      step('confirmed', 'Supplier confirmed', CheckCheck, status === 'requested'),
+      step('confirmed', 'Vendor confirmed', CheckCheck, status === 'requested'),
       step('shipped', 'Mark as shipped', Truck, isOpen),
       step('delivered', 'Mark as delivered', PackageCheck, status === 'shipped'),
       step('cancelled', 'Cancel', Ban, isOpen),
@@ -140,7 +140,7 @@ export default function DropShipments() {
     <>
       <InventoryListHeader
         title="Drop-shipments"
-        subtitle="What suppliers send straight to your customers."
+        subtitle="What vendors send straight to your customers."
         newLabel="New drop-shipment"
         onNew={canOrder ? () => setIsAdding(true) : undefined}
       />
@@ -158,7 +158,7 @@ export default function DropShipments() {
             <EmptyState
               icon={Ship}
               title="No drop-shipments yet"
-              description="Order lines of a sales order from a supplier, who sends them to the customer."
+              description="Order lines of a sales order from a vendor, who sends them to the customer."
             />
           }
         />

@@ -218,14 +218,14 @@ export function ItemFormDialog({ item, onClose }: ItemFormDialogProps) {
       </Field>
       {tax('purchase_tax_rate_id', 'Purchase tax')}
       {!isStocked && account('expense_account_id', 'Expense account')}
-      <Field label="Usual supplier" optional>
+      <Field label="Usual vendor" optional>
         <ContactPicker
           kind="vendor"
           value={form.preferred_vendor_id}
           onValueChange={(vendor) => set({ preferred_vendor_id: vendor?.id ?? null })}
         />
       </Field>
-      <Field label="Description for suppliers" optional>
+      <Field label="Description for vendors" optional>
         <Textarea
           value={form.purchase_description}
           onChange={({ target }) => set({ purchase_description: target.value })}

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { useCommands } from '#core/ui/commands.ts'
-import { PageHeader } from '#core/ui/Page.tsx'
+import { FinanceHeading } from '../../kit/states.tsx'
 
 interface InventoryListHeaderProps {
   title: string
@@ -27,7 +27,7 @@ export function InventoryListHeader({
   const commands = onNew ? [{ ...add, run: onNew }] : []
   useCommands(commands)
   return (
-    <PageHeader
+    <FinanceHeading
       title={title}
       description={subtitle}
       actions={

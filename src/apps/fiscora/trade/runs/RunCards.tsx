@@ -2,6 +2,7 @@ import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
+import { SecondOfferContext } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { type QueryState, QueryView } from '#core/ui/QueryView.tsx'
 import { NoRows } from '../../kit/NoRows.tsx'
@@ -41,7 +42,11 @@ export function RunCards<Run extends { id: string }>({
       <QueryView
         query={query}
         failure={`The ${name} could not be loaded.`}
-        empty={<NoRows icon={icon} name={name} description={description} command={add} />}
+        empty={
+          <SecondOfferContext value>
+            <NoRows icon={icon} name={name} description={description} command={add} />
+          </SecondOfferContext>
+        }
       >
         {(runs) => (
           <ul className="grid gap-2">

@@ -10,7 +10,7 @@ interface RunGroupProps<Line> {
   line: (line: Line) => ReactNode
 }
 
-/** Everything that a run pays to one person or supplier. */
+/** Everything that a run pays to one person or vendor. */
 export const RunGroup = <Line extends { id: string }>({
   title,
   count,
