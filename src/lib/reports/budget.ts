@@ -73,6 +73,7 @@ export function budgetVariance(accounts: readonly BudgetedAccount[], fiscalYear:
     fyTo: `${fiscalYear}-12-31`,
   }
 }
+
 /**
  * Splits a year's sum over its months, to the last cent. Months that have figures keep their proportions;
  * empty ones get equal parts.

@@ -13,12 +13,13 @@ type Values = Partial<Record<TagColumn, string | null>>
  * rather than kept as a draft.
  */
 export function useDocumentTags(kind: 'invoice' | 'bill', stored?: Values) {
-  const tags = useTags(kind)
+  // The project stands on the lines, where what it earns and costs is counted.
+  const tags = useTags(kind).filter(({ column }) => column !== 'project_id')
   const choices = useLineChoices()
   const [chosen, setChosen] = useState<Values>({})
   const [isAsked, setIsAsked] = useState(false)
   const values: Values = Object.fromEntries(
-    tags.map(({ column }) => [column, chosen[column] ?? stored?.[column] ?? null]),
+    tags.map(({ column }) => [column, (chosen[column] ?? stored?.[column]) || null]),
   )
   const missing = tags.filter(({ column, isRequired }) => isRequired && !values[column])
 

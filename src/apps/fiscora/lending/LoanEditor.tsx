@@ -1,5 +1,5 @@
 import { Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -71,12 +71,15 @@ export function LoanEditor({ loan, question }: LoanEditorProps) {
     set: (changes: Partial<typeof values>) => setValues((now) => ({ ...now, ...changes })),
   }
 
+  // Kept, but not handed in: sent again, it is still the same application.
+  const kept = useRef(loan?.id)
   const keep = async () => {
     const saved = await save({
       ...fromLoanForm(values),
       workspace_id: loan?.workspace_id ?? company!.workspace_id,
-      ...(loan && { id: loan.id }),
+      ...(kept.current && { id: kept.current }),
     })
+    kept.current = saved.id
     setOpened(values)
     return saved
   }

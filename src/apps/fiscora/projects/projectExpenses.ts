@@ -3,6 +3,7 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 
@@ -10,16 +11,17 @@ const linkedTo = (projectId: string) =>
   tableQuery({
     key: ['fiscora-project-expenses', projectId],
     tables: ['ledgra_expenses'],
-    read: async (signal) =>
-      dataOf(
-        await supabase
+    read: (signal) =>
+      readAll((from, to) =>
+        supabase
           .from('ledgra_expenses')
           .select('id, date, description, amount, currency, status, is_billable, contact_id')
           .eq('project_id', projectId)
           .order('date', { ascending: false })
           .order('id')
+          .range(from, to)
           .abortSignal(signal),
-      ) ?? [],
+      ),
   })
 
 const withoutProject = (companyId: string | null) =>

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { type NewRow, type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { requireValid } from '#lib/fieldIssues.ts'
@@ -32,16 +33,17 @@ export const membersOf = (projectId: string | null) =>
             .abortSignal(signal),
         ) ?? []
       // Without their names people are still members.
-      const { data: profiles } = await supabase
-        .from('profiles')
-        .select('user_id, display_name, email')
-        .in(
-          'user_id',
-          rows.map(({ user_id }) => user_id),
-        )
-        .abortSignal(signal)
+      const profiles = await inParts(
+        rows.map(({ user_id }) => user_id),
+        (some) =>
+          supabase
+            .from('profiles')
+            .select('user_id, display_name, email')
+            .in('user_id', some)
+            .abortSignal(signal),
+      ).catch(() => [])
       return rows.map((row) => {
-        const profile = profiles?.find(({ user_id }) => user_id === row.user_id)
+        const profile = profiles.find(({ user_id }) => user_id === row.user_id)
         return {
           ...row,
           display_name: profile?.display_name ?? null,

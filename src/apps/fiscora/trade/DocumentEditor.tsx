@@ -138,6 +138,7 @@ export function DocumentEditor<K extends DocumentKind>({
   if (filled && filled !== taken) {
     setTaken(filled)
     setLines(withEmptyLine(filled.lines.map(toEditorLine)))
+    setTerm(filled.term)
     setHead((now) => ({
       ...now,
       ...filled.head,
@@ -162,7 +163,13 @@ export function DocumentEditor<K extends DocumentKind>({
   useLeaveGuard(guard, isDirty)
 
   const isForeign = head.currency !== formats.currency
-  const set = (changes: Partial<DocumentHead>) => setHead((now) => ({ ...now, ...changes }))
+  const set = (changes: Partial<DocumentHead>) =>
+    setHead((now) => ({
+      ...now,
+      // A rate is that of its currency alone.
+      ...(changes.currency && changes.currency !== now.currency && { rate: '' }),
+      ...changes,
+    }))
   const pickContact = (contact: FinanceContact | null) => {
     const days = contact?.payment_terms ?? second?.days ?? 0
     setTerm(days)

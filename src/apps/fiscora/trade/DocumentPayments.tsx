@@ -29,7 +29,7 @@ interface DocumentPaymentsProps {
   canDelete: boolean
 }
 
-/** What was paid on a document, each payment with the way to take it back. */
+/** The credits that were used on a document. */
 const creditsOn = (kind: 'invoice' | 'bill', id: string) =>
   tableQuery({
     key: ['fiscora-credits-on', id],
@@ -48,6 +48,7 @@ const creditsOn = (kind: 'invoice' | 'bill', id: string) =>
       ) ?? [],
   })
 
+/** What was paid on a document, each payment with the way to take it back. */
 export function DocumentPayments({
   kind,
   documentId,

@@ -25,6 +25,11 @@ export function NewVendorCreditDialog({ onCreate, onClose }: NewVendorCreditDial
   const [day, setDay] = useState<string | null>(dayOf(new Date()))
   const [reason, setReason] = useState('')
   const isForeign = currency !== formats.currency
+  const changeCurrency = (next: string) => {
+    // A rate is that of its currency alone.
+    if (next !== currency) setRate('')
+    setCurrency(next)
+  }
   return (
     <FormDialog
       title="New Vendor Credit"
@@ -48,7 +53,7 @@ export function NewVendorCreditDialog({ onCreate, onClose }: NewVendorCreditDial
           value={vendor}
           onValueChange={(contact) => {
             setVendor(contact?.id ?? null)
-            if (contact?.currency) setCurrency(contact.currency)
+            if (contact?.currency) changeCurrency(contact.currency)
           }}
         />
       </Field>
@@ -59,7 +64,7 @@ export function NewVendorCreditDialog({ onCreate, onClose }: NewVendorCreditDial
         <CurrencyPicker
           variant="adornment"
           value={currency}
-          onChange={setCurrency}
+          onChange={changeCurrency}
           className="h-8 w-full border border-input bg-field font-normal"
         />
       </Field>

@@ -26,7 +26,7 @@ export function MergeContactDialog({ contact, onClose, onMerged }: MergeContactD
   const { rows } = contacts.useList(companyId)
   const [targetId, setTargetId] = useState<string | null>(null)
   const others = rows.filter(
-    ({ id, merged_into_id }) => !merged_into_id && planContactMerge(contact.id, id, rows).ok,
+    (other) => !other.merged_into_id && planContactMerge(contact.id, other.id, [contact, other]).ok,
   )
   const target = others.find(({ id }) => id === targetId)
   const plan = target && planContactMerge(contact.id, target.id, rows)

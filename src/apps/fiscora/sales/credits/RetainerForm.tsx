@@ -22,6 +22,11 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
   const isForeign = currency !== formats.currency
   const [description, setDescription] = useState('')
   const place = useMoneyPlace(companyId, currency)
+  const changeCurrency = (next: string) => {
+    // A rate is that of its currency alone.
+    if (next !== currency) setRate('')
+    setCurrency(next)
+  }
   const create = async () => {
     if (!contactId) return { contact: 'Customer is required' }
     if (!(toNumber(amount) > 0)) return { amount: 'Amount must be greater than zero.' }
@@ -52,7 +57,7 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
           value={contactId}
           onValueChange={(contact) => {
             setContactId(contact?.id ?? null)
-            if (contact?.currency) setCurrency(contact.currency)
+            if (contact?.currency) changeCurrency(contact.currency)
           }}
         />
       </Field>
@@ -65,7 +70,7 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
         />
       </Field>
       <Field label="Currency">
-        <CurrencyPicker value={currency} onChange={setCurrency} />
+        <CurrencyPicker value={currency} onChange={changeCurrency} />
       </Field>
       {isForeign && (
         <Field

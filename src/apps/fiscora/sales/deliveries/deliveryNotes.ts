@@ -107,15 +107,14 @@ export async function shipDeliveryNote(
   money: (amount: number) => string,
 ): Promise<void> {
   const { journal_entry_id } = await moveDeliveryNote(id, 'shipped')
-  const moved = journal_entry_id
-    ? dataOf(
-        await supabase
-          .from('ledgra_stock_movements')
-          .select('value_delta')
-          .eq('source_id', id)
-          .eq('source_type', 'sale'),
-      )
-    : null
+  // Without these figures it is shipped all the same.
+  const { data: moved } = journal_entry_id
+    ? await supabase
+        .from('ledgra_stock_movements')
+        .select('value_delta')
+        .eq('source_id', id)
+        .eq('source_type', 'sale')
+    : { data: null }
   const cost = -(moved ?? []).reduce((total, { value_delta }) => total + value_delta, 0)
   financeToast.success(
     moved?.length

@@ -93,7 +93,7 @@ export function RunTermsFields({
             value={header.currency}
             options={currencies.map((value) => ({ value, label: value }))}
             onValueChange={(currency) => {
-              set({ currency })
+              set({ currency, rate: '' })
               onCurrencyChange()
             }}
           />
