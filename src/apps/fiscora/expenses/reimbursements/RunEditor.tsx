@@ -62,7 +62,10 @@ export function RunEditor({ run, onClose }: RunEditorProps) {
   const { nameOf } = useReviewerProfiles(all?.map(({ submitted_by }) => submitted_by) ?? [])
   const people = [...new Set(all?.flatMap(({ submitted_by }) => submitted_by ?? []))]
   const selection = useRowSelection(() => run?.lines.map(({ expense_id }) => expense_id) ?? [])
-  const chosen = offered?.filter(({ id }) => selection.selected.has(id)) ?? []
+  // What the filters hide stays chosen.
+  const chosen = pickReimbursableExpenses(all ?? [], { runCurrency: currency }).filter(({ id }) =>
+    selection.selected.has(id),
+  )
   const total = exactSum(chosen.map(({ amount }) => amount))
 
   const page = useRef<HTMLDivElement>(null)

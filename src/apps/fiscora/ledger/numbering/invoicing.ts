@@ -105,5 +105,7 @@ export function useInvoicingDefaults() {
     })
     if (isSaved) await settle('ledgra_companies', 'ledgra_payment_reminder_settings')
   }
-  return { values, edit, discard, save, canSave, isDirty: changed.length > 0 }
+  // Saved before they are read, the reminders' other settings would be lost.
+  const isRead = reminders !== undefined
+  return { values, edit, discard, save, canSave: canSave && isRead, isDirty: changed.length > 0 }
 }

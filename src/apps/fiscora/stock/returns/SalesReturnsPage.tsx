@@ -7,6 +7,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { capitalize } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { useConfirm } from '../../kit/useConfirm.ts'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
 import { RefundReturnDialog } from './RefundReturnDialog.tsx'
 import { refundMethods, SalesReturnForm } from './SalesReturnForm.tsx'
@@ -26,6 +27,7 @@ const tones = {
 
 export default function SalesReturnsPage() {
   const { day, money } = useFinanceFormats()
+  const confirm = useConfirm()
   const canEdit = useMay('sales.edit')
   const canPost = useMay('sales.post')
   const query = useSalesReturns()
@@ -114,7 +116,14 @@ export default function SalesReturnsPage() {
       label: 'Take refund back',
       icon: Undo2,
       available: canPost && row.status === 'refunded',
-      run: () => takeBackRefund(row),
+      run: async () => {
+        const agreed = await confirm({
+          title: 'Take this refund back?',
+          description: 'What it booked is reversed, and the return waits for its refund again.',
+          confirmLabel: 'Take refund back',
+        })
+        if (agreed) await takeBackRefund(row)
+      },
     },
     {
       id: `return.cancel.${row.id}`,
