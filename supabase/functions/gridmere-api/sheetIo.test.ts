@@ -99,7 +99,6 @@ it('lets programs do with rows what their key allows, and nothing else', async (
   const call = await addKey({
     permissions: ['read', 'create', 'update'],
     scopes: [shop.sheetId],
-    calls_per_minute: 15,
   })
   const listed = await call('GET', '/tables')
   expect(listed.body.tables.map(({ name }: { name: string }) => name)).toEqual(['Shop'])
@@ -136,8 +135,12 @@ it('lets programs do with rows what their key allows, and nothing else', async (
     .eq('database_id', shop.id)
   expect(stored).toHaveLength(2)
 
-  for (let n = 0; n < 8; n += 1) await call('GET', '/tables')
-  expect((await call('GET', '/tables')).status).toBe(429)
+  // A new minute may begin on the way, so the seventh call is one too many at the latest.
+  const eager = await addKey({ permissions: ['read'], calls_per_minute: 3 })
+  const answers: number[] = []
+  for (let n = 0; n < 7; n += 1) answers.push((await eager('GET', '/tables')).status)
+  expect(answers.slice(0, 3)).toEqual([200, 200, 200])
+  expect(answers).toContain(429)
   const expired = await addKey({ permissions: ['read'], expires_at: '2020-01-01T00:00:00Z' })
   expect((await expired('GET', '/tables')).status).toBe(401)
 })
