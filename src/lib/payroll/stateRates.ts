@@ -56,5 +56,6 @@ export const stateRates: Readonly<Record<string, number>> = {
   WY: 0,
 }
 
+/** These are no official tables, and nobody should take them for such. */
 export const stateRatesSource =
-  "The states' published rates, with the cuts of 1 January 2026 that the Tax Foundation lists"
+  "Approximate. Only the cuts of 1 January 2026 were checked, against the Tax Foundation's list: enter your state's own rates before you pay by them."

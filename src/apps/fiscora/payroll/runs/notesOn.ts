@@ -5,7 +5,7 @@ import type { WholePayRun } from './payRuns.ts'
 export function notesOn(run: WholePayRun, tables: readonly PayrollTaxTable[]): string[] {
   const notes = taxTableNotes(run.country, run.payment_date, tables)
   if (run.lines.some(({ source }) => source?.includes('state-default'))) {
-    notes.push('State tax: one rate for each state, until you enter its brackets.')
+    notes.push('State tax is approximate: one rate for each state, until you enter its own.')
   }
   if (run.country === 'US' || run.country === 'UK') {
     const share = run.country === 'US' ? 'Social Security and Medicare' : 'National Insurance'
