@@ -105,8 +105,8 @@ it('lets an invited investor see who owns the company, and nothing else', async 
 
   await theirs.getByRole('button', { name: /Lumen Foods/ }).waitFor()
   const sections = theirs.getByRole('navigation', { name: 'Sections' }).getByRole('link')
+  await expect.poll(() => sections.allTextContents()).toContain('Cap table')
   const offered = await sections.allTextContents()
-  expect(offered).toContain('Cap table')
   expect(offered).not.toContain('Instruments')
   await theirs.goto(theirs.url().replace(/#.*/, '#view=settings/company-profile'))
   await theirs.getByRole('heading', { name: 'Appearance' }).waitFor()
