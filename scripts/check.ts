@@ -1,4 +1,4 @@
-/** Types, lint, format and import direction, side by side. */
+/** Types, lint, format, import direction and the database's functions, side by side. */
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 
@@ -16,5 +16,6 @@ const codes = await Promise.all([
   run(join(bin, 'tsc'), ['--noEmit']),
   run(join(bin, 'biome'), ['check', '--error-on-warnings']),
   run(process.execPath, ['scripts/checkImports.ts']),
+  run(process.execPath, ['scripts/checkFunctions.ts']),
 ])
 process.exit(Math.max(generated, ...codes))

@@ -69,7 +69,7 @@ export function openThreadedDatabase(
     statement: forward('statement'),
     listen: forward('listen'),
     unlisten: forward('unlisten'),
-    tidy: forward('tidy'),
+    untidy: forward('untidy'),
     position: forward('position'),
     copyTo: forward('copyTo'),
     dump: forward('dump'),

@@ -1,0 +1,32 @@
+-- Makes a key and gives it, this once.
+create or replace function public.make_api_key(
+  p_app text, p_workspace_id uuid, p_name text, p_scopes text[] default '{read}',
+  p_calls_per_minute integer default 60, p_expires_at timestamptz default null
+) returns text language plpgsql security definer set search_path = '' as $$
+declare v_key text := p_app || '_' || replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', '');
+begin
+  if not p_workspace_id = any (app.my_workspaces('admin')) or p_workspace_id = any (app.my_reduced_workspaces()) then
+    raise exception 'Only an admin can make keys.' using errcode = '42501';
+  end if;
+  insert into public.api_keys (workspace_id, app, name, masked, digest, scopes, calls_per_minute, expires_at)
+  values (p_workspace_id, p_app, trim(p_name), left(v_key, length(p_app) + 5) || '…' || right(v_key, 4),
+    encode(sha256(v_key::bytea), 'hex'), p_scopes, p_calls_per_minute, p_expires_at);
+  return v_key;
+end $$;
+select app.offer('public.make_api_key(text,uuid,text,text[],integer,timestamp with time zone)', 'authenticated');
+
+-- Counts a call with a key. Answers whose key it is, {"is_over": true} beyond its limit, or null when it
+-- opens nothing. Calls are counted before they are answered, so that a burst can't slip through.
+create or replace function public.use_api_key(p_app text, p_digest text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v_key public.api_keys;
+begin
+  update public.api_keys set
+    last_used_at = now(), minute = date_trunc('minute', now()),
+    calls = case when minute = date_trunc('minute', now()) then calls + 1 else 1 end
+  where app = p_app and digest = p_digest and coalesce(expires_at > now(), true) returning * into v_key;
+  if v_key.id is null then return null; end if;
+  return jsonb_build_object('id', v_key.id, 'workspace_id', v_key.workspace_id, 'scopes', v_key.scopes,
+    'is_over', v_key.calls > v_key.calls_per_minute);
+end $$;
+select app.offer('public.use_api_key(text,text)', 'service_role');

@@ -1,0 +1,53 @@
+-- Schedules work and says whether it is new. What already waits, ran or failed for the same
+-- occasion stays as it is.
+create or replace function public.schedule_work(
+  p_kind text, p_payload jsonb default '{}', p_due_at timestamptz default now(), p_occasion text default null
+) returns boolean language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.due_work (kind, payload, due_at, occasion) values (p_kind, p_payload, p_due_at, p_occasion)
+  on conflict (kind, occasion) do nothing;
+  if not found then return false; end if;
+  notify due_work;
+  return true;
+end $$;
+select app.offer('public.schedule_work(text,jsonb,timestamp with time zone,text)', 'service_role');
+
+-- Ends an attempt. One that failed is made again after a minute, then after ever longer pauses;
+-- the eighth failure within about 18 hours is the last, and the row stays for people to see.
+create or replace function public.finish_work(p_id uuid, p_error text default null) returns text
+language sql security definer set search_path = '' as $$
+  update public.due_work set
+    status = case when p_error is null then 'done' when attempts >= 8 then 'failed' else 'waiting' end,
+    due_at = case when p_error is null then due_at else now() + interval '1 minute' * power(3, attempts - 1) end,
+    last_error = p_error
+  where id = p_id and status = 'running'
+  returning status
+$$;
+select app.offer('public.finish_work(uuid,text)', 'service_role');
+
+create or replace function app.schedule_reminders(p_document_id uuid) returns void language sql set search_path = '' as $$
+  select public.schedule_work('inkseal-reminders', jsonb_build_object('document_id', p_document_id),
+    now() + interval '1 day', format('%s %s', p_document_id, current_date))
+$$;
+
+create or replace function public.claim_work(p_lanes text[] default '{}', p_kinds text[] default '{}')
+returns setof public.due_work language plpgsql security definer set search_path = '' as $$
+begin
+  update public.due_work set status = 'failed', last_error = 'It was stopped each time before it could finish.'
+  where status = 'running' and due_at <= now() and attempts >= 8;
+
+  return query update public.due_work
+    set status = 'running', attempts = attempts + 1, due_at = now() + interval '10 minutes'
+    where id = (
+      select id from public.due_work
+      where status in ('waiting', 'running') and due_at <= now()
+        and kind <> all (p_kinds) and (lane is null or lane <> all (p_lanes))
+      order by due_at limit 1 for update skip locked
+    )
+    returning *;
+
+  if not found then
+    delete from public.due_work where status = 'done' and updated_at < now() - interval '30 days';
+  end if;
+end $$;
+select app.offer('public.claim_work(text[],text[])', 'service_role');

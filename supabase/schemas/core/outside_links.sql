@@ -1,0 +1,152 @@
+-- A link that ends, or goes to someone else, takes its codes and sessions along.
+create or replace function app.end_outside_visits() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'UPDATE' and new.is_active and new.token = old.token
+    and coalesce(new.expires_at > now(), true)
+    and to_jsonb(new) -> 'email' is not distinct from to_jsonb(old) -> 'email' then return null; end if;
+  delete from public.outside_codes where link_id = old.id;
+  delete from public.outside_sessions where link_id = old.id;
+  return null;
+end $$;
+
+-- Links are looked up by this, so that the time it takes tells nothing about other tokens.
+create or replace function app.token_digest(p_token text) returns bytea language sql immutable set search_path = '' as $$
+  select sha256(replace(p_token, '\', '\\')::bytea)
+$$;
+
+-- Lets the links of a table open pages, in one line.
+create or replace function app.open_outside(p_table regclass, p_kind text) returns void
+language plpgsql set search_path = '' as $$
+begin
+  insert into app.outside_links (kind, link_table) values (p_kind, p_table::text);
+  execute format('create unique index on %s (app.token_digest(token))', p_table);
+  execute format('create trigger end_outside_visits after update or delete on %s
+    for each row execute function app.end_outside_visits()', p_table);
+end $$;
+
+-- The link with a token, or null when there is none or it was revoked.
+create or replace function public.find_outside_link(p_kind text, p_token text) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_table text;
+  v_link jsonb;
+begin
+  select link_table into strict v_table from app.outside_links where kind = p_kind;
+  execute format('select to_jsonb(l) - ''token'' from %s l
+    where app.token_digest(l.token) = app.token_digest($1) and l.is_active', v_table)
+    into v_link using p_token;
+  return v_link;
+end $$;
+select app.offer('public.find_outside_link(text,text)', 'service_role');
+
+-- Counts an attempt before it is made, so that guesses sent side by side can't slip through. False
+-- once there were too many: after the last one that counted, a quarter of an hour must pass.
+create or replace function public.count_outside_try(p_link_id uuid, p_purpose text, p_most integer default 5) returns boolean
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.outside_tries as t (link_id, purpose) values (p_link_id, p_purpose)
+  on conflict (link_id, purpose) do update set
+    count = case when t.last_at < now() - interval '15 minutes' then 1 else t.count + 1 end,
+    last_at = now()
+  where t.count < p_most or t.last_at < now() - interval '15 minutes';
+  return found;
+end $$;
+select app.offer('public.count_outside_try(uuid,text,integer)', 'service_role');
+
+-- What turned out right frees the way for the next time.
+create or replace function public.forget_outside_tries(p_link_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  delete from public.outside_tries where link_id = p_link_id
+$$;
+select app.offer('public.forget_outside_tries(uuid)', 'service_role');
+
+-- Trades a code for a session: 'open', 'wrong', or 'locked' from the fifth wrong one on.
+create or replace function public.try_outside_code(
+  p_link_id uuid, p_email text, p_digest text, p_session text, p_expires_at timestamptz
+) returns text language plpgsql security definer set search_path = '' as $$
+begin
+  if not public.count_outside_try(p_link_id, 'code') then return 'locked'; end if;
+  delete from public.outside_codes
+  where link_id = p_link_id and email = p_email and digest = p_digest and expires_at > now();
+  if found then
+    perform public.forget_outside_tries(p_link_id);
+    insert into public.outside_sessions (digest, link_id, email, expires_at)
+    values (p_session, p_link_id, p_email, p_expires_at);
+    return 'open';
+  end if;
+  if exists (select from public.outside_tries where link_id = p_link_id and purpose = 'code' and count >= 5) then
+    delete from public.outside_codes where link_id = p_link_id;
+    return 'locked';
+  end if;
+  return 'wrong';
+end $$;
+select app.offer('public.try_outside_code(uuid,text,text,text,timestamp with time zone)', 'service_role');
+
+-- The link that a session belongs to, with the address that was proved, while both last.
+create or replace function public.find_outside_session(p_kind text, p_digest text) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_table text;
+  v_link jsonb;
+begin
+  select link_table into strict v_table from app.outside_links where kind = p_kind;
+  execute format('select (to_jsonb(l) - ''token'') || jsonb_build_object(''proved_email'', s.email)
+    from public.outside_sessions s join %s l on l.id = s.link_id
+    where s.digest = $1 and s.expires_at > now()
+      and l.is_active and coalesce(l.expires_at > now(), true)', v_table)
+    into v_link using p_digest;
+  return v_link;
+end $$;
+select app.offer('public.find_outside_session(text,text)', 'service_role');
+
+-- A shared chat for a visitor, who is counted. Nothing once its owner may no longer read it themselves, or
+-- show it to others.
+create or replace function public.read_shared_chat(p_link_id uuid, p_viewer text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v_chat public.ai_conversations;
+begin
+  select c.* into v_chat from public.ai_conversation_links l
+  join public.ai_conversations c on c.id = l.conversation_id
+  join public.workspace_members m on m.workspace_id = c.workspace_id and m.user_id = c.user_id
+  left join public.pages p on p.id = c.page_id
+  where l.id = p_link_id and app.role_rank(m.role) >= app.role_rank('editor')
+    and (p.private_to is null or p.private_to = c.user_id) and p.deleted_at is null;
+  if not found then return null; end if;
+  insert into public.ai_link_views as v (link_id, viewer) values (p_link_id, p_viewer)
+  on conflict (link_id, day, viewer) do update set views = v.views + 1, last_at = now();
+  return jsonb_build_object('title', v_chat.title, 'messages', (
+    select coalesce(jsonb_agg(jsonb_build_object('id', m.id, 'role', m.role, 'text', m.text) order by m.position), '[]')
+    from public.ai_messages m where m.conversation_id = v_chat.id and m.text <> ''
+  ));
+end $$;
+select app.offer('public.read_shared_chat(uuid,text)', 'service_role');
+
+create or replace function public.get_chat_share_figures(p_link_id uuid) returns jsonb
+language sql stable set search_path = '' as $$
+  select jsonb_build_object(
+    'daily', coalesce((select jsonb_object_agg(day, views) from (
+      select day, sum(views) as views from public.ai_link_views
+      where link_id = p_link_id and day > (now() at time zone 'UTC')::date - 30 group by day) d), '{}'),
+    'totalViews', coalesce(sum(views), 0),
+    'uniqueViewers', count(distinct viewer) filter (where last_at > now() - interval '24 hours'),
+    'lastViewedAt', max(last_at))
+  from public.ai_link_views where link_id = p_link_id
+$$;
+select app.offer('public.get_chat_share_figures(uuid)', 'authenticated');
+
+create or replace function public.note_outside_code(p_link_id uuid, p_email text, p_digest text, p_minutes int default 10) returns boolean
+language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (
+    select from public.outside_tries where link_id = p_link_id and purpose = 'code'
+      and count >= 5 and last_at >= now() - interval '15 minutes'
+  ) or not public.count_outside_try(p_link_id, 'mail') then return false; end if;
+  delete from public.outside_codes where expires_at <= now();
+  delete from public.outside_sessions where expires_at <= now();
+  insert into public.outside_codes (link_id, email, digest, expires_at)
+  values (p_link_id, p_email, p_digest, now() + make_interval(mins => p_minutes))
+  on conflict (link_id, email) do update set digest = excluded.digest, expires_at = excluded.expires_at;
+  return true;
+end $$;
+select app.offer('public.note_outside_code(uuid,text,text,integer)', 'service_role');

@@ -1,0 +1,67 @@
+create or replace function app.welcome_user() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.profiles (user_id, email, display_name)
+  values (
+    new.id, new.email,
+    coalesce(nullif(trim(new.raw_user_meta_data ->> 'display_name'), ''), split_part(new.email, '@', 1))
+  );
+  insert into public.user_preferences (user_id) values (new.id);
+  return new;
+end $$;
+
+create or replace function app.follow_email() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.profiles set email = new.email where user_id = new.id;
+  return new;
+end $$;
+
+create or replace function public.is_super_admin() returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (select from public.user_roles where user_id = auth.uid() and role = 'super_admin')
+$$;
+select app.offer('public.is_super_admin()', 'authenticated');
+
+-- One key of the caller's preferences, so that two apps never overwrite each other.
+create or replace function public.merge_user_preferences(p_patch jsonb) returns jsonb
+language sql security definer set search_path = '' as $$
+  insert into public.user_preferences as mine (user_id, preferences) values (auth.uid(), p_patch)
+  on conflict (user_id) do update set preferences = mine.preferences || excluded.preferences
+  returning preferences
+$$;
+select app.offer('public.merge_user_preferences(jsonb)', 'authenticated');
+
+-- What waits for the caller's decision.
+create or replace function public.inkseal_my_approvals(p_workspace_id uuid) returns table (
+  id uuid, step_label text, document_id uuid, document_title text, workflow_name text, asked_at timestamptz, stands_in_for text
+) language sql stable security definer set search_path = '' as $$
+  select s.id, s.step_label, d.id, d.title, w.name, s.created_at,
+    case when s.approver_id <> auth.uid() then (select coalesce(display_name, email) from public.profiles where user_id = s.approver_id) end
+  from public.inkseal_workflow_step_results s
+  join public.inkseal_workflow_runs r on r.id = s.run_id and r.status = 'running'
+  join public.inkseal_workflows w on w.id = r.workflow_id
+  join public.inkseal_documents d on d.id = r.document_id
+  where s.workspace_id = p_workspace_id and p_workspace_id = any (app.my_agreement_workspaces())
+    and s.status = 'pending' and s.waits_for = 'approval'
+    and (s.approver_id = auth.uid() or app.stands_in(s.approver_id, d.id))
+  order by s.created_at
+$$;
+select app.offer('public.inkseal_my_approvals(uuid)', 'authenticated');
+
+create or replace function app.keep_names(p_user_id uuid, p_workspace_id uuid default null) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.former_colleagues (workspace_id, user_id, name)
+  select m.workspace_id, m.user_id, coalesce(nullif(trim(p.display_name), ''), split_part(p.email, '@', 1))
+  from public.workspace_members m join public.workspaces w on w.id = m.workspace_id join public.profiles p on p.user_id = m.user_id
+  where m.user_id = p_user_id and (p_workspace_id is null or m.workspace_id = p_workspace_id)
+    and coalesce(nullif(trim(p.display_name), ''), p.email) is not null
+  on conflict (workspace_id, user_id) do update set name = excluded.name
+$$;
+
+create or replace function app.person_label(p_user_id uuid) returns text language sql stable security definer set search_path = '' as $$
+  select coalesce(
+    (select coalesce(nullif(trim(display_name), ''), email) from public.profiles where user_id = p_user_id),
+    (select min(name) from public.former_colleagues where user_id = p_user_id),
+    left(p_user_id::text, 8))
+$$;

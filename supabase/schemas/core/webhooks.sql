@@ -1,0 +1,87 @@
+-- Lets the webhooks of a table be told of events, in one line. Nobody reads their secrets.
+create or replace function app.open_webhooks(p_app text, p_table regclass) returns void
+language plpgsql set search_path = '' as $$
+begin
+  insert into app.webhook_tables (app, webhook_table) values (p_app, p_table::text);
+  execute format('create trigger forget_webhook after delete on %s
+    for each row execute function app.forget_webhook()', p_table);
+  perform app.hide_columns(p_table, 'secret');
+end $$;
+
+create or replace function app.queue_delivery(p_app text, p_workspace_id uuid, p_webhook_id uuid, p_event text, p_data jsonb)
+returns uuid language plpgsql security definer set search_path = '' as $$
+declare v_id uuid;
+begin
+  delete from public.webhook_deliveries where webhook_id = p_webhook_id and created_at < now() - interval '30 days';
+  insert into public.webhook_deliveries (app, workspace_id, webhook_id, event, payload)
+  values (p_app, p_workspace_id, p_webhook_id, p_event, p_data) returning id into v_id;
+  perform public.schedule_work('webhook-delivery',
+    jsonb_build_object('delivery_id', v_id, 'lane', p_webhook_id), now(), v_id::text);
+  return v_id;
+end $$;
+
+-- Tells every webhook of a workspace that asked for an event. A webhook with a narrower scope, such as one
+-- tab, says so in p_where: {"database_id": "…"}.
+create or replace function app.tell_webhooks(
+  p_app text, p_workspace_id uuid, p_event text, p_data jsonb, p_where jsonb default '{}'
+) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_table text;
+  v_id uuid;
+begin
+  select webhook_table into strict v_table from app.webhook_tables where app = p_app;
+  for v_id in execute format(
+    'select id from %s w where to_jsonb(w) @> $1 and $2 = any (events)
+      and coalesce(to_jsonb(w) ->> ''is_active'', to_jsonb(w) ->> ''enabled'')::boolean', v_table)
+    using p_where || case when p_where = '{}' then jsonb_build_object('workspace_id', p_workspace_id) else '{}' end, p_event
+  loop
+    perform app.queue_delivery(p_app, p_workspace_id, v_id, p_event, p_data);
+  end loop;
+end $$;
+
+-- A delivery with where it goes and what it is signed with, as long as its webhook is there.
+create or replace function public.open_delivery(p_id uuid) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_delivery public.webhook_deliveries;
+  v_webhook jsonb;
+begin
+  update public.webhook_deliveries set attempts = attempts + 1
+  where id = p_id and status = 'pending' returning * into v_delivery;
+  if v_delivery.id is null then return null; end if;
+  execute format('select to_jsonb(w) from %s w where id = $1',
+    (select webhook_table from app.webhook_tables where app = v_delivery.app))
+    into v_webhook using v_delivery.webhook_id;
+  return to_jsonb(v_delivery) || jsonb_build_object('webhook', v_webhook);
+end $$;
+select app.offer('public.open_delivery(uuid)', 'service_role');
+
+-- Sends a sample, or something again that could not be delivered.
+create or replace function public.test_webhook(p_app text, p_workspace_id uuid, p_webhook_id uuid) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare v_is_there boolean;
+begin
+  if p_workspace_id = any (app.my_workspaces('admin')) then
+    execute format('select exists (select from %s w where id = $1 and workspace_id = $2)',
+      (select webhook_table from app.webhook_tables where app = p_app))
+      into v_is_there using p_webhook_id, p_workspace_id;
+  end if;
+  if v_is_there is not true then
+    raise exception 'Only an admin can test this webhook.' using errcode = '42501';
+  end if;
+  return app.queue_delivery(p_app, p_workspace_id, p_webhook_id, 'test', '{"message": "This is a test."}');
+end $$;
+select app.offer('public.test_webhook(text,uuid,uuid)', 'authenticated');
+
+create or replace function public.repeat_delivery(p_id uuid) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare v_delivery public.webhook_deliveries;
+begin
+  select * into v_delivery from public.webhook_deliveries
+  where id = p_id and status = 'failed' and workspace_id = any (app.my_workspaces('admin'));
+  if v_delivery.id is null then
+    raise exception 'Only a failed message can be sent again, by an admin.' using errcode = '42501';
+  end if;
+  return app.queue_delivery(v_delivery.app, v_delivery.workspace_id, v_delivery.webhook_id, v_delivery.event, v_delivery.payload);
+end $$;
+select app.offer('public.repeat_delivery(uuid)', 'authenticated');

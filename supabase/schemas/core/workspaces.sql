@@ -1,0 +1,246 @@
+-- The caller's workspaces from a role upwards. Row rules compare with this set, which the
+-- planner works out once per statement when it stands in a sub-select.
+create or replace function app.my_workspaces(p_least text default 'viewer') returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(workspace_id), '{}') from public.workspace_members
+  where user_id = auth.uid() and app.role_rank(role) >= app.role_rank(p_least)
+$$;
+
+create or replace function app.join_own_workspace() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if new.created_by is not null then
+    insert into public.workspace_members (workspace_id, user_id, role) values (new.id, new.created_by, 'owner');
+  end if;
+  return new;
+end $$;
+
+-- Admins manage members, but only an owner makes or unmakes owners, and one always remains.
+create or replace function app.guard_owners() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_workspace uuid := coalesce(new.workspace_id, old.workspace_id);
+  v_touches_owner boolean := coalesce(old.role = 'owner', false) or coalesce(new.role = 'owner', false);
+begin
+  if tg_op = 'UPDATE' and (new.workspace_id, new.user_id) is distinct from (old.workspace_id, old.user_id) then
+    raise exception 'A membership can''t be moved to someone else.' using errcode = '42501';
+  end if;
+  if not v_touches_owner then return coalesce(new, old); end if;
+  -- A workspace or account that is being deleted takes its memberships along.
+  if tg_op = 'DELETE' and (
+    not exists (select from public.workspaces where id = v_workspace)
+    or not exists (select from auth.users where id = old.user_id)
+  ) then return old; end if;
+  -- The creator's own first membership comes from the trigger on workspaces.
+  if auth.uid() is not null and pg_trigger_depth() < 2 and not v_workspace = any (app.my_workspaces('owner')) then
+    raise exception 'Only an owner can change who owns the workspace.' using errcode = '42501';
+  end if;
+  -- Two owners who leave at the same moment go one after the other.
+  perform from public.workspaces where id = v_workspace for update;
+  if tg_op <> 'INSERT' and old.role = 'owner' and (tg_op = 'DELETE' or new.role <> 'owner') and not exists (
+    select from public.workspace_members
+    where workspace_id = v_workspace and role = 'owner' and id <> old.id
+  ) then
+    raise exception 'A workspace needs at least one owner.' using errcode = '23514';
+  end if;
+  return coalesce(new, old);
+end $$;
+
+-- Invites an address to a workspace, or renews its open invitation, and gives what the mail says.
+create or replace function public.invite_to_workspace(p_workspace_id uuid, p_email text, p_role text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_email text := lower(trim(p_email));
+  v_token text;
+begin
+  if not p_workspace_id = any (app.my_workspaces('admin')) then
+    raise exception 'Only admins of this workspace can invite people.' using errcode = '42501';
+  end if;
+  if exists (
+    select from public.workspace_members m join auth.users u on u.id = m.user_id
+    where m.workspace_id = p_workspace_id and lower(u.email) = v_email
+  ) then
+    raise exception '% is already a member of this workspace.', v_email using errcode = '23505';
+  end if;
+  insert into public.workspace_invitations (workspace_id, email, role) values (p_workspace_id, v_email, p_role)
+  on conflict (workspace_id, email) where accepted_at is null do update
+    set role = excluded.role, invited_by = excluded.invited_by, expires_at = excluded.expires_at
+  returning token into v_token;
+  return jsonb_build_object(
+    'token', v_token,
+    'workspace', (select name from public.workspaces where id = p_workspace_id),
+    'inviter', (select coalesce(display_name, email) from public.profiles where user_id = auth.uid())
+  );
+end $$;
+select app.offer('public.invite_to_workspace(uuid,text,text)', 'authenticated');
+
+create or replace function public.accept_workspace_invitation(p_token text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_invitation public.workspace_invitations;
+  v_email text;
+begin
+  select lower(email) into v_email from auth.users where id = auth.uid();
+  select * into v_invitation from public.workspace_invitations where token = p_token for update;
+  if v_invitation.id is null then
+    return jsonb_build_object('success', false, 'error', 'This invitation does not exist or was withdrawn.');
+  elsif v_invitation.email is distinct from v_email then
+    return jsonb_build_object('success', false, 'error', 'This invitation was sent to another e-mail address.');
+  elsif v_invitation.accepted_at is not null then
+    return jsonb_build_object('success', false, 'error', 'This invitation was already used.');
+  elsif v_invitation.expires_at <= now() then
+    return jsonb_build_object('success', false, 'error', 'This invitation has expired. Ask for a new one.');
+  end if;
+  insert into public.workspace_members (workspace_id, user_id, role)
+  values (v_invitation.workspace_id, auth.uid(), v_invitation.role)
+  on conflict (workspace_id, user_id) do nothing;
+  update public.workspace_invitations set accepted_at = now() where id = v_invitation.id;
+  return jsonb_build_object(
+    'success', true, 'workspace_id', v_invitation.workspace_id,
+    'workspace_name', (select name from public.workspaces where id = v_invitation.workspace_id)
+  );
+end $$;
+select app.offer('public.accept_workspace_invitation(text)', 'authenticated');
+
+-- A private channel with a workspace's id in its name is for the members of that workspace.
+create or replace function app.topic_workspace() returns uuid language sql stable set search_path = '' as $$
+  select substring(realtime.topic() from '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}')::uuid
+$$;
+
+-- Whoever is held back in a company must not read its agreements through the workspace either.
+create or replace function app.my_reduced_workspaces() returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
+  where id = any (app.my_member_companies()) and id <> all (app.my_companies('people', true))
+$$;
+
+-- Whoever has the link was sent it, so they may know who invites them to what, and at which address.
+-- Investors know the company; the workspace around it means nothing to them.
+create or replace function public.read_workspace_invitation(p_token text)
+returns table (email text, place text, inviter_name text, has_account boolean)
+language sql stable security definer set search_path = '' as $$
+  select i.email,
+    coalesce((
+      select min(c.name) from public.sharewick_investor_invitations s
+      join public.sharewick_companies c on c.id = s.company_id
+      where i.role = 'guest' and c.workspace_id = i.workspace_id and s.email = i.email
+    ), w.name),
+    coalesce(p.display_name, p.email, 'Someone'),
+    exists (select from auth.users u where lower(u.email) = i.email)
+  from public.workspace_invitations i
+  join public.workspaces w on w.id = i.workspace_id
+  left join public.profiles p on p.user_id = i.invited_by
+  where i.token = p_token and i.accepted_at is null and i.expires_at > now()
+$$;
+select app.offer('public.read_workspace_invitation(text)', 'anon', 'authenticated');
+
+-- What waits for the caller: matched by the address of the account. Whoever only claims the address
+-- learns that there is an invitation, and needs its link to take it up.
+create or replace function public.my_workspace_invitations() returns table (
+  id uuid, token text, workspace_name text, inviter_name text, role text,
+  created_at timestamptz, expires_at timestamptz
+) language sql volatile security definer set search_path = '' as $$
+  select app.invite_by_domain();
+  select i.id, case when app.has_proven_address() then i.token end, w.name,
+    coalesce(p.display_name, p.email, 'Someone'), i.role, i.created_at, i.expires_at
+  from public.workspace_invitations i
+  join public.workspaces w on w.id = i.workspace_id
+  left join public.profiles p on p.user_id = i.invited_by
+  where i.accepted_at is null and i.email = (select lower(u.email) from auth.users u where u.id = auth.uid())
+  order by i.created_at desc
+$$;
+select app.offer('public.my_workspace_invitations()', 'authenticated');
+
+-- For tables of a workspace that tell of pay or agreements: whoever one of its companies holds back
+-- finds nothing here either.
+create or replace function app.hide_from_held_back(p_table regclass) returns void language plpgsql set search_path = '' as $$
+begin
+  execute format('create policy not_held_back on %s as restrictive to authenticated
+    using (workspace_id <> all ((select app.my_reduced_workspaces())::uuid[]))', p_table);
+end $$;
+
+-- Admins who invite the same address have an invitation of their own making.
+create or replace function app.own_invitation() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.by_domain := false;
+  return new;
+end $$;
+
+create or replace function app.invite_by_domain() returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_email text;
+begin
+  select lower(email) into v_email from auth.users
+  where id = auth.uid() and email_confirmed_at > created_at + interval '1 second';
+  delete from public.workspace_invitations i where i.by_domain and i.email = v_email and i.accepted_at is null
+    and not exists (
+      select from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
+      where c.workspace_id = i.workspace_id and p.allowed_domains @> array[split_part(v_email, '@', 2)]);
+  insert into public.workspace_invitations (workspace_id, email, role, invited_by, by_domain)
+  select distinct on (c.workspace_id) c.workspace_id, v_email, 'guest', c.created_by, true
+  from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
+  where p.allowed_domains @> array[split_part(v_email, '@', 2)]
+    and not exists (
+      select from public.workspace_members m where m.workspace_id = c.workspace_id and m.user_id = auth.uid())
+  order by c.workspace_id, c.created_at
+  on conflict (workspace_id, email) where accepted_at is null
+    do update set expires_at = excluded.expires_at where workspace_invitations.by_domain;
+end $$;
+
+create or replace function app.admit_by_domain() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.admit_investor(c.id, new.email, 'cap_table', null, p.id)
+  from public.sharewick_investor_portals p join public.sharewick_companies c on c.id = p.company_id
+  where c.workspace_id = new.workspace_id and p.allowed_domains @> array[split_part(new.email, '@', 2)];
+  return new;
+end $$;
+
+-- Takes someone out of a workspace, with every invitation that could bring them back. Levels stay, so
+-- that a later invitation opens no more than they had.
+create or replace function public.remove_from_workspace(p_workspace_id uuid, p_user_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_email text;
+begin
+  if not p_workspace_id = any (app.my_workspaces('admin')) then
+    raise exception 'Only admins of this workspace can remove people.' using errcode = '42501';
+  end if;
+  delete from public.workspace_members where workspace_id = p_workspace_id and user_id = p_user_id;
+  if not found then raise exception 'This person has already left the workspace.' using errcode = 'PT404'; end if;
+  select lower(email) into v_email from auth.users where id = p_user_id;
+  delete from public.workspace_invitations
+  where workspace_id = p_workspace_id and email = v_email and accepted_at is null;
+  delete from public.sharewick_investor_invitations i using public.sharewick_companies c
+  where c.id = i.company_id and c.workspace_id = p_workspace_id and i.email = v_email;
+end $$;
+select app.offer('public.remove_from_workspace(uuid,uuid)', 'authenticated');
+
+-- Workspaces in which the caller sees only a part of some company, as an investor or employee does.
+create or replace function app.my_partly_seen_workspaces() returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
+  where id = any (app.my_member_companies()) and id <> all (app.my_companies('records'))
+$$;
+
+-- The workspaces in which a company keeps some of its records from the caller.
+create or replace function app.my_partly_closed_workspaces() returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
+  where workspace_id = any (app.my_workspaces()) and id <> all (app.my_companies('records'))
+$$;
+
+-- Workspaces whose every company holds the caller to the lowest level. There they know those who run it.
+create or replace function app.my_narrow_workspaces() returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(distinct workspace_id), '{}') from public.sharewick_companies
+  where workspace_id = any ((select app.my_workspaces())::uuid[]) and workspace_id not in (
+    select workspace_id from public.sharewick_companies where id = any ((select app.my_companies('ownership'))::uuid[]))
+$$;
+
+create or replace function app.my_colleagues() returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(distinct user_id), '{}') from public.workspace_members
+  where workspace_id = any ((select app.my_workspaces())::uuid[])
+    and (role <> 'guest' or workspace_id <> all ((select app.my_partly_closed_workspaces())::uuid[]))
+    and (role in ('owner', 'admin') or workspace_id <> all ((select app.my_narrow_workspaces())::uuid[]))
+$$;

@@ -1,0 +1,235 @@
+create or replace function public.ledgra_account_usage_count(p_account_id uuid) returns bigint
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance(company_id, 'accounting.view') from public.ledgra_accounts where id = p_account_id;
+  return app.count_account_lines(p_account_id);
+end $$;
+select app.offer('public.ledgra_account_usage_count(uuid)', 'authenticated');
+
+create or replace function app.guard_account() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_company constant uuid := case when tg_op = 'INSERT' then new.company_id else old.company_id end;
+  v_lines bigint;
+begin
+  if not app.has_finance_company(v_company) then return coalesce(new, old); end if;
+  perform app.lock_books(v_company);
+  if exists (select from public.ledgra_company_locks where company_id = v_company and coa_locked) then
+    raise exception 'The chart of accounts is locked. Unlock it to change its accounts.' using errcode = 'PT409';
+  end if;
+
+  if tg_op = 'DELETE' then
+    if old.is_system then
+      raise exception 'System accounts cannot be deleted — archive instead.' using errcode = '23514';
+    elsif exists (select from public.ledgra_accounts where parent_account_id = old.id) then
+      raise exception 'Move or delete child accounts first.' using errcode = '23514';
+    end if;
+    v_lines := app.count_account_lines(old.id);
+    if v_lines > 0 then
+      raise exception 'Account is used by % journal line%. Archive it instead to preserve history.',
+        v_lines, case when v_lines = 1 then '' else 's' end using errcode = '23514';
+    end if;
+    return old;
+  end if;
+
+  new.code := nullif(trim(new.code), '');
+  new.name := trim(new.name);
+  if tg_op = 'UPDATE' and new.account_type <> old.account_type and app.count_account_lines(old.id) > 0 then
+    raise exception '"%" is posted to, so its type stays.', old.name using errcode = '23514';
+  end if;
+  if tg_op = 'UPDATE' and new.parent_account_id <> new.id and exists (
+    with recursive above as (
+      select id, parent_account_id from public.ledgra_accounts where id = new.parent_account_id
+      union
+      select a.id, a.parent_account_id from public.ledgra_accounts a join above on a.id = above.parent_account_id
+    ) select from above where id = new.id
+  ) then
+    raise exception 'Cannot move into a descendant.' using errcode = '23514';
+  end if;
+  return new;
+end $$;
+
+create or replace function app.account_by_code(p_company_id uuid, p_code text) returns uuid
+language sql stable security definer set search_path = '' as $$
+  select id from public.ledgra_accounts where company_id = p_company_id and lower(trim(code)) = lower(trim(p_code))
+$$;
+
+-- The accounts that postings use when nothing names another, by purpose. Each stands under this code in
+-- every starter chart.
+create or replace function app.default_account_codes_without_pay() returns jsonb language sql immutable set search_path = '' as $$
+  select '{
+    "sales": "4000", "output_tax": "2200", "input_tax": "1410",
+    "receivables": "1200", "customer_credits": "2400", "payables": "2000", "supplier_credits": "1250",
+    "purchases": "5100", "employee_reimbursements": "2300",
+    "inventory": "1300", "inventory_in_transit": "1310", "goods_not_billed": "2050", "cost_of_goods": "5000",
+    "price_variance": "5200", "shrinkage": "5300", "write_off": "5310", "gain": "4900", "revaluation": "5320",
+    "clearing": "1090", "retained_earnings": "3900", "opening_balance_equity": "3800",
+    "bank_fees": "6800", "interest_income": "7100", "interest_expense": "8100", "rounding": "8900",
+    "realized_gain": "7300", "realized_loss": "8300", "unrealized_gain": "7310", "unrealized_loss": "8310"
+  }'::jsonb
+$$;
+
+-- The company's account for a purpose: the one it chose, by id or by code, else the one of the starter
+-- chart. Null where it has none that is active; whoever posts then says what is missing.
+create or replace function app.default_account(p_company_id uuid, p_purpose text) returns uuid
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_settings jsonb;
+  v_code text;
+begin
+  if not app.default_account_codes() ? p_purpose then
+    raise exception 'There is no default account for "%".', p_purpose;
+  end if;
+  select settings into v_settings from public.ledgra_companies where id = p_company_id;
+  v_code := coalesce(nullif(trim(case p_purpose
+    when 'clearing' then v_settings #>> '{banking,default_clearing_account}'
+    when 'bank_fees' then v_settings #>> '{banking,default_fee_account}'
+    when 'interest_income' then v_settings #>> '{banking,default_interest_income_account}'
+    when 'interest_expense' then v_settings #>> '{banking,default_interest_expense_account}'
+    when 'rounding' then v_settings #>> '{accounting_policy,rounding_account}'
+    when 'retained_earnings' then v_settings #>> '{accounting_policy,retained_earnings_account}'
+    when 'realized_gain' then v_settings #>> '{fx,realized_gain_account}'
+    when 'realized_loss' then v_settings #>> '{fx,realized_loss_account}'
+    when 'unrealized_gain' then v_settings #>> '{fx,unrealized_gain_account}'
+    when 'unrealized_loss' then v_settings #>> '{fx,unrealized_loss_account}'
+  end), ''), app.default_account_codes() ->> p_purpose);
+  return (
+    select id from public.ledgra_accounts
+    where company_id = p_company_id and is_active
+      and (id::text = v_settings #>> array['default_accounts', p_purpose] or lower(trim(code)) = lower(v_code))
+    order by id::text = v_settings #>> array['default_accounts', p_purpose] desc nulls last limit 1);
+end $$;
+
+-- Refuses a key that nobody reads, such as a misspelt one.
+create or replace function app.require_keys(p_object jsonb, p_keys text[]) returns void
+language plpgsql immutable set search_path = '' as $$
+begin
+  if p_object - p_keys <> '{}' then
+    raise exception 'Nothing is known about "%".', (select key from jsonb_object_keys(p_object - p_keys) key limit 1)
+      using errcode = '22023';
+  end if;
+end $$;
+
+-- The account for a purpose: the company's default, else the first that fits by its kind.
+create or replace function app.posting_account(p_company_id uuid, p_purpose text) returns uuid
+language plpgsql stable security definer set search_path = '' as $$
+declare v_id constant uuid := app.default_account(p_company_id, p_purpose);
+begin
+  if v_id is not null then return v_id; end if;
+  return (
+    select id from public.ledgra_accounts
+    where company_id = p_company_id and is_active and case p_purpose
+      when 'receivables' then account_type = 'asset' and sub_type = 'accounts_receivable'
+      when 'payables' then account_type = 'liability' and sub_type = 'accounts_payable'
+      when 'sales' then account_type = 'revenue'
+      when 'output_tax' then account_type = 'liability' and sub_type = 'other_current_liability'
+      else false end
+    order by p_purpose = 'output_tax' and name ilike '%tax%' desc, code, id limit 1);
+end $$;
+
+create or replace function public.ledgra_expense_breakdown(p_company_id uuid, p_from date default null, p_to date default null)
+returns jsonb language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_reports(p_company_id);
+  return (
+    with expenses as materialized (select * from app.reported_expenses(p_company_id, p_from, p_to))
+    select jsonb_build_object(
+      'categories', (
+        select coalesce(jsonb_agg(g order by total desc, name), '[]') from (
+          select a.id, coalesce(a.name, 'Uncategorized') as name, sum(amount) as total, count(*)
+          from expenses e left join public.ledgra_accounts a on a.id = e.category_account_id group by 1, 2) g),
+      'employees', (
+        select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', coalesce(app.person_label(id), 'Unassigned'),
+          'total', total, 'count', count) order by total desc), '[]')
+        from (select submitted_by as id, sum(amount) as total, count(*) from expenses group by 1) g),
+      'projects', (
+        select coalesce(jsonb_agg(g order by total desc, name), '[]') from (
+          select p.id, coalesce(p.name, 'No Project') as name, sum(amount) as total, count(*)
+          from expenses e left join public.ledgra_projects p on p.id = e.project_id group by 1, 2) g)));
+end $$;
+select app.offer('public.ledgra_expense_breakdown(uuid,date,date)', 'authenticated');
+
+-- Writes a person, a firm, an account or an item that is not there yet.
+create or replace function app.import_record(p_company_id uuid, p_kind text, p_record jsonb) returns text
+language plpgsql security definer set search_path = '' as $$
+begin
+  case p_kind
+  when 'accounts' then
+    insert into public.ledgra_accounts (company_id, code, name, account_type, sub_type, description)
+    select p_company_id, nullif(trim(code), ''), name, account_type, sub_type, description
+    from jsonb_to_record(p_record) r (code text, name text, account_type text, sub_type text, description text)
+    where not exists (select from public.ledgra_accounts a where a.company_id = p_company_id and case when trim(r.code) <> ''
+      then lower(trim(a.code)) = lower(trim(r.code)) else lower(trim(a.name)) = lower(trim(r.name)) end);
+  when 'contacts' then
+    insert into public.ledgra_contacts (company_id, name, contact_type, email, phone, company_name, tax_id, payment_terms, currency, notes)
+    select p_company_id, trim(name), contact_type, email, phone, company_name, tax_id, payment_terms, currency, notes
+    from jsonb_to_record(p_record) r (name text, contact_type text, email text, phone text, company_name text, tax_id text,
+      payment_terms integer, currency text, notes text)
+    where not exists (select from public.ledgra_contacts c where c.company_id = p_company_id and lower(c.name) = lower(trim(r.name)));
+  else
+    insert into public.ledgra_items (company_id, name, sku, description, item_type, unit_price, cost_price)
+    select p_company_id, trim(name), sku, description, item_type, unit_price, cost_price
+    from jsonb_to_record(p_record) r (name text, sku text, description text, item_type text, unit_price numeric, cost_price numeric)
+    where not exists (select from public.ledgra_items i where i.company_id = p_company_id and lower(i.name) = lower(trim(r.name)));
+  end case;
+  return case when found then null else 'already exists' end;
+end $$;
+
+-- What moved each equity account, and what income and costs added to them (the row without an account).
+create or replace function public.ledgra_equity_movements(p_company_id uuid, p_from date default null, p_to date default null)
+returns jsonb language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_reports(p_company_id);
+  return (
+    with sums as (
+      select account_id, credit - debit as opening, 0::numeric as debits, 0::numeric as credits
+      from app.ledger_sums(p_company_id, null, p_from - 1) where p_from is not null
+      union all
+      select account_id, 0, debit, credit from app.ledger_sums(p_company_id, p_from, p_to)
+    )
+    select jsonb_agg(r) from (
+      select case a.account_type when 'equity' then a.id end as "accountId", case a.account_type when 'equity' then a.code end as code,
+        case a.account_type when 'equity' then a.name end as name,
+        coalesce(sum(opening), 0) as opening, coalesce(sum(debits), 0) as debits, coalesce(sum(credits), 0) as credits
+      from public.ledgra_accounts a left join sums s on s.account_id = a.id
+      where a.company_id = p_company_id and a.account_type in ('equity', 'revenue', 'expense') group by 1, 2, 3) r);
+end $$;
+select app.offer('public.ledgra_equity_movements(uuid,date,date)', 'authenticated');
+
+create or replace function app.money_account(p_company_id uuid, p_where jsonb) returns uuid
+language plpgsql stable security definer set search_path = '' as $$
+declare v_id constant uuid := app.named_account(p_company_id, p_where);
+begin
+  if v_id in (app.posting_account(p_company_id, 'receivables'), app.posting_account(p_company_id, 'payables')) then
+    raise exception 'Choose the account that the money went to or came from, not one of open invoices or bills.' using errcode = '23514';
+  end if;
+  return v_id;
+end $$;
+
+create or replace function app.post_parts(p_company_id uuid, p_entry jsonb, p_parts jsonb) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_owed constant uuid[] := array[app.posting_account(p_company_id, 'receivables'), app.posting_account(p_company_id, 'payables')];
+  v_name text;
+begin
+  select a.name into v_name
+  from jsonb_to_recordset(p_parts) x (step text, part text, amount numeric, account_id uuid)
+  join app.postings p on p.step = x.step and p.part = x.part and p.purpose not in ('receivables', 'payables')
+  join public.ledgra_accounts a on a.id = x.account_id
+  where x.amount <> 0
+    and x.step = any ('{invoice,credit_note,bill,retainer,vendor_credit,grn,sale,sale_return,transfer_out,transfer_in,adjustment,opening,landed_cost}')
+    and x.account_id = any (v_owed)
+    -- What was booked there before can still be taken back.
+    and p_entry ->> 'source_step' is distinct from 'taken back'
+  limit 1;
+  if v_name is not null then
+    raise exception '"%" holds what open invoices and bills come to. Choose another account for this.', v_name using errcode = '23514';
+  end if;
+  return app.post_named_parts(p_company_id, p_entry, p_parts);
+end $$;
+
+create or replace function app.default_account_codes() returns jsonb language sql immutable set search_path = '' as $$
+  select app.default_account_codes_without_pay() || '{
+    "wages": "6100", "employer_contributions": "6110", "payroll_taxes": "2310", "net_pay": "2310"
+  }'::jsonb
+$$;

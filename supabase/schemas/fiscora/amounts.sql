@@ -1,0 +1,74 @@
+-- The day after the given one; src/lib/ledger/schedules.ts shows the same days beforehand.
+create or replace function app.next_run_date(p_date date, p_frequency text, p_count int, p_anchor_day int) returns date
+language sql immutable set search_path = '' as $$
+  select case p_frequency
+    when 'daily' then p_date + p_count
+    when 'weekly' then p_date + 7 * p_count
+    else least(month + p_anchor_day - 1, (month + interval '1 month')::date - 1)
+  end
+  from (select (date_trunc('month', p_date::timestamp)
+    + make_interval(months => p_count * case p_frequency when 'monthly' then 1 when 'quarterly' then 3 else 12 end))::date as month) next
+$$;
+
+create or replace function app.days_late(p_due_date date, p_today date) returns int language sql immutable set search_path = '' as $$
+  select greatest(p_today - p_due_date, 0)
+$$;
+
+-- Among numbers are "NaN" and "Infinity". Both sides of an entry can be one of them, it balances, and every
+-- sum it is part of is lost. Beyond fifteen digits a page no longer shows the cents.
+create or replace function app.keep_amounts_finite(p_table regclass) returns void language plpgsql set search_path = '' as $$
+declare
+  v_columns constant text := (
+    select string_agg(quote_ident(attname), ', ') from pg_attribute
+    where attrelid = p_table and attnum > 0 and not attisdropped and attgenerated = '' and atttypid = 'numeric'::regtype);
+begin
+  if v_columns is null then return; end if;
+  -- Books that hold such a number already are still opened.
+  execute format('alter table %1$s add constraint finite_amounts
+    check (greatest(%2$s) < 1e15 and least(%2$s) > -1e15) not valid', p_table, v_columns);
+end $$;
+
+-- Credits and payments are booked in cents, so they are kept in cents: a tenth more would stay open for ever.
+create or replace function app.round_to_booked() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if tg_table_name = 'ledgra_payment_run_lines' then
+    new.amount := round(new.amount, (select app.booked_digits(currency) from public.ledgra_payment_runs where id = new.run_id));
+  elsif tg_table_name = 'ledgra_landed_costs' then
+    new.amount := round(new.amount, (select app.booked_digits(base_currency) from public.ledgra_companies where id = new.company_id));
+  elsif tg_table_name = 'ledgra_credit_notes' then
+    new.total := round(new.total, app.booked_digits(new.currency));
+    new.subtotal := round(new.subtotal, app.booked_digits(new.currency));
+  else
+    new.amount := round(new.amount, app.booked_digits(new.currency));
+  end if;
+  return new;
+end $$;
+
+-- The digits in which books are kept; a dinar has a thousand parts.
+create or replace function app.booked_digits(p_currency text) returns int language sql immutable set search_path = '' as $$
+  select case
+    when p_currency = any ('{BIF,CLP,DJF,GNF,ISK,JPY,KMF,KRW,PYG,RWF,UGX,VND,VUV,XAF,XOF,XPF}') then 0
+    when p_currency = any ('{BHD,JOD,KWD,LYD,OMR,TND}') then 3
+    else 2 end
+$$;
+
+-- What rounding may leave over between a payment and what is due: the smallest amount of the currency. A cent
+-- is too much for a dinar, which has a thousand parts.
+create or replace function app.smallest_amount(p_currency text) returns numeric language sql immutable set search_path = '' as $$
+  select 10.0 ^ -greatest(2, app.booked_digits(p_currency))
+$$;
+
+-- An amount of 0 or more, as the company rounds: halves up, halves to the even neighbour, always down or up.
+create or replace function app.round_by(p_amount numeric, p_digits int, p_rounding text) returns numeric language sql immutable set search_path = '' as $$
+  select case p_rounding
+    when 'down' then trunc(p_amount, p_digits)
+    when 'up' then ceil(p_amount * 10::numeric ^ p_digits) / 10::numeric ^ p_digits
+    when 'half_even' then case
+      when p_amount - trunc(p_amount, p_digits) = 0.5 * 10::numeric ^ -p_digits and mod(trunc(p_amount * 10::numeric ^ p_digits), 2) = 0
+      then trunc(p_amount, p_digits) else round(p_amount, p_digits) end
+    else round(p_amount, p_digits) end
+$$;
+
+create or replace function app.signed_sum(p_type text, p_amount numeric) returns numeric language sql immutable set search_path = '' as $$
+  select case p_type when 'credit' then p_amount else -p_amount end
+$$;

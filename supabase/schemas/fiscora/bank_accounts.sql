@@ -1,0 +1,306 @@
+create or replace function app.named_account(p_company_id uuid, p_where jsonb) returns uuid language plpgsql stable security definer set search_path = '' as $$
+declare v_id uuid;
+begin
+  if coalesce(p_where ->> 'bank_account_id', '') = '' then return nullif(p_where ->> 'account_id', ''); end if;
+  select account_id into v_id from public.ledgra_bank_accounts where id = (p_where ->> 'bank_account_id')::uuid and company_id = p_company_id;
+  if v_id is null then raise exception 'Bank account not found' using errcode = 'PT404'; end if;
+  return v_id;
+end $$;
+
+-- What came and went on each bank account, in its own currency, counted back from what it holds today.
+create or replace function public.ledgra_bank_summary(p_company_id uuid, p_from date default null, p_to date default null) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_reports(p_company_id);
+  return (
+    select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', account_name, 'institution', nullif(trim(institution_name), ''),
+      'currency', currency, 'opening', closing - money_in + money_out, 'moneyIn', money_in, 'moneyOut', money_out,
+      'net', money_in - money_out, 'closing', closing) order by lower(account_name), id), '[]')
+    from (
+      select b.*, round(coalesce(t.money_in, 0), n) as money_in, round(coalesce(t.money_out, 0), n) as money_out,
+        round(b.balance - coalesce(t.later, 0), n) as closing
+      from public.ledgra_bank_accounts b
+      cross join lateral (select app.booked_digits(b.currency) as n) d
+      left join (
+        select bank_account_id,
+          sum(amount) filter (where txn_type = 'credit' and (p_to is null or date <= p_to)) as money_in,
+          sum(amount) filter (where txn_type <> 'credit' and (p_to is null or date <= p_to)) as money_out,
+          sum(case txn_type when 'credit' then amount else -amount end) filter (where date > p_to) as later
+        from public.ledgra_bank_transactions
+        where company_id = p_company_id and status <> 'excluded' and (p_from is null or date >= p_from) group by 1
+      ) t on t.bank_account_id = b.id
+      where b.company_id = p_company_id) accounts);
+end $$;
+select app.offer('public.ledgra_bank_summary(uuid,date,date)', 'authenticated');
+
+create or replace function app.closed_because(
+  p_company_id uuid, p_date date, p_account_ids uuid[] default '{}', p_overrides_lock boolean default false
+) returns text language sql stable security definer set search_path = '' as $$
+  select coalesce(app.closed_by_lock(p_company_id, p_date, p_account_ids, p_overrides_lock), (
+    select format('%s is reconciled and sealed from %s to %s (period_locked).', b.account_name, r.period_start, r.period_end)
+    from public.ledgra_bank_accounts b
+    join public.ledgra_reconciliation_reports r on r.id = app.sealed_report(b.id, p_date)
+    where b.company_id = p_company_id and b.account_id = any (p_account_ids) limit 1))
+$$;
+
+-- Two bank accounts on one ledger account couldn't be told apart in the books.
+create or replace function app.guard_bank_ledger_account() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_name text;
+begin
+  select account_name into v_name from public.ledgra_bank_accounts
+  where company_id = new.company_id and account_id = new.account_id and id <> new.id limit 1;
+  if v_name is not null then
+    raise exception '"%" is kept on this ledger account already. Choose another one.', v_name using errcode = '23514';
+  end if;
+  return new;
+end $$;
+
+-- Its lines and their entries are amounts of one currency on one ledger account.
+create or replace function app.keep_bank_account() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if new.currency <> old.currency and exists (select from public.ledgra_bank_transactions where bank_account_id = new.id) then
+    raise exception 'This account has lines in %. Add another account for %.', old.currency, new.currency using errcode = 'PT409';
+  elsif new.account_id <> old.account_id
+    and exists (select from public.ledgra_bank_transactions where bank_account_id = new.id and journal_entry_id is not null)
+  then
+    raise exception 'Lines of this account are posted to its ledger account, so it stays.' using errcode = 'PT409';
+  end if;
+  return new;
+end $$;
+
+-- Brings a bank's statement in, whole or not at all, and keeps what the file said.
+--
+-- p_lines: in the order in which things happened, as for app.add_bank_lines and with value_date and balance.
+-- p_statement: file_name, account_holder, account_number, currency; and closing_balance where the file's
+--   running balances agree with its amounts.
+create or replace function app.import_bank_lines(p_bank_account_id uuid, p_lines jsonb, p_statement jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  b public.ledgra_bank_accounts;
+  v_ids uuid[];
+  v_id uuid;
+  v_last date;
+begin
+  select * into b from public.ledgra_bank_accounts where id = p_bank_account_id;
+  perform app.require_finance(b.company_id, 'banking.edit');
+  if jsonb_array_length(p_lines) not between 1 and 20000 then
+    raise exception 'A statement has 1 to 20,000 lines. Split a longer one.' using errcode = '22023';
+  end if;
+  v_ids := app.add_bank_lines(b.id, p_lines);
+  insert into public.ledgra_bank_statements (company_id, bank_account_id, file_name, account_holder, account_number, currency, line_count, added_count)
+  values (b.company_id, b.id, coalesce(p_statement ->> 'file_name', 'Statement'), nullif(p_statement ->> 'account_holder', ''),
+    nullif(p_statement ->> 'account_number', ''), coalesce(nullif(p_statement ->> 'currency', ''), b.currency), jsonb_array_length(p_lines), cardinality(v_ids))
+  returning id into v_id;
+  insert into public.ledgra_bank_statement_lines (company_id, statement_id, line_number, date, value_date, reference_number, description, amount, balance)
+  select b.company_id, v_id, n, l.date, l.value_date, nullif(trim(l.reference), ''), nullif(trim(l.description), ''),
+    case l.txn_type when 'credit' then l.amount else -l.amount end, coalesce(l.balance, 0)
+  from jsonb_array_elements(p_lines) with ordinality x (line, n)
+  cross join lateral jsonb_to_record(x.line) l (date date, value_date date, reference text, description text, amount numeric, txn_type text, balance numeric);
+  if p_statement ->> 'closing_balance' is not null then
+    select max((line ->> 'date')::date) into v_last from jsonb_array_elements(p_lines) line;
+    -- The bank doesn't know yet what the books alone tell of.
+    update public.ledgra_bank_accounts set balance = (p_statement ->> 'closing_balance')::numeric + coalesce((
+      select sum(case txn_type when 'credit' then amount else -amount end) from public.ledgra_bank_transactions
+      where bank_account_id = b.id and status <> 'excluded' and (date > v_last or from_books)), 0)
+    where id = b.id;
+  end if;
+  return jsonb_build_object('statement_id', v_id, 'added', to_jsonb(v_ids), 'known', jsonb_array_length(p_lines) - cardinality(v_ids));
+end $$;
+revoke all on function app.import_bank_lines(uuid,jsonb,jsonb) from public, anon, authenticated, service_role;
+
+-- A window that was left open knows the pay run as it was. What it makes for the bank or for people says what
+-- was approved, or isn't made.
+create or replace function app.guard_pay_paper() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v constant jsonb := to_jsonb(new);
+  r public.ledgra_pay_runs;
+begin
+  -- The row rules refuse everyone else, who learns nothing about the pay run here.
+  if not new.company_id = any (app.my_finance_companies('payroll.edit')) then return new; end if;
+  select * into r from public.ledgra_pay_runs where id = new.pay_run_id and company_id = new.company_id for share;
+  if r.status = 'draft' or (v ->> 'total_amount')::numeric <> r.net_total or v ? 'pay_run_line_id' and not exists (
+    select from public.ledgra_pay_run_lines
+    where id = (v ->> 'pay_run_line_id')::uuid and pay_run_id = r.id and employee_id = v ->> 'employee_id')
+  then
+    raise exception 'Someone has changed this pay run since you opened it. Look at it again.' using errcode = 'PT409';
+  end if;
+  return new;
+end $$;
+
+-- What a contact pays of open invoices, or is paid of open bills, all with one entry. What is more than that is
+-- kept as their credit where the caller asked for it, and refused otherwise.
+create or replace function app.settle_with_bank_line(v public.ledgra_bank_transactions, b public.ledgra_bank_accounts, p_kind text, p_contact_id uuid, p_entry jsonb)
+returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  v_name text;
+  v_step constant text := case p_kind when 'invoice' then 'customer_paid' else 'supplier_paid' end;
+  v_credit constant text := case p_kind when 'invoice' then 'retainer' else 'vendor_credit' end;
+  v_clearing uuid;
+  v_open uuid[];
+  v_due numeric;
+  v_rest numeric := 0;
+  v_left numeric;
+  v_part numeric;
+  v_parts jsonb := '[]';
+  v_payments jsonb := '[]';
+  v_entry uuid;
+  v_id uuid;
+  d jsonb;
+begin
+  perform app.require_finance(v.company_id, case p_kind when 'invoice' then 'sales.post' else 'purchases.post' end);
+  if p_contact_id is null then
+    raise exception 'Choose the contact whose % this pays.', p_kind || 's' using errcode = '23514';
+  end if;
+  select name into v_name from public.ledgra_contacts where id = p_contact_id and company_id = v.company_id;
+  select coalesce(array_agg(id order by place), '{}'), coalesce(sum(amount_due), 0) into v_open, v_due
+  from app.open_documents(v, b.currency, p_kind, p_contact_id);
+  if v.amount > v_due + 0.01 then
+    if coalesce(current_setting('app.keeps_credit', true), '') <> 'on' then
+      raise exception '% has open %s of % %, and this line is %. Record what is missing first, or keep the rest as their credit.',
+        v_name, p_kind, to_char(v_due, 'FM999999999999990.00'), b.currency, to_char(v.amount, 'FM999999999999990.00')
+        using errcode = '23514', detail = 'more_than_owed';
+    end if;
+    v_rest := v.amount - v_due;
+    v_clearing := app.posting_account(v.company_id, 'clearing');
+    if v_clearing is null or exists (select from public.ledgra_bank_accounts where company_id = v.company_id and account_id = v_clearing) then
+      raise exception 'Choose a clearing account of its own under Settings first: what is paid too much passes through it.' using errcode = '23514';
+    end if;
+  end if;
+  v_left := v.amount - v_rest;
+  foreach v_id in array v_open loop
+    exit when v_left <= 0;
+    d := app.take_document(p_kind, v_id);
+    -- A cent more than is owed goes with the last of them.
+    v_part := case when v_left <= (d ->> 'amount_due')::numeric or v_id = v_open[cardinality(v_open)] then v_left else (d ->> 'amount_due')::numeric end;
+    v_parts := v_parts || app.payment_parts(p_kind, d, v_part);
+    v_payments := v_payments || jsonb_build_object('document_id', v_id, 'amount', v_part);
+    v_left := v_left - v_part;
+  end loop;
+  if v_rest > 0 then
+    v_parts := v_parts || app.part(v_step, 'money', -v_rest, jsonb_build_object('account_id', v_clearing));
+  end if;
+  v_entry := app.post_parts(v.company_id, p_entry || jsonb_build_object('contact_id', p_contact_id),
+    v_parts || app.part(v_step, 'money', v.amount, jsonb_build_object('account_id', b.account_id)));
+  for d in select * from jsonb_array_elements(v_payments) loop
+    perform app.write_row('ledgra_' || p_kind || '_payments', jsonb_build_object('company_id', v.company_id,
+      p_kind || '_id', d -> 'document_id', 'amount', d -> 'amount', 'payment_date', v.date, 'payment_method', 'bank_transfer',
+      'reference', v.reference, 'notes', nullif(v.description, ''), 'account_id', b.account_id,
+      'exchange_rate', p_entry -> 'exchange_rate', 'journal_entry_id', v_entry));
+    perform app.settle(p_kind, (d ->> 'document_id')::uuid);
+  end loop;
+  if v_rest > 0 then
+    v_id := app.save_document(v.company_id, v_credit, jsonb_strip_nulls(jsonb_build_object('contact_id', p_contact_id, 'issue_date', v.date,
+      'currency', b.currency, 'exchange_rate', p_entry -> 'exchange_rate', 'amount', v_rest,
+      case p_kind when 'invoice' then 'description' else 'reason' end, 'Paid more than was owed')));
+    perform app.move_document(v_credit, v_id, 'open', jsonb_build_object('account_id', v_clearing));
+    perform app.write_row('ledgra_' || v_credit || 's', jsonb_build_object('id', v_id, 'bank_line_id', v.id));
+  end if;
+  return v_entry;
+end $$;
+
+-- Money may have gone through the ledger account before anyone added the bank account. Without its lines, the
+-- statement's would be posted a second time.
+create or replace function app.write_past_bank_lines() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_ids constant uuid[] := (select array_agg(distinct e.id) from public.ledgra_journal_lines l
+    join public.ledgra_journal_entries e on e.id = l.journal_entry_id
+    where l.company_id = new.company_id and l.account_id = new.account_id and e.is_posted and e.reversal_id is null);
+  v_id uuid;
+begin
+  if v_ids is null then return null; end if;
+  begin
+    perform app.write_entry_lines(v_ids, false, new.id);
+  exception when check_violation then
+    -- A day without an exchange rate keeps no other day's lines out.
+    foreach v_id in array v_ids loop
+      begin
+        perform app.write_entry_lines(array[v_id], false, new.id);
+      exception when check_violation then null;
+      end;
+    end loop;
+  end;
+  return null;
+end $$;
+
+create or replace function public.ledgra_import_bank_lines(p_bank_account_id uuid, p_lines jsonb, p_statement jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_result constant jsonb := app.import_bank_lines(p_bank_account_id, p_lines, p_statement - 'closing_balance');
+  v_last constant date := (select max((line ->> 'date')::date) from jsonb_array_elements(p_lines) line);
+  v_first date;
+begin
+  if p_statement ->> 'closing_balance' is null then return v_result; end if;
+  select min(date) into v_first from public.ledgra_bank_transactions where bank_account_id = p_bank_account_id and not from_books;
+  update public.ledgra_bank_accounts set balance = (p_statement ->> 'closing_balance')::numeric + coalesce((
+    select sum(case txn_type when 'credit' then amount else -amount end) from public.ledgra_bank_transactions
+    where bank_account_id = p_bank_account_id and status <> 'excluded' and (date > v_last or from_books and date >= v_first)), 0)
+  where id = p_bank_account_id;
+  return v_result;
+end $$;
+select app.offer('public.ledgra_import_bank_lines(uuid,jsonb,jsonb)', 'authenticated');
+
+-- A seal holds the postings of its ledger account, so the bank account stays on it.
+create or replace function app.keep_sealed_account() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.ledgra_reconciliation_reports where bank_account_id = new.id and status = 'signed_off') then
+    raise exception 'Months of this account are reconciled and sealed, so its ledger account stays.' using errcode = 'PT409';
+  end if;
+  return new;
+end $$;
+
+-- A closing balance is rounded once, as the ledger has it, and not with each month's movements.
+create or replace function public.ledgra_executive_summary(p_company_id uuid, p_year int, p_month int) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_start constant date := make_date(p_year, p_month, 1);
+  v_end constant date := v_start + interval '1 month' - interval '1 day';
+  v_prior constant date := v_start - interval '1 month';
+  v_digits constant int := (select app.booked_digits(base_currency) from public.ledgra_companies where id = p_company_id);
+begin
+  perform app.require_reports(p_company_id);
+  return (
+    with banks as materialized (
+      select b.id, b.balance, r.rate from public.ledgra_bank_accounts b
+      join (select currency, app.known_rate(p_company_id, currency, v_end) as rate from (
+        select distinct currency from public.ledgra_bank_accounts where company_id = p_company_id) c) r using (currency)
+      where b.company_id = p_company_id
+    ), cash as materialized (
+      select case when date > v_end then 'later' when date >= v_start then 'current' else 'prior' end as month,
+        round(coalesce(sum(amount / rate) filter (where txn_type = 'credit'), 0), v_digits) as money_in,
+        round(coalesce(sum(amount / rate) filter (where txn_type <> 'credit'), 0), v_digits) as money_out,
+        sum(case txn_type when 'credit' then amount else -amount end / rate) as movement
+      from public.ledgra_bank_transactions t join banks b on b.id = t.bank_account_id
+      where t.status <> 'excluded' and date >= v_prior group by 1
+    ), results as materialized (
+      select case when month >= v_start then 'current' else 'prior' end as month,
+        coalesce(sum(credit - debit) filter (where account_type = 'revenue'), 0) as income,
+        coalesce(sum(debit - credit) filter (where account_type = 'expense'), 0) as expenses
+      from app.ledger_sums(p_company_id, v_prior, v_end, '{month}') s
+      join public.ledgra_accounts a on a.id = s.account_id and a.account_type in ('revenue', 'expense') group by 1
+    ), documents as materialized (
+      select kind, case when date >= v_start then 'current' else 'prior' end as month, count(*), sum(total) as total, sum(due) as due
+      from (values ('invoice'), ('bill')) k (kind) cross join lateral app.reported_documents(p_company_id, kind, v_prior, v_end)
+      where status not in ('void', 'cancelled') group by 1, 2
+    ), balance as (
+      select coalesce(sum(balance / rate), 0) as now from banks
+    ), closing as (
+      select now - coalesce((select movement from cash where month = 'later'), 0) as current from balance
+    )
+    select jsonb_build_object('isEmpty', now = 0 and not exists (select from cash) and not exists (select from results)
+      and not exists (select from documents)) || (
+      select jsonb_object_agg(m.month, jsonb_build_object(
+        'cashIn', coalesce(c.money_in, 0), 'cashOut', coalesce(c.money_out, 0), 'cashMovement', coalesce(c.money_in - c.money_out, 0),
+        'closingBalance', round(closing.current
+          - case m.month when 'prior' then coalesce((select movement from cash where month = 'current'), 0) else 0 end, v_digits),
+        'income', coalesce(r.income, 0), 'expenses', coalesce(r.expenses, 0), 'profit', coalesce(r.income - r.expenses, 0),
+        'arOutstanding', coalesce(i.due, 0), 'apOutstanding', coalesce(b.due, 0),
+        'invoiceCount', coalesce(i.count, 0), 'invoiceTotal', coalesce(i.total, 0)))
+      from (values ('current'), ('prior')) m (month)
+      cross join closing
+      left join cash c on c.month = m.month
+      left join results r on r.month = m.month
+      left join documents i on i.month = m.month and i.kind = 'invoice'
+      left join documents b on b.month = m.month and b.kind = 'bill')
+    from balance);
+end $$;
+select app.offer('public.ledgra_executive_summary(uuid,integer,integer)', 'authenticated');

@@ -1,0 +1,62 @@
+create or replace function public.ledgra_commission_summary(p_company_id uuid, p_from date default null, p_to date default null)
+returns jsonb language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_reports(p_company_id);
+  return (
+    with entries as (
+      select e.salesperson_id, e.status, round(e.base_amount / rate, n) as base, round(e.commission_amount / rate, n) as commission
+      from public.ledgra_commission_entries e
+      left join public.ledgra_invoices i on i.id = e.invoice_id
+      cross join lateral (select coalesce(i.exchange_rate, 1) as rate) r
+      cross join (select app.booked_digits(base_currency) as n from public.ledgra_companies where id = p_company_id) d
+      where e.company_id = p_company_id and (p_from is null or period_start >= p_from) and (p_to is null or period_start <= p_to)
+    )
+    select coalesce(jsonb_agg(r order by commission_amount desc, name, salesperson_id), '[]') from (
+      select e.salesperson_id, coalesce(s.name, 'Unassigned') as name, count(*) as entries, sum(base) as base_amount,
+        sum(commission) as commission_amount, coalesce(sum(commission) filter (where e.status = 'pending'), 0) as pending,
+        coalesce(sum(commission) filter (where e.status = 'approved'), 0) as approved,
+        coalesce(sum(commission) filter (where e.status = 'paid'), 0) as paid
+      from entries e left join public.ledgra_salespersons s on s.id = e.salesperson_id group by 1, 2) r);
+end $$;
+select app.offer('public.ledgra_commission_summary(uuid,date,date)', 'authenticated');
+
+-- Brings the commissions of a company, or of one invoice, in line with what is paid. What was approved or paid
+-- out stays as it is.
+create or replace function app.recompute_commissions(p_company_id uuid, p_invoice_id uuid default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_upserts int;
+  v_removed int;
+begin
+  with due as (
+    select i.id, i.company_id, i.salesperson_id, p.id as plan_id, round(i.subtotal / coalesce(i.exchange_rate, 1), 2) as base, p.rate,
+      date_trunc('month', i.paid_at at time zone 'utc')::date as month
+    from public.ledgra_invoices i
+    join public.ledgra_salespersons s on s.id = i.salesperson_id
+    join public.ledgra_commission_plans p on p.id = s.commission_plan_id and p.is_active
+    where i.company_id = p_company_id and i.status = 'paid' and (p_invoice_id is null or i.id = p_invoice_id)
+  )
+  insert into public.ledgra_commission_entries as e (company_id, salesperson_id, commission_plan_id, invoice_id, base_amount, commission_amount, period_start)
+  select company_id, salesperson_id, plan_id, id, base, round(base * rate / 100, 2), coalesce(month, date_trunc('month', now())::date) from due
+  on conflict (invoice_id, salesperson_id) do update set commission_plan_id = excluded.commission_plan_id, base_amount = excluded.base_amount,
+    commission_amount = excluded.commission_amount, period_start = excluded.period_start
+  where e.status = 'pending';
+  get diagnostics v_upserts = row_count;
+  delete from public.ledgra_commission_entries e
+  where company_id = p_company_id and status = 'pending' and (p_invoice_id is null or invoice_id = p_invoice_id) and not exists (
+    select from public.ledgra_invoices i
+    join public.ledgra_salespersons s on s.id = i.salesperson_id
+    join public.ledgra_commission_plans p on p.id = s.commission_plan_id and p.is_active
+    where i.id = e.invoice_id and i.status = 'paid' and i.salesperson_id = e.salesperson_id);
+  get diagnostics v_removed = row_count;
+  return jsonb_build_object('plans', (select count(*) from public.ledgra_commission_plans where company_id = p_company_id and is_active),
+    'upserts', v_upserts, 'removed', v_removed);
+end $$;
+
+create or replace function public.ledgra_recompute_commissions(p_company_id uuid, p_invoice_id uuid default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'sales.edit');
+  return app.recompute_commissions(p_company_id, p_invoice_id);
+end $$;
+select app.offer('public.ledgra_recompute_commissions(uuid,uuid)', 'authenticated');

@@ -1,0 +1,614 @@
+-- Whoever sets up a company runs its books.
+create or replace function app.join_own_finance_company() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.ledgra_members (company_id, email, role, created_by)
+  select new.id, lower(u.email), 'ledgra_admin', new.created_by from auth.users u where u.id = new.created_by;
+  return null;
+end $$;
+
+-- Puts whole objects under their keys and leaves the others alone, so that two panels saved at once both
+-- keep theirs. A key whose value is null goes.
+create or replace function app.merge_finance_settings(p_company_id uuid, p_patch jsonb) returns public.ledgra_companies
+language plpgsql security definer set search_path = '' as $$
+declare v_company public.ledgra_companies;
+begin
+  perform app.require_finance(p_company_id, 'settings.edit');
+  update public.ledgra_companies c set settings = (
+    select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(c.settings || p_patch)
+    where value <> 'null' or not p_patch ? key)
+  where id = p_company_id returning * into v_company;
+  perform app.log_finance(p_company_id, 'settings', p_company_id::text, 'updated',
+    jsonb_build_object('keys', (select jsonb_agg(key) from jsonb_object_keys(p_patch) key)));
+  return v_company;
+end $$;
+revoke all on function app.merge_finance_settings(uuid,jsonb) from public, anon, authenticated, service_role;
+
+-- Deleting a company takes its books along, so its name has to be typed.
+create or replace function app.delete_finance_company(p_company_id uuid, p_name text) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'admin');
+  if not exists (select from public.ledgra_companies where id = p_company_id and trim(name) = trim(p_name)) then
+    raise exception 'Type the company''s name as it is written to delete it.' using errcode = '22023';
+  end if;
+  update public.sharewick_companies
+  set ledgra_company_id = null, ledgra_sbc_expense_account_id = null, ledgra_apic_account_id = null
+  where ledgra_company_id = p_company_id;
+  delete from public.ledgra_companies where id = p_company_id;
+end $$;
+revoke all on function app.delete_finance_company(uuid,text) from public, anon, authenticated, service_role;
+
+-- Files of the finance apps whose path names a company are for those who may see it, the others for whoever
+-- sees any company of the workspace.
+create or replace function app.may_use_finance_files(p_paths text[]) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path
+    where split_part(path, '/', 2) = 'fiscora' and not exists (
+      select from public.ledgra_companies c
+      where c.workspace_id::text = split_part(path, '/', 1)
+        and c.id = any ((select app.my_finance_companies())::uuid[])
+        and (c.id::text = any (string_to_array(path, '/')) or not exists (
+          select from public.ledgra_companies named
+          where named.workspace_id = c.workspace_id and named.id::text = any (string_to_array(path, '/'))))
+    )
+  )
+$$;
+
+-- What is deleted along with its company is no change of the books.
+create or replace function app.has_finance_company(p_company_id uuid) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (select from public.ledgra_companies where id = p_company_id)
+$$;
+
+-- Whether the caller may post into a closed period: where the company's policy is "soft", for the roles
+-- it names. Beside the common ones these are the company's own, by their names.
+create or replace function public.ledgra_may_override_lock(p_company_id uuid) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select coalesce((
+    select coalesce(policy ->> 'period_lock_strength', 'soft') = 'soft'
+      and app.list(coalesce(policy -> 'period_lock_override_roles', '["owner", "admin"]')) ?| array_remove(array[
+        case when w.role = 'owner' then 'owner' end,
+        case when mine.role = 'ledgra_admin' then 'admin' end,
+        lower(trim(own.name))], null)
+    from app.my_finance_roles() mine
+    join public.ledgra_companies c on c.id = mine.company_id
+    cross join lateral (select c.settings -> 'accounting_policy' as policy) p
+    join public.workspace_members w on w.workspace_id = c.workspace_id and w.user_id = auth.uid()
+    left join public.ledgra_members m on m.company_id = c.id and m.user_id = auth.uid()
+    left join public.ledgra_roles own on own.id = m.role_id
+    where c.id = p_company_id
+  ), false)
+$$;
+select app.offer('public.ledgra_may_override_lock(uuid)', 'authenticated');
+
+create or replace function public.ledgra_set_coa_lock(p_company_id uuid, p_locked boolean, p_reason text)
+returns public.ledgra_company_locks language plpgsql security definer set search_path = '' as $$
+declare v_lock public.ledgra_company_locks;
+begin
+  perform app.require_finance(p_company_id, 'admin');
+  if coalesce(trim(p_reason), '') = '' then
+    raise exception 'A reason is required' using errcode = '23514';
+  end if;
+  perform app.lock_books(p_company_id);
+  insert into public.ledgra_company_locks (company_id, coa_locked, locked_by, reason)
+  values (p_company_id, p_locked, auth.uid(), trim(p_reason))
+  on conflict (company_id) do update
+    set coa_locked = excluded.coa_locked, locked_by = excluded.locked_by, locked_at = now(), reason = excluded.reason
+  returning * into v_lock;
+  perform app.log_finance(p_company_id, 'chart_of_accounts', p_company_id::text,
+    case when p_locked then 'locked' else 'unlocked' end, jsonb_build_object('reason', v_lock.reason));
+  return v_lock;
+end $$;
+select app.offer('public.ledgra_set_coa_lock(uuid,boolean,text)', 'authenticated');
+
+-- Every posted amount is in the company's currency, so it can't become another one.
+create or replace function app.keep_base_currency() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.ledgra_monthly_sums where company_id = new.id) then
+    raise exception 'The books are kept in %. A company with posted entries keeps its currency.', old.base_currency
+      using errcode = '23514';
+  end if;
+  return new;
+end $$;
+
+-- Makes a table one of a company's: app.tie_finance('public.ledgra_bills', '{"contact_id": "ledgra_contacts"}').
+create or replace function app.tie_finance(p_table regclass, p_links jsonb default '{}') returns void
+language plpgsql set search_path = '' as $$
+declare v_name constant text := (select relname from pg_class where oid = p_table);
+begin
+  execute format('alter table %s add unique (id, company_id),
+    add constraint %I foreign key (company_id) references public.ledgra_companies (id) on delete cascade',
+    p_table, v_name || '_company_id_fkey');
+  if exists (select from pg_attribute where attrelid = p_table and attname = 'created_by') then
+    execute format('alter table %s add constraint %I foreign key (created_by) references auth.users (id) on delete set null',
+      p_table, v_name || '_created_by_fkey');
+  end if;
+  if exists (select from pg_attribute where attrelid = p_table and attname = 'updated_at') then
+    perform app.touches(p_table);
+    execute format('create index on %s (company_id, created_at desc, id)', p_table);
+  end if;
+  perform app.link_finance(p_table, p_links);
+end $$;
+
+-- Posts the parts of a step: a list of step, part and amount, and where they apply account_id, description,
+-- contact_id, project_id, tax_rate_id, and base, the amount in the company's currency where it was booked at
+-- another rate. What the rates leave over is a realised gain or loss. A contact_id of the entry is that of all its lines.
+create or replace function app.post_described_parts(p_company_id uuid, p_entry jsonb, p_parts jsonb) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_digits int;
+  v_base text;
+  v_rate constant numeric := coalesce((p_entry ->> 'exchange_rate')::numeric, 1);
+  v record;
+begin
+  select base_currency, app.booked_digits(base_currency) into strict v_base, v_digits from public.ledgra_companies where id = p_company_id;
+  with parts as (
+    select n, p.*, coalesce(p.contact_id, (p_entry ->> 'contact_id')::uuid) as whose, t.side, t.purpose, case when p.amount <> 0 then p.amount else p.base end < 0 as is_turned
+    from jsonb_array_elements(p_parts) with ordinality x (part, n)
+    cross join lateral jsonb_to_record(x.part) p (step text, part text, amount numeric, base numeric, account_id uuid,
+      description text, contact_id uuid, project_id uuid, tax_rate_id uuid)
+    left join app.postings t on t.step = p.step and t.part = p.part
+  ), purposes as materialized (
+    select purpose, app.posting_account(p_company_id, purpose) as id from parts where account_id is null group by purpose
+  ), lines as (
+    select min(n) as n, coalesce(p.account_id, a.id) as account_id, (p.side = 'debit') <> p.is_turned as is_debit,
+      sum(abs(p.amount)) as amount, case when count(p.base) > 0 then sum(abs(coalesce(p.base, round(p.amount / v_rate, v_digits)))) end as base,
+      p.description, p.whose as contact_id, p.project_id, p.tax_rate_id, min(p.purpose) as purpose, bool_or(p.side is null) as is_unknown,
+      min(p.step || ' ' || p.part) as name
+    from parts p left join purposes a on a.purpose = p.purpose
+    where p.amount <> 0 or p.base <> 0
+    group by 2, 3, p.description, p.whose, p.project_id, p.tax_rate_id
+  )
+  select jsonb_agg(jsonb_strip_nulls(jsonb_build_object('account_id', account_id, 'description', description,
+      'contact_id', contact_id, 'project_id', project_id, 'tax_rate_id', tax_rate_id,
+      case when is_debit then 'debit' else 'credit' end, amount,
+      case when is_debit then 'base_debit' else 'base_credit' end, base)) order by n) as lines,
+    min(name) filter (where is_unknown) as unknown, min(purpose) filter (where account_id is null) as missing,
+    -- Only amounts booked at different rates leave more over than their rounding.
+    sum(case when is_debit then 1 else -1 end * coalesce(base, round(amount / v_rate, v_digits))) as rest,
+    count(*) as count, count(base) > 0 as is_mixed
+  into v from lines;
+  if v.unknown is not null then
+    raise exception 'Nothing says how "%" is posted.', v.unknown;
+  elsif v.missing is not null then
+    raise exception 'Set an account for "%" in Default Accounts.', replace(v.missing, '_', ' ') using errcode = '23514';
+  elsif v.lines is null then
+    return null;
+  end if;
+  if v.is_mixed and abs(v.rest) > v.count * 0.5 * 10 ^ -v_digits then
+    v.lines := v.lines || jsonb_build_object('account_id', app.default_account(p_company_id, case when v.rest > 0 then 'realized_gain' else 'realized_loss' end),
+      case when v.rest > 0 then 'base_credit' else 'base_debit' end, abs(v.rest), 'description', 'Exchange difference');
+  end if;
+  return app.post_entry(p_company_id, p_entry - 'contact_id', v.lines);
+end $$;
+
+-- What a further amount of a document is worth in the company's currency at the document's own rate. The
+-- parts add up to the whole, to the cent. Null where the document is in that currency.
+create or replace function app.booked_part(p_company_id uuid, p_rate numeric, p_before numeric, p_amount numeric) returns numeric
+language sql stable security definer set search_path = '' as $$
+  select round((p_before + p_amount) / p_rate, d) - round(p_before / p_rate, d)
+  from (select app.booked_digits(base_currency) as d from public.ledgra_companies where id = p_company_id) c
+$$;
+
+-- The rate that documents begin with: the company's currency in units of another one. Null where none is known.
+create or replace function app.exchange_rate(p_company_id uuid, p_currency text, p_date date) returns numeric
+language sql stable security definer set search_path = '' as $$
+  select coalesce(
+    (select rate from app.fx_rates_on(p_company_id, p_date) where currency = p_currency),
+    (select case when jsonb_typeof(rate) = 'number' and rate::numeric > 0 then rate::numeric end
+      from (select settings #> array['fx', 'manual_rates', p_currency] as rate from public.ledgra_companies where id = p_company_id) c))
+$$;
+
+-- What was sold, bought and spent: by currency as documents have it, and together in the company's own.
+create or replace function public.ledgra_dashboard_summaries(p_company_id uuid, p_today date default (now() at time zone 'utc')::date)
+returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_month constant date := date_trunc('month', p_today);
+begin
+  perform app.require_reports(p_company_id);
+  return (
+    with digits as (select app.booked_digits(base_currency) as n from public.ledgra_companies where id = p_company_id),
+    invoices as (
+      select status, currency, issue_date, total, amount_due, round(total / coalesce(exchange_rate, 1), n) as base,
+        round((amount_paid + amount_due) / coalesce(exchange_rate, 1), n) - round(amount_paid / coalesce(exchange_rate, 1), n) as base_due,
+        status in ('sent', 'viewed', 'partial', 'overdue', 'paid') as is_issued,
+        status in ('sent', 'viewed', 'partial', 'overdue') as is_open, due_date < p_today as is_late
+      from public.ledgra_invoices, digits where company_id = p_company_id
+    ), bills as (
+      select status, currency, total, amount_due, round(total / coalesce(exchange_rate, 1), n) as base,
+        round((amount_paid + amount_due) / coalesce(exchange_rate, 1), n) - round(amount_paid / coalesce(exchange_rate, 1), n) as base_due,
+        status not in ('draft', 'void', 'voided', 'cancelled') as is_billed,
+        status in ('awaiting_payment', 'partial', 'overdue') as is_open, due_date < p_today as is_late
+      from public.ledgra_bills, digits where company_id = p_company_id
+    ), expenses as (
+      select status, currency, amount, round(amount / coalesce(exchange_rate, 1), n) as base, status in ('approved', 'reimbursed') as is_counted
+      from public.ledgra_expenses, digits where company_id = p_company_id
+    )
+    select jsonb_build_object(
+      'invoices', (
+        select jsonb_build_object(
+          'totalBase', coalesce(sum(base) filter (where is_issued), 0),
+          'outstandingBase', coalesce(sum(base_due) filter (where is_open), 0),
+          'overdueBase', coalesce(sum(base_due) filter (where is_open and is_late), 0),
+          'draftCount', count(*) filter (where status = 'draft'), 'count', count(*),
+          'thisMonthBase', coalesce(sum(base) filter (where is_issued and issue_date >= v_month), 0),
+          'lastMonthBase', coalesce(sum(base) filter (
+            where is_issued and issue_date < v_month and issue_date >= v_month - interval '1 month'), 0),
+          'totalByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
+            select currency, sum(total) from invoices where is_issued group by 1) c),
+          'outstandingByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
+            select currency, sum(amount_due) from invoices where is_open group by 1) c),
+          'overdueByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
+            select currency, sum(amount_due) from invoices where is_open and is_late group by 1) c))
+        from invoices),
+      'bills', (
+        select jsonb_build_object(
+          'totalBase', coalesce(sum(base) filter (where is_billed), 0),
+          'outstandingBase', coalesce(sum(base_due) filter (where is_open), 0),
+          'overdueBase', coalesce(sum(base_due) filter (where is_open and is_late), 0),
+          'count', count(*), 'billCount', count(*) filter (where is_billed),
+          'totalByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
+            select currency, sum(total) from bills where is_billed group by 1) c),
+          'outstandingByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
+            select currency, sum(amount_due) from bills where is_open group by 1) c),
+          'overdueByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
+            select currency, sum(amount_due) from bills where is_open and is_late group by 1) c))
+        from bills),
+      'expenses', (
+        select jsonb_build_object(
+          'totalBase', coalesce(sum(base) filter (where is_counted), 0),
+          'pending', count(*) filter (where status = 'pending'), 'count', count(*) filter (where is_counted),
+          'totalByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
+            select currency, sum(amount) from expenses where is_counted group by 1) c))
+        from expenses)));
+end $$;
+select app.offer('public.ledgra_dashboard_summaries(uuid,date)', 'authenticated');
+
+-- Units of a currency for one of the company's. A sum without it would be wrong, so there is none.
+create or replace function app.known_rate(p_company_id uuid, p_currency text, p_date date) returns numeric
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_rate constant numeric := case
+    when p_currency = (select base_currency from public.ledgra_companies where id = p_company_id) then 1
+    else app.exchange_rate(p_company_id, p_currency, p_date) end;
+begin
+  if v_rate is null then
+    raise exception 'There is no exchange rate for % on %. Add one under Currencies.', p_currency, p_date using errcode = '23514';
+  end if;
+  return v_rate;
+end $$;
+
+create or replace function public.ledgra_shipping_costs(p_company_id uuid, p_from date default null, p_to date default null)
+returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_base constant text := (select base_currency from public.ledgra_companies where id = p_company_id);
+begin
+  perform app.require_reports(p_company_id);
+  return (
+    with shipments as materialized (
+      select s.id, s.package_id, s.created_at, nullif(trim(s.carrier), '') as carrier, s.cost, coalesce(s.currency, v_base) as currency,
+        (s.created_at at time zone 'utc')::date as day, p.sales_order_id, p.contact_id,
+        coalesce(p.sales_order_id::text, 'pkg:' || coalesce(s.package_id, s.id)) as key
+      from public.ledgra_shipments s left join public.ledgra_packages p on p.id = s.package_id
+      where s.company_id = p_company_id
+        and (p_from is null or s.created_at >= p_from::timestamp at time zone 'utc')
+        and (p_to is null or s.created_at < (p_to + 1)::timestamp at time zone 'utc')
+    ), rates as materialized (
+      select currency, day, app.known_rate(p_company_id, currency, day) as rate
+      from (select distinct currency, day from shipments where cost <> 0) c
+    ), carriers as (
+      select key, jsonb_agg(carrier order by first, carrier) as names
+      from (select key, carrier, min(created_at) as first from shipments where carrier is not null group by 1, 2) c group by 1
+    ), orders as (
+      select s.key, s.sales_order_id, min(s.contact_id::text)::uuid as contact_id, count(distinct s.package_id) as packages,
+        count(*) as shipments, coalesce(sum(round(s.cost / r.rate, app.booked_digits(v_base))), 0) as total_cost
+      from shipments s left join rates r using (currency, day) group by 1, 2
+    )
+    select coalesce(jsonb_agg(jsonb_build_object('key', g.key, 'sales_order_id', g.sales_order_id, 'order_number', coalesce(o.order_number, '—'),
+      'customer_name', coalesce(app.customer_name(c), '—'), 'packages', g.packages, 'shipments', g.shipments, 'total_cost', g.total_cost,
+      'currency', v_base, 'carriers', coalesce(n.names, '[]')) order by g.total_cost desc, o.order_number, g.key), '[]')
+    from orders g
+    left join public.ledgra_sales_orders o on o.id = g.sales_order_id
+    left join public.ledgra_contacts c on c.id = coalesce(o.contact_id, g.contact_id)
+    left join carriers n on n.key = g.key);
+end $$;
+select app.offer('public.ledgra_shipping_costs(uuid,date,date)', 'authenticated');
+
+-- Whether an address is that of someone who may see a company's reports.
+create or replace function app.reads_reports(p_company_id uuid, p_email text) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  v_may boolean := false;
+  v_claims text := current_setting('request.jwt.claims', true);
+begin
+  for v in
+    select u.id, u.email from public.ledgra_companies c
+    join public.workspace_members m on m.workspace_id = c.workspace_id
+    join auth.users u on u.id = m.user_id
+    where c.id = p_company_id and lower(u.email) = lower(trim(p_email))
+  loop
+    -- The rule that holds on the page, asked for this person.
+    perform set_config('request.jwt.claims', jsonb_build_object('sub', v.id, 'email', v.email, 'role', 'authenticated')::text, true);
+    v_may := v_may or p_company_id = any (app.my_finance_companies('reports.view') || app.my_finance_companies('accounting.view'));
+  end loop;
+  perform set_config('request.jwt.claims', coalesce(v_claims, ''), true);
+  return v_may;
+end $$;
+
+-- The next six in the morning by the company's clock: any day's, a Monday's, or that of a month's first day.
+create or replace function app.next_report_run(p_company_id uuid, p_frequency text) returns timestamptz
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_zone constant text := coalesce((select z.name from public.ledgra_companies c
+    join pg_catalog.pg_timezone_names z on z.name = c.settings #>> '{locale,timezone}' where c.id = p_company_id), 'UTC');
+  v_now constant timestamp := now() at time zone v_zone;
+  v_unit constant text := case p_frequency when 'daily' then 'day' when 'weekly' then 'week' else 'month' end;
+  v_next timestamp := date_trunc(v_unit, v_now) + interval '6 hours';
+begin
+  if v_next <= v_now then v_next := v_next + ('1 ' || v_unit)::interval; end if;
+  return v_next at time zone v_zone;
+end $$;
+
+-- The largest entry that the caller may post by their own hand; null is any.
+create or replace function app.posting_limit(p_company_id uuid) returns numeric language sql stable security definer set search_path = '' as $$
+  select coalesce((policy ->> 'approval_required_over')::numeric, 5000)
+  from (select settings -> 'accounting_policy' as policy from public.ledgra_companies where id = p_company_id) c
+  where (policy ->> 'approval_enabled')::boolean and auth.uid() is not null
+    and not p_company_id = any (app.my_finance_companies('accounting.approve'))
+$$;
+
+create or replace function public.ledgra_delete_company(p_company_id uuid, p_name text) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'admin');
+  perform app.lock_books(p_company_id);
+  perform app.delete_finance_company(p_company_id, p_name);
+end $$;
+select app.offer('public.ledgra_delete_company(uuid,text)', 'authenticated');
+
+create or replace function public.ledgra_merge_settings(p_company_id uuid, p_patch jsonb) returns public.ledgra_companies
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_before constant uuid := app.posting_account(p_company_id, 'inventory');
+  v_company public.ledgra_companies := app.merge_finance_settings(p_company_id, p_patch);
+begin
+  if v_before is distinct from app.posting_account(p_company_id, 'inventory') and exists (
+    select from public.ledgra_stock_locations l join public.ledgra_items i on i.id = l.item_id
+    where l.company_id = p_company_id and l.value <> 0 and i.inventory_account_id is null)
+  then
+    raise exception 'Stock is booked on "%". Choose that account on the items in stock before another becomes the default.',
+      (select name from public.ledgra_accounts where id = v_before) using errcode = 'PT409';
+  end if;
+  return v_company;
+end $$;
+select app.offer('public.ledgra_merge_settings(uuid,jsonb)', 'authenticated');
+
+create or replace function public.ledgra_set_up_company(
+  p_company jsonb, p_accounts jsonb default '[]', p_tax_rates jsonb default '[]', p_modules jsonb default '{}',
+  p_entries jsonb default '[]'
+) returns public.ledgra_companies language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_companies := jsonb_populate_record(null::public.ledgra_companies, jsonb_strip_nulls(p_company));
+  v_id uuid;
+begin
+  perform app.require_keys(p_company,
+    '{id,workspace_id,name,legal_name,tax_id,industry,address,base_currency,fiscal_year_start,settings}');
+  if not coalesce(v.workspace_id = any (app.my_workspaces('editor'))
+    and v.workspace_id <> all (app.my_reduced_workspaces()), false)
+  then
+    raise exception 'Your role in this workspace doesn''t allow setting up a company.' using errcode = '42501';
+  end if;
+
+  insert into public.ledgra_companies (id, workspace_id, name, legal_name, tax_id, industry, address, base_currency,
+    fiscal_year_start, settings, created_by)
+  values (coalesce(v.id, gen_random_uuid()), v.workspace_id, trim(v.name), v.legal_name, v.tax_id, v.industry, v.address,
+    coalesce(v.base_currency, 'USD'), coalesce(v.fiscal_year_start, 1), coalesce(v.settings, '{}'), auth.uid())
+  on conflict (id) do nothing returning id into v_id;
+  if v_id is null then
+    select * into v from public.ledgra_companies where id = v.id and created_by = auth.uid();
+    if v.id is null then raise exception 'This company exists already.' using errcode = 'PT409'; end if;
+    return v;
+  end if;
+
+  insert into public.ledgra_module_prefs (user_id, company_id, enabled) values (auth.uid(), v_id, p_modules)
+  on conflict (user_id, company_id) do update set enabled = excluded.enabled, developer_mode = false;
+
+  insert into public.ledgra_accounts (company_id, code, name, account_type, sub_type, is_system, description, position)
+  select v_id, a.code, a.name, a.account_type, a.sub_type, coalesce(a.is_system, false), a.description, n
+  from jsonb_array_elements(p_accounts) with ordinality l (account, n)
+  cross join lateral jsonb_populate_record(null::public.ledgra_accounts, account) a;
+
+  insert into public.ledgra_tax_rates (company_id, name, rate, tax_class, direction, tax_type, region, is_default, position,
+    output_account_id, input_account_id)
+  select v_id, r.name, r.rate, coalesce(r.tax_class, 'standard'), coalesce(r.direction, 'both'), r.tax_type, r.region,
+    coalesce(r.is_default, false), n, app.default_account(v_id, 'output_tax'), app.default_account(v_id, 'input_tax')
+  from jsonb_array_elements(p_tax_rates) with ordinality l (rate, n)
+  cross join lateral jsonb_populate_record(null::public.ledgra_tax_rates, l.rate) r;
+
+  insert into public.ledgra_number_sequences (company_id, sequence_type, prefix, next_number)
+  values (v_id, 'invoice', 'INV-', 1001), (v_id, 'bill', 'BILL-', 1001), (v_id, 'journal', 'JE-', 1001),
+    (v_id, 'expense', 'EXP-', 1001)
+  on conflict (company_id, sequence_type) do nothing;
+
+  perform app.begin_books(v_id, p_entries);
+
+  select * into v from public.ledgra_companies where id = v_id;
+  return v;
+end $$;
+select app.offer('public.ledgra_set_up_company(jsonb,jsonb,jsonb,jsonb,jsonb)', 'authenticated');
+
+-- An amount with its currency, in figures as the company writes them.
+create or replace function app.money_text(p_company_id uuid, p_amount numeric, p_currency text) returns text
+language sql stable security definer set search_path = '' as $$
+  select concat(p_currency, ' ', translate(
+    to_char(p_amount, 'FM999,999,999,999,990' || case app.booked_digits(p_currency) when 0 then '' when 3 then '.000' else '.00' end), ',.',
+    case settings #>> '{locale,number_format}' when '1.234,56' then '.,' when '1 234,56' then ' ,' when '1''234.56' then '''.' else ',.' end))
+  from public.ledgra_companies where id = p_company_id
+$$;
+
+create or replace function app.await_days() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.schedule_work('fiscora-watch', jsonb_build_object('company_id', new.id), app.next_report_run(new.id, 'daily'), new.id::text);
+  return null;
+end $$;
+
+create or replace function app.price_lines(p_company_id uuid, p_lines jsonb, p_digits int) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v record;
+  v_rounding constant text := (select settings #>> '{preferences,rounding}' from public.ledgra_companies where id = p_company_id);
+begin
+  with given as (
+    select n, line, nullif(line ->> 'quantity', '')::numeric as quantity, coalesce(nullif(line ->> 'unit_price', '')::numeric, 0) as unit_price,
+      coalesce(nullif(line ->> 'discount_percent', '')::numeric, 0) as percent,
+      coalesce(nullif(line ->> 'discount_amount', '')::numeric, 0) as discount,
+      coalesce(nullif(line ->> 'tax_amount', '')::numeric, 0) as tax,
+      (select rate from public.ledgra_tax_rates where id = nullif(line ->> 'tax_rate_id', '')::uuid and company_id = p_company_id) as rate
+    from jsonb_array_elements(p_lines) with ordinality l (line, n)
+  ), priced as (
+    select *, app.round_by(quantity * unit_price, p_digits, v_rounding) as gross from given
+  ), reduced as (
+    select *, case when percent > 0 then app.round_by(gross * percent / 100, p_digits, v_rounding) else round(discount, p_digits) end as off from priced
+  )
+  select min(format('%s Line %s: %s', lpad(n::text, 6, '0'), n, case
+      when coalesce(trim(line ->> 'description'), '') = '' then 'description required'
+      when quantity is null or quantity <= 0 then 'quantity must be > 0'
+      when unit_price < 0 then 'price must be ≥ 0'
+      when percent not between 0 and 100 then 'discount % must be 0–100'
+      when off < 0 then 'discount amount must be ≥ 0'
+      when off > gross then 'the discount is more than the price'
+      when tax < 0 then 'tax must be ≥ 0' end)) filter (where coalesce(trim(line ->> 'description'), '') = ''
+        or quantity is null or quantity <= 0 or unit_price < 0 or percent not between 0 and 100 or off < 0 or off > gross or tax < 0) as fault,
+    jsonb_agg(line || jsonb_build_object('position', n - 1, 'quantity', quantity, 'unit_price', unit_price,
+      'discount_percent', percent, 'discount_amount', off, 'amount', gross - off,
+      'tax_amount', coalesce(app.round_by((gross - off) * rate / 100, p_digits, v_rounding), round(tax, p_digits))) order by n) as lines
+  into v from reduced;
+  if v.fault is not null then raise exception '%', substr(v.fault, 8) using errcode = '23514'; end if;
+  return coalesce(v.lines, '[]');
+end $$;
+
+-- A rate is typed with its document, so a rule also looks at what the amount is worth at the company's own.
+create or replace function app.approval_amount(p_company_id uuid, p_currency text, p_rate numeric, p_total numeric) returns numeric
+language sql stable security definer set search_path = '' as $$
+  select round(coalesce(greatest(p_total / p_rate, p_total / known.rate), p_total), 2)
+  from public.ledgra_companies c
+  cross join lateral (select case when p_currency <> c.base_currency then app.exchange_rate(c.id, p_currency, current_date) end as rate) known
+  where c.id = p_company_id
+$$;
+
+-- A portal and every mailed paper open the logo past the rules of the file itself. So it is one that whoever
+-- sets it may open too.
+create or replace function app.guard_logo() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_path constant text := app.stored_path(new.logo_url);
+begin
+  if v_path is not null and not public.may_use_files(array[v_path]) then
+    raise exception 'This file isn''t yours to show.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
+-- The people who are told when something was tampered with.
+create or replace function public.ledgra_admin_addresses(p_company_id uuid) returns text[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(distinct u.email::text), '{}') from public.ledgra_companies c
+  join public.workspace_members w on w.workspace_id = c.workspace_id
+  left join public.ledgra_members m on m.company_id = c.id and m.user_id = w.user_id
+  join auth.users u on u.id = w.user_id
+  where c.id = p_company_id and (app.role_rank(w.role) >= 3 or m.role = 'ledgra_admin') and u.email is not null
+$$;
+select app.offer('public.ledgra_admin_addresses(uuid)', 'service_role');
+
+create or replace function app.may_use_entry_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select app.may_use_journal_files(p_paths, p_write) and not exists (
+    select from unnest(p_paths) path
+    cross join lateral (select string_to_array(path, '/') as parts) p
+    where parts[2] = 'fiscora' and not case parts[3]
+      when 'reconciliations' then not p_write and exists (
+        select from public.ledgra_reconciliation_reports r join public.ledgra_companies c on c.id = r.company_id
+        where r.id::text = parts[4] and c.workspace_id::text = parts[1] and c.id = any (app.my_finance_companies('banking.view')))
+      when 'bank-statements' then exists (
+        select from public.ledgra_companies c
+        where c.id::text = parts[4] and c.workspace_id::text = parts[1]
+          and c.id = any (app.my_finance_companies(case when p_write then 'banking.edit' else 'banking.view' end)))
+        and not (p_write and exists (select from public.ledgra_reconciliation_signoffs where statement_file_s3_key = path))
+      else true end)
+$$;
+
+-- Pay runs of a workspace are written one after another, since its companies share the people of HR.
+create or replace function app.lock_pay(p_company_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+begin
+  perform pg_advisory_xact_lock(hashtextextended('pay ' || workspace_id, 0)) from public.ledgra_companies where id = p_company_id;
+  perform app.lock_books(p_company_id);
+end $$;
+
+-- Someone may have been paid under an id of the company's own before HR knew them.
+create or replace function app.people_of_hr(p_company_id uuid) returns table (employee_id text, person text)
+language sql stable security definer set search_path = '' as $$
+  select e.id::text, 'hr-' || h.id
+  from public.ledgra_companies c join public.ledgra_companies sister on sister.workspace_id = c.workspace_id
+  join public.ledgra_employees e on e.company_id = sister.id
+  join public.crewden_employees h on h.id = e.crewden_id and h.workspace_id = c.workspace_id
+  where c.id = p_company_id
+  union
+  select e.id::text, 'hr-' || (min(h.id::text))
+  from public.ledgra_companies c join public.ledgra_companies sister on sister.workspace_id = c.workspace_id
+  join public.ledgra_employees e on e.company_id = sister.id and e.crewden_id is null
+  join public.crewden_employees h on h.workspace_id = c.workspace_id and lower(trim(h.email)) = lower(trim(e.email))
+  where c.id = p_company_id and trim(e.email) <> ''
+  group by e.id
+$$;
+
+-- Whether anyone but the caller could agree in this company.
+create or replace function app.others_may_approve(p_company_id uuid, p_capability text) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from public.ledgra_companies c
+    join public.workspace_members w on w.workspace_id = c.workspace_id and w.user_id <> auth.uid()
+    left join public.ledgra_members m on m.company_id = c.id and m.user_id = w.user_id
+    left join public.ledgra_roles r on r.id = m.role_id
+    where c.id = p_company_id
+      and (app.role_rank(w.role) >= 3 or app.finance_role_allows(m.role, r.permissions, p_capability)))
+$$;
+
+-- The companies in whose workspace nobody works but the caller: there is no one who could approve their hours.
+create or replace function app.companies_of_one() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(id), '{}') from public.ledgra_companies c
+  where id = any (app.my_finance_companies()) and not exists (
+    select from public.workspace_members where workspace_id = c.workspace_id and role <> 'guest' and user_id <> auth.uid())
+$$;
+
+create or replace function app.hr_people_with_pay(p_company_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'payroll.view');
+  return (
+    select coalesce(jsonb_agg(jsonb_build_object(
+      'id', h.id, 'first_name', h.first_name, 'last_name', h.last_name, 'email', h.email, 'job_title', h.job_title,
+      'department', d.name, 'employment_type', h.employment_type, 'employment_status', h.employment_status,
+      'hire_date', h.hire_date, 'termination_date', h.termination_date, 'salary', h.salary, 'notes', h.notes,
+      'created_at', h.created_at, 'updated_at', h.updated_at
+    ) order by h.first_name, h.last_name, h.id), '[]')
+    from public.ledgra_companies c
+    join public.crewden_employees h on h.workspace_id = c.workspace_id
+    left join public.crewden_departments d on d.id = h.department_id and d.workspace_id = c.workspace_id
+    where c.id = p_company_id);
+end $$;
+revoke all on function app.hr_people_with_pay(uuid) from public, anon, authenticated, service_role;
+
+create or replace function public.ledgra_hr_people(p_company_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare v_people constant jsonb := app.hr_people_with_pay(p_company_id);
+begin
+  if exists (select from public.ledgra_companies where id = p_company_id and workspace_id = any (app.my_pay_workspaces('payroll.view'))) then
+    return v_people;
+  end if;
+  return (select coalesce(jsonb_agg(person || '{"salary": null, "notes": null}' order by n), '[]')
+    from jsonb_array_elements(v_people) with ordinality p (person, n));
+end $$;
+select app.offer('public.ledgra_hr_people(uuid)', 'authenticated');

@@ -1,0 +1,120 @@
+-- Keeps a day's rates of a service. Asked again on the same day, the later ones hold.
+create or replace function public.ledgra_store_fx_rates(p_base_currency text, p_source text, p_rates jsonb) returns integer
+language plpgsql security definer set search_path = '' as $$
+declare v_count int;
+begin
+  insert into public.ledgra_fx_rates as r (rate_date, base_currency, quote_currency, rate, source)
+  select (now() at time zone 'utc')::date, p_base_currency, key, value::numeric, p_source
+  from jsonb_each_text(p_rates) where key <> p_base_currency
+  on conflict on constraint one_rate_per_day do update set rate = excluded.rate;
+  get diagnostics v_count = row_count;
+  return v_count;
+end $$;
+select app.offer('public.ledgra_store_fx_rates(text,text,jsonb)', 'service_role');
+
+-- The latest rate of each currency on a day, a company's own before a service's. What lies behind the last
+-- 500 is too old to value anything by.
+create or replace function app.fx_rates_on(p_company_id uuid, p_date date) returns table (currency text, rate numeric)
+language sql stable security definer set search_path = '' as $$
+  select distinct on (quote_currency) quote_currency, latest.rate from (
+    select r.* from public.ledgra_fx_rates r join public.ledgra_companies c on c.id = p_company_id
+    where r.base_currency = c.base_currency and r.rate_date <= p_date and (r.company_id is null or r.company_id = c.id)
+    order by r.rate_date desc, r.company_id, r.created_at desc limit 500
+  ) latest order by quote_currency, rate_date desc, company_id, created_at desc
+$$;
+
+create or replace function public.ledgra_exchange_rate(p_company_id uuid, p_currency text, p_date date) returns numeric
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  if not p_company_id = any (app.my_finance_companies()) then
+    raise exception 'Your role in this company doesn''t allow this.' using errcode = '42501';
+  end if;
+  return app.exchange_rate(p_company_id, p_currency, p_date);
+end $$;
+select app.offer('public.ledgra_exchange_rate(uuid,text,date)', 'authenticated');
+
+create or replace function app.revalue(p_company_id uuid, p_from date, p_to date, p_rates jsonb, out positions jsonb, out total numeric)
+language sql stable security definer set search_path = '' as $$
+  select coalesce(jsonb_agg(p order by kind desc, currency, contact_id), '[]'), coalesce(sum(gain), 0) from (
+    select kind, account_id, contact_id, b.currency, sum(amount) as amount, sum(booked) as booked, rate,
+      sum(amount / rate - booked) as gain
+    from app.foreign_balances(p_company_id, p_from, p_to) b
+    -- Without a rate there is no gain to tell, and the position says so.
+    cross join lateral (select (p_rates ->> b.currency)::numeric as rate) r
+    where amount <> 0
+    group by kind, account_id, contact_id, b.currency, rate
+  ) p
+$$;
+
+create or replace function app.work_out_revaluation() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'DELETE' then
+    if old.status = 'posted' and app.has_finance_company(old.company_id) then
+      raise exception 'A revaluation that was posted stays.' using errcode = '23514';
+    end if;
+    return old;
+  elsif tg_table_name = 'ledgra_fx_revaluations' then
+    select coalesce(jsonb_object_agg(currency, rate), '{}') into new.rates_used from app.fx_rates_on(new.company_id, new.period_end);
+    select * into new.positions, new.total_unrealized_gl
+    from app.revalue(new.company_id, new.period_start, new.period_end, new.rates_used);
+  else
+    select * into new.positions, new.total_unrealized_gl
+    from app.revalue(new.company_id, '-infinity', new.revaluation_date, new.fx_rates);
+  end if;
+  return new;
+end $$;
+
+-- Books the gains and losses on their day and takes them back on the next: only a payment makes them real.
+-- What was booked for the same day before is counted in, so that a corrected revaluation books the difference
+-- and a repeated one nothing.
+create or replace function public.ledgra_post_revaluation(p_id uuid) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  v_digits int;
+  v_lines jsonb;
+  v_entry uuid;
+begin
+  select id, company_id into v from (
+    select id, company_id from public.ledgra_fx_revaluations union all
+    select id, company_id from public.ledgra_currency_revaluations) r where id = p_id;
+  perform app.require_finance(v.company_id, 'accounting.post');
+  perform app.lock_books(v.company_id);
+  select * into v from (
+    select id, company_id, period_end as day, status, positions, journal_entry_id from public.ledgra_fx_revaluations union all
+    select id, company_id, revaluation_date, status, positions, journal_entry_id from public.ledgra_currency_revaluations) r where id = p_id;
+  if v.status = 'posted' then return v.journal_entry_id; end if;
+  select app.booked_digits(base_currency) into v_digits from public.ledgra_companies where id = v.company_id;
+
+  with changes as (
+    select account_id, contact_id, sum(gain) as gain from (
+      select account_id, contact_id, round(gain, v_digits) as gain
+      from jsonb_to_recordset(v.positions) p (account_id uuid, contact_id uuid, gain numeric) where gain is not null
+      union all
+      select l.account_id, l.contact_id, l.base_credit - l.base_debit
+      from public.ledgra_journal_entries e join public.ledgra_journal_lines l on l.journal_entry_id = e.id
+      where e.company_id = v.company_id and e.source_type = 'fx_revaluation' and e.date = v.day and e.is_posted
+        and l.description = 'Unrealised exchange difference'
+    ) booked group by account_id, contact_id having sum(gain) <> 0
+  ), results as (
+    select gain > 0 as is_gain, sum(abs(gain)) as amount from changes group by 1
+  )
+  select coalesce((select jsonb_agg(jsonb_build_object('account_id', account_id, 'contact_id', contact_id,
+      'description', 'Unrealised exchange difference', case when gain > 0 then 'debit' else 'credit' end, abs(gain))) from changes), '[]')
+    || coalesce((select jsonb_agg(jsonb_build_object(
+      'account_id', app.default_account(v.company_id, case when is_gain then 'unrealized_gain' else 'unrealized_loss' end),
+      case when is_gain then 'credit' else 'debit' end, amount)) from results), '[]')
+  into v_lines;
+  if jsonb_path_exists(v_lines, '$[*] ? (@.account_id == null)') then
+    raise exception 'Set the accounts for exchange gains and losses in Multi-currency.' using errcode = '23514';
+  elsif v_lines <> '[]' then
+    v_entry := app.post_entry(v.company_id, jsonb_build_object('date', v.day, 'source_type', 'fx_revaluation', 'source_id', v.id,
+      'description', format('Open balances in other currencies at the rates of %s', v.day)), v_lines);
+    perform app.reverse_entry(v_entry, v.day + 1, 'Exchange differences become real with the payment');
+  end if;
+  update public.ledgra_fx_revaluations set status = 'posted', journal_entry_id = v_entry where id = p_id;
+  update public.ledgra_currency_revaluations set status = 'posted', journal_entry_id = v_entry where id = p_id;
+  return v_entry;
+end $$;
+select app.offer('public.ledgra_post_revaluation(uuid)', 'authenticated');

@@ -1,0 +1,56 @@
+create or replace function app.is_on_payroll(p_hr_id uuid) returns boolean language sql stable security definer set search_path = '' as $$
+  select exists (select from public.ledgra_employees where crewden_id = p_hr_id)
+$$;
+
+-- Numbers are never logged, but that one was changed is: an account exchanged for the day on which the bank's
+-- file is made would leave no trace.
+create or replace function app.log_pay_details() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_old constant jsonb := to_jsonb(old);
+  v_new constant jsonb := to_jsonb(new);
+  v_changed constant text[] := array(select column_name from unnest(tg_argv) column_name where v_new -> column_name <> v_old -> column_name);
+begin
+  if v_changed <> '{}' then
+    perform app.log_finance(new.company_id, 'employee', new.id::text, 'updated',
+      jsonb_build_object('name', new.name, 'changed', v_changed), 'payroll');
+  end if;
+  return null;
+end $$;
+
+-- The row rules are asked after this one. Whoever they refuse must not learn from it who is on leave.
+create or replace function app.guard_unpaid_leave() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if (auth.uid() is null or new.company_id = any (app.my_finance_companies('payroll.edit'))) and exists (
+    select from public.ledgra_leave_records
+    where company_id = new.company_id and employee_id = new.employee_id and unpaid and id <> new.id
+      and start_date <= new.end_date and end_date >= new.start_date
+  ) then
+    raise exception 'Leave without pay is recorded for some of these days already.' using errcode = '23514';
+  end if;
+  return new;
+end $$;
+
+-- The account to which payroll pays someone, so that nobody types it twice; null where it knows none. It shows
+-- to whoever sees pay, and to the person themselves. Payroll knows people by their address, so theirs must be
+-- proven: anyone can sign up with a colleague's where no mail is sent.
+create or replace function public.ledgra_payroll_account(p_company_id uuid, p_user_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare v_found jsonb[];
+begin
+  perform app.require_finance(p_company_id, null);
+  if not p_company_id = any (app.my_finance_companies('payroll.view'))
+    and not (p_user_id = auth.uid() and app.has_proven_address() and p_company_id = any (app.my_finance_companies('expenses.edit')))
+  then
+    return null;
+  end if;
+  select array_agg(jsonb_build_object('account_holder', e.name, 'iban', nullif(trim(e.bank_iban), ''),
+    'account_number', nullif(trim(e.bank_account_number), ''), 'routing_number', nullif(trim(e.bank_routing_number), '')))
+  into v_found
+  from public.ledgra_employees e
+  left join public.crewden_employees h on h.id = e.crewden_id
+  join auth.users u on u.id = p_user_id and lower(trim(coalesce(h.email, e.email))) = lower(u.email)
+  where e.company_id = p_company_id and coalesce(nullif(trim(e.bank_iban), ''), nullif(trim(e.bank_account_number), '')) is not null;
+  -- Of two people with one address, nobody can tell whose it is.
+  return case when cardinality(v_found) = 1 then v_found[1] end;
+end $$;
+select app.offer('public.ledgra_payroll_account(uuid,uuid)', 'authenticated');

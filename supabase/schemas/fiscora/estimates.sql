@@ -1,0 +1,139 @@
+-- Makes the next paper from one: a draft, but for the order that an estimate becomes. Both know each other
+-- afterwards, and nothing becomes the same paper twice.
+create or replace function app.make_next(p_kind text, p_id uuid, p_to text) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  d jsonb := app.take_document(p_kind, p_id);
+  v_company constant uuid := d ->> 'company_id';
+  v_today constant date := (now() at time zone 'utc')::date;
+  v_step constant text := p_kind || ' ' || p_to;
+  v_terms int;
+  v_next jsonb;
+  v_lines jsonb;
+  v_refusal text;
+  v_id uuid;
+begin
+  select payment_terms into v_terms from public.ledgra_contacts where id = (d ->> 'contact_id')::uuid;
+  v_lines := case when v_step = 'delivery_note invoice' then app.delivered_lines(p_id)
+    when v_step = 'sales_order delivery_note' then (
+      select jsonb_agg(jsonb_build_object('item_id', item_id, 'description', description, 'quantity', quantity - shipped_quantity,
+        'sales_order_line_id', id) order by position)
+      from public.ledgra_sales_order_lines where order_id = p_id and quantity > shipped_quantity and fulfillment_method = 'stock')
+    else app.open_lines(p_kind, p_id, p_to) end;
+  v_refusal := case
+    when v_step in ('estimate invoice', 'estimate sales_order') then case
+      when coalesce(d ->> 'converted_invoice_id', d ->> 'converted_sales_order_id') is not null then 'This estimate was already converted.'
+      when d ->> 'status' not in ('accepted', 'sent') then 'Send the estimate first: only sent or accepted ones are converted.'
+      when v_lines is null then 'This estimate has no lines.'
+      when (d ->> 'expiry_date')::date < v_today then 'This estimate has expired.' end
+    when v_step = 'sales_order invoice' then case
+      when d ->> 'converted_invoice_id' is not null then 'Already converted'
+      when d ->> 'status' = 'cancelled' then 'Cancelled orders cannot be converted'
+      when not exists (select from public.ledgra_sales_order_lines where order_id = p_id) then 'Order has no lines'
+      when v_lines is null then 'Everything on this order is invoiced with its delivery notes.' end
+    when v_step = 'sales_order delivery_note' then case
+      when d ->> 'status' = 'cancelled' then 'This order is cancelled.'
+      when v_lines is null then 'Everything on this order is packed or shipped.' end
+    when v_step = 'delivery_note invoice' then case
+      when d ->> 'invoice_id' is not null then 'This delivery note is already invoiced.'
+      when exists (
+        select from public.ledgra_sales_orders o join public.ledgra_invoices v on v.id = o.converted_invoice_id
+        where o.id = (d ->> 'sales_order_id')::uuid and v.status not in ('void', 'cancelled')
+      ) then 'These goods were invoiced with their order.'
+      when d ->> 'status' not in ('shipped', 'delivered') then 'Ship the delivery note before invoicing it.'
+      when v_lines is null then 'This delivery note has no quantities to invoice.' end
+    when v_step = 'purchase_order bill' then case
+      when d ->> 'linked_bill_id' is not null then 'PO already has a linked bill'
+      when not exists (select from public.ledgra_purchase_order_lines where po_id = p_id) then 'PO has no lines to convert'
+      when d ->> 'status' = 'cancelled' then 'Cannot convert a cancelled PO'
+      when d ->> 'status' = 'draft' then 'Send the PO before converting to a bill'
+      when v_lines is null then 'Nothing on this PO was received that isn''t billed.' end
+    else 'This can''t be made from the other.' end;
+  if v_refusal is not null then raise exception '%', v_refusal using errcode = 'PT409'; end if;
+
+  v_next := jsonb_build_object('contact_id', d -> 'contact_id', 'notes', d -> 'notes') || case p_to
+    when 'invoice' then jsonb_build_object('issue_date', v_today, 'due_date', v_today + coalesce(case when p_kind = 'delivery_note' then v_terms end, 30))
+    when 'bill' then jsonb_build_object('issue_date', v_today, 'due_date', v_today + coalesce(v_terms, 30), 'purchase_order_id', p_id)
+    when 'sales_order' then jsonb_build_object('issue_date', v_today, 'status', 'open', 'source_estimate_id', p_id)
+    else jsonb_build_object('sales_order_id', p_id) end;
+  if p_kind = 'delivery_note' then
+    v_next := v_next || coalesce(
+      (select jsonb_build_object('currency', currency, 'exchange_rate', exchange_rate, 'salesperson_id', salesperson_id)
+       from public.ledgra_sales_orders where id = (d ->> 'sales_order_id')::uuid),
+      (select jsonb_build_object('currency', currency) from public.ledgra_contacts where id = (d ->> 'contact_id')::uuid), '{}');
+  elsif p_to <> 'delivery_note' then
+    v_next := v_next || jsonb_build_object('currency', d -> 'currency', 'exchange_rate', d -> 'exchange_rate', 'terms', d -> 'terms')
+      || case when d ? 'salesperson_id' then jsonb_build_object('salesperson_id', d -> 'salesperson_id') else '{}' end;
+  end if;
+  v_id := app.save_document(v_company, p_to, v_next, v_lines);
+
+  case v_step
+  when 'estimate invoice' then
+    update public.ledgra_estimates set status = 'converted', converted_invoice_id = v_id where id = p_id;
+  when 'estimate sales_order' then
+    update public.ledgra_estimates set status = 'accepted', converted_sales_order_id = v_id where id = p_id;
+  when 'sales_order invoice' then
+    update public.ledgra_sales_orders set status = 'closed', converted_invoice_id = v_id where id = p_id;
+  when 'delivery_note invoice' then
+    update public.ledgra_delivery_notes set invoice_id = v_id where id = p_id;
+  when 'purchase_order bill' then
+    update public.ledgra_purchase_orders set linked_bill_id = v_id where id = p_id;
+  else null;
+  end case;
+  return v_id;
+end $$;
+
+-- A customer's answer to an estimate that waits for one. False where it no longer does.
+create or replace function public.ledgra_answer_estimate(p_link_id uuid, p_id uuid, p_answer text) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  l public.ledgra_portal_links;
+  v public.ledgra_estimates;
+begin
+  select * into strict l from public.ledgra_portal_links where id = p_link_id and portal_type = 'client';
+  if p_answer not in ('accepted', 'declined') then raise exception 'An estimate is accepted or declined.' using errcode = '22023'; end if;
+  perform app.lock_books(l.company_id);
+  select * into v from public.ledgra_estimates where id = p_id and contact_id = l.contact_id for update;
+  if v.status is distinct from 'sent' or v.expiry_date < (now() at time zone 'utc')::date then return false; end if;
+  perform app.move_document('estimate', p_id, p_answer);
+  perform app.log_portal(l.company_id, 'estimate_' || p_answer, l.portal_type, l.identity_id, jsonb_build_object('number', v.estimate_number));
+  perform public.schedule_work('fiscora-portal-answer', jsonb_build_object('to', address,
+    'number', v.estimate_number, 'answer', p_answer, 'name', (select name from public.ledgra_contacts where id = l.contact_id)))
+  from public.ledgra_portal_settings s cross join unnest(s.notify_team_emails) address
+  where s.company_id = l.company_id and s.notify_on_estimate_response;
+  return true;
+end $$;
+select app.offer('public.ledgra_answer_estimate(uuid,uuid,text)', 'service_role');
+
+-- Who has access hears of new papers.
+create or replace function app.tell_portal() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_kind constant text := tg_argv[0];
+begin
+  perform public.schedule_work('fiscora-portal-paper', jsonb_build_object('link_id', l.id, 'kind', v_kind,
+      'number', to_jsonb(new) ->> (v_kind || '_number')), now(), v_kind || ' ' || new.id || ' ' || l.id)
+  from public.ledgra_portal_links l
+  join public.ledgra_portal_settings s on s.company_id = l.company_id
+  where l.contact_id = new.contact_id and l.portal_type = 'client' and l.is_active and l.identity_id is not null
+    and case v_kind when 'invoice' then s.notify_portal_user_on_new_invoice else s.notify_portal_user_on_new_estimate end;
+  return null;
+end $$;
+
+create or replace function app.keep_billed() returns trigger language plpgsql set search_path = '' as $$
+begin
+  raise exception 'This was invoiced. Void the invoice, and it opens again.' using errcode = 'PT409', detail = 'status';
+end $$;
+
+-- An order that comes to nothing leaves its estimate to be taken up again.
+create or replace function app.free_estimate() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'UPDATE' and new.status <> 'cancelled' then
+    update public.ledgra_estimates set converted_sales_order_id = new.id
+    where id = new.source_estimate_id and converted_sales_order_id is null and converted_invoice_id is null;
+    if not found then
+      raise exception 'Its estimate has become another paper meanwhile.' using errcode = 'PT409', detail = 'status';
+    end if;
+  else
+    update public.ledgra_estimates set converted_sales_order_id = null where converted_sales_order_id = old.id;
+  end if;
+  return null;
+end $$;

@@ -1,0 +1,368 @@
+-- What is paid of an invoice or a bill follows from its payments and the credits used on it.
+create or replace function app.settle(p_kind text, p_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_paid numeric;
+begin
+  if p_kind = 'invoice' then
+    select coalesce((select sum(amount) from public.ledgra_invoice_payments where invoice_id = p_id), 0)
+      + coalesce((select sum(amount) from public.ledgra_credit_uses where invoice_id = p_id), 0)
+      + coalesce((select paid_before from public.ledgra_invoices where id = p_id), 0) into v_paid;
+    update public.ledgra_invoices set amount_paid = least(v_paid, total),
+      status = case when total - v_paid <= app.smallest_amount(currency) / 2 then 'paid' when v_paid > app.smallest_amount(currency) / 2 then 'partial' when status = 'viewed' then status else 'sent' end,
+      paid_at = case when total - v_paid <= app.smallest_amount(currency) / 2 then coalesce(paid_at, now()) end
+    where id = p_id;
+  else
+    select coalesce((select sum(amount) from public.ledgra_bill_payments where bill_id = p_id), 0)
+      + coalesce((select sum(amount) from public.ledgra_credit_uses where bill_id = p_id), 0)
+      + coalesce((select paid_before from public.ledgra_bills where id = p_id), 0) into v_paid;
+    update public.ledgra_bills set amount_paid = least(v_paid, total),
+      status = case when total - v_paid <= app.smallest_amount(currency) / 2 then 'paid' when v_paid > app.smallest_amount(currency) / 2 then 'partial' else 'awaiting_payment' end
+    where id = p_id;
+  end if;
+end $$;
+
+create or replace function app.post_invoice(p_id uuid) returns uuid language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_invoices;
+begin
+  select * into strict v from public.ledgra_invoices where id = p_id;
+  return app.post_parts(v.company_id, jsonb_build_object('entry_number', 'INV-JE-' || v.invoice_number, 'date', v.issue_date,
+      'description', 'Revenue for invoice ' || v.invoice_number, 'reference', v.invoice_number, 'source_type', 'invoice', 'source_id', v.id,
+      'currency', v.currency, 'exchange_rate', v.exchange_rate, 'contact_id', v.contact_id, 'created_by', v.created_by),
+    app.part('invoice', 'receivable', v.total, jsonb_build_object('description', 'Invoice ' || v.invoice_number))
+      || app.sales_parts('invoice', 'Invoice ' || v.invoice_number,
+        (select jsonb_agg(l order by position) from public.ledgra_invoice_lines l where invoice_id = p_id), v.subtotal, v.tax_total));
+end $$;
+
+-- Documents of a kind past their drafts, in the company's currency at their own rate. What is due of them is
+-- what the receivables and payables hold for them, to the cent.
+create or replace function app.reported_documents(p_company_id uuid, p_kind text, p_from date default null, p_to date default null)
+returns table (
+  id uuid, number text, contact_id uuid, date date, due_date date, status text, created_by uuid, entry_id uuid,
+  rate numeric, digits int, total numeric, paid numeric, due numeric
+) language sql stable security definer set search_path = '' as $$
+  with documents as (
+    select id, invoice_number as number, contact_id, issue_date, due_date, status, created_by, journal_entry_id,
+      coalesce(exchange_rate, 1) as rate, total, amount_paid, amount_due
+    from public.ledgra_invoices where p_kind = 'invoice' and company_id = p_company_id and status <> 'draft'
+      and (p_from is null or issue_date >= p_from) and (p_to is null or issue_date <= p_to)
+    union all
+    select id, bill_number, contact_id, issue_date, due_date, status, created_by, journal_entry_id,
+      coalesce(exchange_rate, 1), total, amount_paid, amount_due
+    from public.ledgra_bills where p_kind = 'bill' and company_id = p_company_id and status <> 'draft'
+      and (p_from is null or issue_date >= p_from) and (p_to is null or issue_date <= p_to)
+  )
+  select d.id, number, contact_id, issue_date, due_date, status, created_by, journal_entry_id, rate, c.digits,
+    round(total / rate, c.digits), round(amount_paid / rate, c.digits),
+    round((amount_paid + amount_due) / rate, c.digits) - round(amount_paid / rate, c.digits)
+  from documents d, (select app.booked_digits(base_currency) as digits from public.ledgra_companies where id = p_company_id) c
+$$;
+
+create or replace function app.reported_lines(p_company_id uuid, p_kind text, p_from date default null, p_to date default null)
+returns table (document_id uuid, status text, item_id uuid, project_id uuid, tax_rate_id uuid, amount numeric, tax numeric)
+language sql stable security definer set search_path = '' as $$
+  with lines as (
+    select invoice_id as parent, item_id, project_id, tax_rate_id, amount, tax_amount
+    from public.ledgra_invoice_lines where p_kind = 'invoice' and company_id = p_company_id
+    union all
+    select bill_id, item_id, project_id, tax_rate_id, amount, tax_amount
+    from public.ledgra_bill_lines where p_kind = 'bill' and company_id = p_company_id
+  )
+  select d.id, d.status, l.item_id, l.project_id, l.tax_rate_id, round(l.amount / d.rate, d.digits), round(l.tax_amount / d.rate, d.digits)
+  from app.reported_documents(p_company_id, p_kind, p_from, p_to) d join lines l on l.parent = d.id
+$$;
+
+-- The documents that a portal shows, and how their kinds call the same things. Drafts stay in the house.
+create or replace function app.portal_documents(p_contact_id uuid, p_portal_type text)
+returns table (kind text, id uuid, number text, status text, date date, due date, currency text, total numeric, open numeric)
+language sql stable security definer set search_path = '' as $$
+  select 'invoice', id, invoice_number, status, issue_date, due_date, currency, total, amount_due from public.ledgra_invoices
+  where p_portal_type = 'client' and contact_id = p_contact_id and status not in ('draft', 'cancelled', 'void')
+  union all
+  select 'estimate', id, estimate_number, status, issue_date, expiry_date, currency, total, 0 from public.ledgra_estimates
+  where p_portal_type = 'client' and contact_id = p_contact_id and status <> 'draft'
+  union all
+  select 'bill', id, bill_number, status, issue_date, due_date, currency, total, amount_due from public.ledgra_bills
+  where p_portal_type = 'vendor' and contact_id = p_contact_id and status not in ('draft', 'void')
+  union all
+  select 'purchase_order', id, po_number, status, order_date, expected_date, currency, total, 0 from public.ledgra_purchase_orders
+  where p_portal_type = 'vendor' and contact_id = p_contact_id and status not in ('draft', 'cancelled')
+$$;
+
+-- All accounts on which invoices or bills stand: today's default, and those of before.
+create or replace function app.control_accounts(p_company_id uuid, p_kind text) returns setof uuid language sql stable security definer set search_path = '' as $$
+  select app.posting_account(p_company_id, case p_kind when 'invoice' then 'receivables' else 'payables' end)
+  union
+  select l.account_id from public.ledgra_invoices d join public.ledgra_journal_lines l on l.journal_entry_id = d.journal_entry_id and l.debit = d.total
+  where p_kind = 'invoice' and d.company_id = p_company_id and d.total > 0
+  union
+  select app.control_account('bill', to_jsonb(d)) from public.ledgra_bills d
+  where p_kind = 'bill' and d.company_id = p_company_id and d.journal_entry_id is not null and d.total > 0
+$$;
+
+-- Whether an invoice may be mailed by the caller, and posted with it: refuses with the reason. What it tries
+-- is undone again, so that nothing is posted for a letter that then can't be sent.
+create or replace function public.ledgra_try_sending(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_invoices;
+begin
+  select * into v from public.ledgra_invoices where id = p_id;
+  perform app.require_finance(v.company_id, 'sales.edit');
+  if v.status in ('void', 'cancelled') then
+    raise exception 'This invoice is %.', replace(v.status, 'void', 'voided') using errcode = 'PT409';
+  elsif v.status = 'draft' then
+    perform app.require_step(v.company_id, 'invoice', 'sent');
+    begin
+      perform app.move_document('invoice', p_id, 'sent');
+      set constraints all immediate;
+      raise exception 'It can be posted.' using errcode = 'PT299';
+    exception when sqlstate 'PT299' then null;
+    end;
+  end if;
+end $$;
+select app.offer('public.ledgra_try_sending(uuid)', 'authenticated');
+
+-- The latest papers of a contact, whatever their kind, as far as the caller may read them.
+create or replace function public.ledgra_contact_papers(p_contact_id uuid)
+returns table (kind text, id uuid, number text, status text, date date, due date, currency text, total numeric, open numeric)
+language sql stable set search_path = '' as $$
+  select * from (
+    select 'invoice', id, invoice_number, status, issue_date, due_date, currency, total, amount_due from public.ledgra_invoices where contact_id = p_contact_id
+    union all
+    select 'estimate', id, estimate_number, status, issue_date, expiry_date, currency, total, 0 from public.ledgra_estimates where contact_id = p_contact_id
+    union all
+    select 'sales_order', id, order_number, status, issue_date, null, currency, total, 0 from public.ledgra_sales_orders where contact_id = p_contact_id
+    union all
+    select 'credit_note', id, credit_number, status, issue_date, null, currency, total, -amount_remaining from public.ledgra_credit_notes where contact_id = p_contact_id
+    union all
+    select 'retainer', id, retainer_number, status, issue_date, null, currency, amount, -amount_remaining from public.ledgra_retainers where contact_id = p_contact_id
+    union all
+    select 'bill', id, bill_number, status, issue_date, due_date, currency, total, amount_due from public.ledgra_bills where contact_id = p_contact_id
+    union all
+    select 'purchase_order', id, po_number, status, order_date, expected_date, currency, total, 0 from public.ledgra_purchase_orders where contact_id = p_contact_id
+  ) papers (kind, id, number, status, date, due, currency, total, open)
+  order by date desc, number desc limit 200
+$$;
+select app.offer('public.ledgra_contact_papers(uuid)', 'authenticated');
+
+-- What each customer's invoices still come to in the company's currency, drafts included: what their credit is held against.
+create or replace function public.ledgra_customers_owe(p_company_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'sales.view');
+  return (
+    select coalesce(jsonb_object_agg(contact_id, owed), '{}') from (
+      select contact_id, sum(round(amount_due / coalesce(exchange_rate, 1), 2)) as owed
+      from public.ledgra_invoices where company_id = p_company_id and amount_due > 0 and contact_id is not null group by 1) o);
+end $$;
+select app.offer('public.ledgra_customers_owe(uuid)', 'authenticated');
+
+-- What customers paid, by currency and method.
+create or replace function public.ledgra_payment_stats(p_company_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'sales.view');
+  return (
+    select coalesce(jsonb_agg(s), '[]') from (
+      select i.currency, coalesce(lower(p.payment_method), 'other') as method, count(*) as count, sum(p.amount) as total,
+        coalesce(sum(p.amount) filter (where p.payment_date >= current_date - 30), 0) as last30
+      from public.ledgra_invoice_payments p join public.ledgra_invoices i on i.id = p.invoice_id
+      where p.company_id = p_company_id group by 1, 2) s);
+end $$;
+select app.offer('public.ledgra_payment_stats(uuid)', 'authenticated');
+
+-- What changed a customer's account: invoices, and below 0 what was paid or credited.
+create or replace function app.customer_moves(p_contact_id uuid)
+returns table (date date, sort int, what text, number text, currency text, amount numeric, invoice_id uuid)
+language sql stable security definer set search_path = '' as $$
+  with invoices as (
+    select * from public.ledgra_invoices where contact_id = p_contact_id and status not in ('draft', 'cancelled', 'void'))
+  select issue_date, 0, 'invoice', invoice_number, currency, total, id from invoices
+  union all
+  select issue_date, 1, 'payment', invoice_number, currency, -paid_before, id from invoices where paid_before > 0
+  union all
+  select p.payment_date, 1, 'payment', i.invoice_number, i.currency, -p.amount, i.id
+  from public.ledgra_invoice_payments p join invoices i on i.id = p.invoice_id
+  union all
+  select u.date, 2, 'credit_note', i.invoice_number, i.currency, -u.amount, i.id
+  from public.ledgra_credit_uses u join invoices i on i.id = u.invoice_id
+$$;
+
+create or replace function app.follow_commission() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.recompute_commissions(new.company_id, new.id);
+  return null;
+end $$;
+
+create or replace function app.tell_of_payment() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.tell_finance(new.company_id, 'payment.received', jsonb_build_object('id', new.id, 'invoice_id', i.id, 'amount', new.amount,
+    'currency', i.currency, 'text', format('%s came in for invoice %s.', app.money_text(new.company_id, new.amount, i.currency), i.invoice_number)))
+  from public.ledgra_invoices i where i.id = new.invoice_id;
+  return null;
+end $$;
+
+-- Whether what an event told of still waits for someone.
+create or replace function app.still_waits_elsewhere(p_event text, p_id uuid) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select case p_event
+    when 'invoice.overdue' then exists (select from public.ledgra_invoices where id = p_id and amount_due > 0)
+    when 'bill.due' then exists (select from public.ledgra_bills where id = p_id and amount_due > 0)
+    when 'approval.requested' then exists (select from public.ledgra_approval_requests where id = p_id and status = 'pending')
+    else false end
+$$;
+select app.offer('app.still_waits_elsewhere(text,uuid)', 'service_role');
+
+create or replace function app.free_billed() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.ledgra_delivery_notes set invoice_id = null where invoice_id = old.id;
+  update public.ledgra_packages set invoice_id = null where invoice_id = old.id;
+  update public.ledgra_estimates set converted_invoice_id = null, status = case status when 'converted' then 'accepted' else status end
+  where converted_invoice_id = old.id;
+  update public.ledgra_sales_orders o set converted_invoice_id = null, status = case when o.status <> 'closed' then o.status else (
+    select case when bool_and(shipped_quantity >= quantity) then 'shipped' when bool_or(shipped_quantity > 0) then 'partially_shipped' else 'confirmed' end
+    from public.ledgra_sales_order_lines where order_id = o.id) end
+  where converted_invoice_id = old.id;
+  return null;
+end $$;
+
+-- Chooses a design for one invoice, or with null the company's own. Each design has one row, made when it is
+-- first chosen.
+create or replace function public.ledgra_choose_invoice_design(p_invoice_id uuid, p_design text default null, p_name text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_company constant uuid := (select company_id from public.ledgra_invoices where id = p_invoice_id);
+  v_template uuid;
+begin
+  perform app.require_finance(v_company, 'sales.edit');
+  if p_design is not null then
+    perform app.lock_books(v_company);
+    select id into v_template from public.ledgra_invoice_templates
+    where company_id = v_company and template_data ->> 'templateId' = p_design order by created_at, id limit 1;
+    if v_template is null then
+      insert into public.ledgra_invoice_templates (company_id, name, template_data)
+      values (v_company, coalesce(p_name, p_design), jsonb_build_object('templateId', p_design)) returning id into v_template;
+    end if;
+  end if;
+  update public.ledgra_invoices set template_id = v_template where id = p_invoice_id;
+end $$;
+select app.offer('public.ledgra_choose_invoice_design(uuid,text,text)', 'authenticated');
+
+-- Everything that a document says on paper. src/lib/trade/papers/buildTradePaper.ts writes it out. A "receipt"
+-- is the paper of a customer's payment.
+create or replace function public.ledgra_paper(p_kind text, p_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  k app.document_kinds;
+  v_document jsonb;
+  v_lines jsonb;
+  v_invoice public.ledgra_invoices;
+  v_company uuid;
+begin
+  if p_kind = 'receipt' then
+    select to_jsonb(p) || jsonb_build_object('currency', i.currency, 'contact_id', i.contact_id, 'receipt_number', 'RCT-' || upper(left(p.id::text, 8)))
+    into v_document
+    from public.ledgra_invoice_payments p join public.ledgra_invoices i on i.id = p.invoice_id where p.id = p_id;
+    k.area := 'sales';
+  else
+    select * into k from app.document_kinds where kind = p_kind;
+    if k.kind is null then raise exception 'There are no documents called "%".', p_kind using errcode = '22023'; end if;
+    v_document := app.document_row(p_kind, p_id);
+  end if;
+  v_company := v_document ->> 'company_id';
+  -- The backend itself writes papers for people outside.
+  if auth.uid() is not null then perform app.require_finance(v_company, k.area || '.view'); end if;
+  if v_document is null then return null; end if;
+  if k.lines_table is not null then
+    execute format('select jsonb_agg(l order by position) from public.%I l where %I = $1', k.lines_table, k.parent_column) into v_lines using p_id;
+  end if;
+  if p_kind = 'goods_receipt' then
+    select v_document || jsonb_build_object('contact_id', o.contact_id, 'currency', o.currency, 'po_number', o.po_number, 'warehouse_name', w.name)
+    into v_document
+    from public.ledgra_purchase_orders o left join public.ledgra_warehouses w on w.id = (v_document ->> 'warehouse_id')::uuid
+    where o.id = (v_document ->> 'po_id')::uuid;
+    -- Without a cost of their own, goods came at the order's price.
+    select jsonb_agg(to_jsonb(l) || jsonb_build_object('unit_cost', coalesce(l.unit_cost, p.amount / p.quantity),
+      'description', coalesce(nullif(trim(l.description), ''), p.description, i.name)) order by l.position) into v_lines
+    from public.ledgra_goods_receipt_lines l left join public.ledgra_purchase_order_lines p on p.id = l.po_line_id
+    left join public.ledgra_items i on i.id = l.item_id where l.grn_id = p_id;
+  end if;
+  -- What an import noted on an older document is for the house.
+  if v_document ->> 'paid_before' is not null then v_document := v_document - 'notes'; end if;
+  select * into v_invoice from public.ledgra_invoices where id = (v_document ->> 'invoice_id')::uuid;
+  return jsonb_build_object(
+    'document', v_document,
+    'lines', coalesce(v_lines, '[]'),
+    'company', (select to_jsonb(c) from public.ledgra_companies c where id = v_company),
+    'contact', (select to_jsonb(c) from public.ledgra_contacts c where id = (v_document ->> 'contact_id')::uuid),
+    'template', (select template_data from public.ledgra_invoice_templates where id = (v_document ->> 'template_id')::uuid),
+    'order_number', (select order_number from public.ledgra_sales_orders where id = (v_document ->> 'sales_order_id')::uuid),
+    'invoice', case when v_invoice.id is not null then jsonb_build_object('invoice_number', v_invoice.invoice_number,
+      'total', v_invoice.total, 'amount_due', v_invoice.amount_due) end,
+    'account_name', (select name from public.ledgra_accounts where id = (v_document ->> 'account_id')::uuid));
+end $$;
+select app.offer('public.ledgra_paper(text,uuid)', 'authenticated');
+
+-- How much is open between a contact and the company, over all their papers that the caller may read.
+create or replace function public.ledgra_contact_figures(p_contact_id uuid)
+returns table (open_invoices integer, late_invoices integer, open_bills integer, late_bills integer, credits integer)
+language sql stable set search_path = '' as $$
+  select i.open, i.late, b.open, b.late, c.count + r.count + v.count
+  from (select count(*)::int as open, count(*) filter (where due_date < (now() at time zone 'utc')::date)::int as late
+      from public.ledgra_invoices where contact_id = p_contact_id and amount_due > 0 and status in ('sent', 'viewed', 'partial')) i,
+    (select count(*)::int as open, count(*) filter (where due_date < (now() at time zone 'utc')::date)::int as late
+      from public.ledgra_bills where contact_id = p_contact_id and amount_due > 0 and status in ('awaiting_payment', 'partial')) b,
+    (select count(*)::int from public.ledgra_credit_notes where contact_id = p_contact_id and status = 'open' and amount_remaining > 0.01) c,
+    (select count(*)::int from public.ledgra_retainers where contact_id = p_contact_id and status = 'open' and amount_remaining > 0.01) r,
+    (select count(*)::int from public.ledgra_vendor_credits where contact_id = p_contact_id and status = 'open' and amount_remaining > 0.01) v
+$$;
+select app.offer('public.ledgra_contact_figures(uuid)', 'authenticated');
+
+-- Undoes what was done with a line: its pair is parted, or its entry reversed with the payments it made. The
+-- reversal stands on the entry's own day where that is open, so that no month shows the mistake.
+create or replace function app.unpost_bank_line(p_txn_id uuid, p_reason text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_bank_transactions;
+  e public.ledgra_journal_entries;
+  v_invoices uuid[];
+  v_bills uuid[];
+begin
+  perform app.require_finance((select company_id from public.ledgra_bank_transactions where id = p_txn_id), 'banking.post');
+  v := app.take_bank_line(p_txn_id);
+  if v.is_reconciled or v.status = 'reconciled' then
+    raise exception 'Reconciled — unreconcile first' using errcode = 'PT409', detail = 'status';
+  elsif v.journal_entry_id is null or v.matched_to is not null then
+    raise exception 'This line isn''t posted.' using errcode = 'PT409', detail = 'status';
+  elsif exists (select from public.ledgra_bank_transactions where matched_to = v.id) then
+    perform app.unmatch_bank_line(v.id);
+    return;
+  end if;
+  select * into strict e from public.ledgra_journal_entries where id = v.journal_entry_id;
+  if e.source_type not in ('bank_txn', 'bank_transfer') then
+    raise exception 'This line came with entry %. Take that back where it was recorded, and the line goes with it.',
+      coalesce(e.entry_number, '"' || e.description || '"') using errcode = 'PT409', detail = 'elsewhere';
+  end if;
+  -- A transfer's other line may be in a month that is sealed.
+  perform app.take_bank_line(id) from public.ledgra_bank_transactions where journal_entry_id = e.id and id <> v.id;
+  if exists (select from public.ledgra_bank_transactions where journal_entry_id = e.id and is_reconciled) then
+    raise exception 'The other line of this transfer is reconciled — unreconcile it first' using errcode = 'PT409', detail = 'status';
+  end if;
+  perform app.reverse_entry(e.id, case when app.closed_because(e.company_id, e.date,
+    (select array_agg(account_id) from public.ledgra_journal_lines where journal_entry_id = e.id)) is null then e.date end, p_reason);
+  with gone as (delete from public.ledgra_invoice_payments where journal_entry_id = e.id returning invoice_id)
+  select array_agg(distinct invoice_id) into v_invoices from gone;
+  with gone as (delete from public.ledgra_bill_payments where journal_entry_id = e.id returning bill_id)
+  select array_agg(distinct bill_id) into v_bills from gone;
+  perform app.settle('invoice', id) from unnest(v_invoices) id;
+  perform app.settle('bill', id) from unnest(v_bills) id;
+end $$;
+revoke all on function app.unpost_bank_line(uuid,text) from public, anon, authenticated, service_role;
+
+-- The hours of an invoice that is thrown away or void can be billed anew. A cancelled one may become a draft
+-- again, so it keeps them.
+create or replace function app.free_billed_time() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.ledgra_time_entries set invoice_id = null where invoice_id = old.id;
+  return case tg_op when 'DELETE' then old else new end;
+end $$;

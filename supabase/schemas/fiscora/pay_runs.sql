@@ -1,0 +1,262 @@
+create or replace function app.keep_pay_run() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if not app.has_finance_company(old.company_id) then return old; end if;
+  if old.status <> 'draft' then
+    raise exception 'Only drafts can be deleted. Take the pay run back first.' using errcode = 'PT409';
+  elsif exists (select from public.ledgra_payslips where pay_run_id = old.id and sent_at is not null) then
+    raise exception 'People have their payslips of this pay run already, so it stays.' using errcode = 'PT409';
+  end if;
+  return old;
+end $$;
+
+-- Everyone who is in another pay run for some of these days, with its number where it is this company's.
+create or replace function app.people_in_pay_runs(p_company_id uuid, p_start date, p_end date, p_except uuid)
+returns table (person text, run_number text) language sql stable security definer set search_path = '' as $$
+  with known as materialized (select * from app.people_of_hr(p_company_id))
+  select p.person, min(r.run_number) filter (where r.company_id = p_company_id)
+  from public.ledgra_companies c join public.ledgra_companies sister on sister.workspace_id = c.workspace_id
+  join public.ledgra_pay_runs r on r.company_id = sister.id
+  join public.ledgra_pay_run_lines l on l.pay_run_id = r.id
+  left join known k on k.employee_id = l.employee_id
+  cross join lateral (select coalesce(k.person, l.employee_id) as person) p
+  where c.id = p_company_id and r.id is distinct from p_except
+    and r.pay_period_start <= p_end and r.pay_period_end >= p_start
+    and (r.company_id = p_company_id or p.person like 'hr-%')
+  group by 1
+$$;
+
+create or replace function public.ledgra_people_in_pay_runs(p_company_id uuid, p_start date, p_end date, p_except uuid default null)
+returns jsonb language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'payroll.view');
+  return (select coalesce(jsonb_object_agg(person, coalesce(run_number, '')), '{}')
+    from app.people_in_pay_runs(p_company_id, p_start, p_end, p_except));
+end $$;
+select app.offer('public.ledgra_people_in_pay_runs(uuid,date,date,uuid)', 'authenticated');
+
+create or replace function app.refuse_double_pay(r public.ledgra_pay_runs) returns void
+language plpgsql stable security definer set search_path = '' as $$
+declare v record;
+begin
+  with known as materialized (select * from app.people_of_hr(r.company_id)), here as (
+    select coalesce(k.person, l.employee_id) as person, min(l.employee_name) as name, count(*) as times, min(l.position) as position
+    from public.ledgra_pay_run_lines l left join known k on k.employee_id = l.employee_id
+    where l.pay_run_id = r.id group by 1
+  )
+  select h.name, h.times, o.person is not null as is_elsewhere, o.run_number into v
+  from here h left join app.people_in_pay_runs(r.company_id, r.pay_period_start, r.pay_period_end, r.id) o using (person)
+  where h.times > 1 or o.person is not null order by h.position limit 1;
+  if v.is_elsewhere then
+    raise exception '% is in % for this period already.', v.name,
+      coalesce('pay run ' || v.run_number, 'a pay run of another company') using errcode = 'PT409';
+  elsif v.times > 1 then
+    raise exception '% is in this pay run twice.', v.name using errcode = 'PT409';
+  end if;
+end $$;
+
+create or replace function app.sum_pay_run(p_id uuid) returns public.ledgra_pay_runs
+language sql security definer set search_path = '' as $$
+  update public.ledgra_pay_runs r set employee_count = s.count, gross_total = s.gross, net_total = s.net,
+    withheld_total = s.gross - s.net, employer_total = s.employer
+  from (
+    select count(*) as count, coalesce(sum(gross_pay), 0) as gross, coalesce(sum(net_pay), 0) as net,
+      coalesce(sum(pf_employer + esi_employer + gosi_employer), 0) as employer
+    from public.ledgra_pay_run_lines where pay_run_id = p_id
+  ) s where r.id = p_id returning r.*
+$$;
+
+create or replace function app.take_pay_run(p_id uuid, p_capability text) returns public.ledgra_pay_runs
+language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_pay_runs;
+begin
+  select * into v from public.ledgra_pay_runs where id = p_id;
+  perform app.require_finance(v.company_id, p_capability);
+  perform app.lock_pay(v.company_id);
+  select * into v from public.ledgra_pay_runs where id = p_id for update;
+  if v.id is null then raise exception 'This pay run no longer exists.' using errcode = 'PT404'; end if;
+  return v;
+end $$;
+
+create or replace function app.write_pay_line(r public.ledgra_pay_runs, p_line jsonb, p_position int) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.write_row('ledgra_pay_run_lines', p_line
+    || jsonb_build_object('company_id', r.company_id, 'pay_run_id', r.id, 'position', p_position));
+exception
+  when unique_violation then
+    raise exception '% is in this pay run twice.', p_line ->> 'employee_name' using errcode = 'PT409';
+  when check_violation then
+    raise exception 'The figures of % don''t add up.', p_line ->> 'employee_name' using errcode = '23514';
+end $$;
+
+-- Saves a draft. The lines that are given take the place of all it had.
+create or replace function app.write_pay_run(p_company_id uuid, p_run jsonb, p_lines jsonb default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_pay_runs;
+  v_line record;
+begin
+  perform app.require_finance(p_company_id, 'payroll.edit');
+  perform app.require_keys(p_run, '{id,country,currency,exchange_rate,pay_frequency,pay_period_start,pay_period_end,payment_date}');
+  if jsonb_array_length(p_lines) > 5000 then
+    raise exception 'A pay run has at most 5,000 people.' using errcode = '22023';
+  elsif p_run ->> 'country' <> all ('{US,IN,UK,AE,SA}') then
+    raise exception 'Pay can''t be worked out for this country, so nobody there would be taxed.' using errcode = '22023';
+  end if;
+  if p_run ->> 'id' is not null then
+    v := app.take_pay_run((p_run ->> 'id')::uuid, 'payroll.edit');
+    if v.company_id <> p_company_id or v.status <> 'draft' then
+      raise exception 'Pay run % is % and stays as it is.', v.run_number, v.status using errcode = 'PT409';
+    end if;
+    perform app.write_row('ledgra_pay_runs', p_run);
+  else
+    perform app.lock_pay(p_company_id);
+    v.id := app.write_row('ledgra_pay_runs', jsonb_strip_nulls(p_run)
+      || jsonb_build_object('company_id', p_company_id, 'run_number', app.next_number(p_company_id, 'pay_run', 'PAY')));
+  end if;
+  select * into v from public.ledgra_pay_runs where id = v.id;
+  if p_lines is not null then
+    delete from public.ledgra_pay_run_lines where pay_run_id = v.id;
+    for v_line in select line, n from jsonb_array_elements(p_lines) with ordinality l (line, n) loop
+      -- New rows always: an id could be that of another company's line.
+      perform app.write_pay_line(v, v_line.line - 'id', v_line.n::int);
+    end loop;
+  end if;
+  perform app.refuse_double_pay(v);
+  return to_jsonb(app.sum_pay_run(v.id));
+end $$;
+revoke all on function app.write_pay_run(uuid,jsonb,jsonb) from public, anon, authenticated, service_role;
+
+-- One line of a draft. Columns that aren't given stay as they are.
+create or replace function public.ledgra_save_pay_run_line(p_line jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_old public.ledgra_pay_run_lines;
+  v public.ledgra_pay_runs;
+begin
+  select * into v_old from public.ledgra_pay_run_lines where id = (p_line ->> 'id')::uuid;
+  v := app.take_pay_run(v_old.pay_run_id, 'payroll.edit');
+  if v.status <> 'draft' then
+    raise exception 'Pay run % is % and stays as it is.', v.run_number, v.status using errcode = 'PT409';
+  end if;
+  perform app.write_pay_line(v, p_line - '{employee_id,employee_name}'::text[], v_old.position);
+  perform app.log_finance(v.company_id, 'pay_run_line', v_old.id::text, 'updated',
+    jsonb_build_object('pay_run', v.run_number, 'name', v_old.employee_name), 'payroll');
+  return to_jsonb(app.sum_pay_run(v.id));
+end $$;
+select app.offer('public.ledgra_save_pay_run_line(jsonb)', 'authenticated');
+
+-- What everyone got, paid and was contributed to in the pay runs paid between two days.
+create or replace function public.ledgra_pay_sums(p_company_id uuid, p_country text, p_from date, p_to date) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'payroll.view');
+  return (
+    select coalesce(jsonb_agg(to_jsonb(s) order by s.employee_name, s.employee_id), '[]') from (
+      select l.employee_id, (array_agg(l.employee_name order by r.payment_date desc))[1] as employee_name, count(*) as payslips,
+        min(r.currency) as currency, sum(l.gross_pay) as gross_pay, sum(l.federal_tax) as federal_tax, sum(l.state_tax) as state_tax,
+        sum(l.social_security) as social_security, sum(l.medicare) as medicare, sum(l.pf_employee) as pf_employee,
+        sum(l.pf_employer) as pf_employer, sum(l.esi_employee) as esi_employee, sum(l.esi_employer) as esi_employer,
+        sum(l.professional_tax) as professional_tax, sum(l.gosi_employee) as gosi_employee, sum(l.gosi_employer) as gosi_employer,
+        sum(l.other_deductions) as other_deductions, sum(l.benefits) as benefits, sum(l.net_pay) as net_pay
+      from public.ledgra_pay_runs r join public.ledgra_pay_run_lines l on l.pay_run_id = r.id
+      where r.company_id = p_company_id and r.country = p_country and r.status = 'paid' and r.payment_date between p_from and p_to
+      group by l.employee_id
+    ) s);
+end $$;
+select app.offer('public.ledgra_pay_sums(uuid,text,date,date)', 'authenticated');
+
+-- One person under two spellings of their id would be paid twice.
+create or replace function app.spell_employee_id() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.employee_id := lower(trim(new.employee_id));
+  return new;
+end $$;
+
+-- As before, but that a payment settles the account in which the pay is owed.
+create or replace function public.ledgra_move_pay_run(p_id uuid, p_status text, p_details jsonb default '{}') returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_pay_runs := app.take_pay_run(p_id, case p_status when 'paid' then 'payroll.post' else 'payroll.approve' end);
+  v_is_back constant boolean := v.status = 'paid' or p_status = 'draft';
+  v_base constant text := (select base_currency from public.ledgra_companies where id = v.company_id);
+  v_negative text;
+  -- The company may have chosen another account for net pay since it was approved.
+  v_owed_in constant uuid := (select account_id from public.ledgra_journal_lines
+    where journal_entry_id = v.journal_entry_id and description = 'Net pay' limit 1);
+  v_entry jsonb := jsonb_build_object('reference', v.run_number, 'source_type', 'pay_run', 'source_id', v.id, 'currency', v.currency);
+begin
+  perform app.require_keys(p_details, '{net_total,bank_account_id,date,exchange_rate,reason}');
+  if v.status = p_status then
+    raise exception 'Pay run % is % already.', v.run_number, v.status using errcode = 'PT409';
+  elsif (p_details ->> 'net_total')::numeric <> v.net_total then
+    raise exception 'Someone has changed this pay run since you opened it. Look at it again.' using errcode = 'PT409';
+  end if;
+
+  if v_is_back then
+    if v.status = 'paid' then
+      -- Whoever takes a payment back must be able to make one.
+      perform app.require_finance(v.company_id, 'payroll.post');
+      update public.ledgra_pay_runs set status = p_status, payment_entry_id = null, bank_account_id = null, paid_at = null, paid_by = null
+      where id = p_id;
+      if v.payment_entry_id is not null then perform app.reverse_entry(v.payment_entry_id, null, p_details ->> 'reason'); end if;
+    else
+      update public.ledgra_pay_runs set status = p_status, journal_entry_id = null, approved_at = null, approved_by = null where id = p_id;
+      if v.journal_entry_id is not null then perform app.reverse_entry(v.journal_entry_id, null, p_details ->> 'reason'); end if;
+    end if;
+
+  elsif p_status = 'approved' then
+    if v.employee_count = 0 then raise exception 'Nobody is in this pay run.' using errcode = '23514'; end if;
+    select employee_name into v_negative from public.ledgra_pay_run_lines where pay_run_id = p_id and net_pay < 0 order by position limit 1;
+    if v_negative is not null then
+      raise exception 'More is taken off the pay of % than there is.', v_negative using errcode = '23514';
+    end if;
+    perform app.refuse_double_pay(v);
+    if v.currency <> v_base then
+      v.exchange_rate := coalesce(v.exchange_rate, app.exchange_rate(v.company_id, v.currency, v.payment_date));
+    end if;
+    update public.ledgra_pay_runs set status = p_status, approved_at = now(), approved_by = auth.uid(), exchange_rate = v.exchange_rate,
+      journal_entry_id = app.post_parts(v.company_id, v_entry || jsonb_build_object(
+          'date', least(v.pay_period_end, v.payment_date), 'description', 'Pay run ' || v.run_number,
+          'source_step', 'approved', 'exchange_rate', v.exchange_rate),
+        app.part('pay_run_approved', 'wages', v.gross_total, '{"description": "Wages"}')
+        || app.part('pay_run_approved', 'employer', v.employer_total, '{"description": "Employer''s contributions"}')
+        || app.part('pay_run_approved', 'net', v.net_total, '{"description": "Net pay"}')
+        || app.part('pay_run_approved', 'taxes', v.withheld_total + v.employer_total, '{"description": "Taxes and contributions"}'))
+    where id = p_id;
+
+  elsif p_status = 'paid' then
+    if v.status <> 'approved' then
+      raise exception 'A pay run is approved before it is paid.' using errcode = 'PT409';
+    elsif coalesce(p_details ->> 'bank_account_id', '') = '' then
+      raise exception 'Select the bank account to pay from' using errcode = '23514';
+    end if;
+    update public.ledgra_pay_runs set status = p_status, paid_at = now(), paid_by = auth.uid(),
+      bank_account_id = (p_details ->> 'bank_account_id')::uuid,
+      payment_entry_id = app.post_parts(v.company_id, v_entry || jsonb_build_object(
+          'date', coalesce((p_details ->> 'date')::date, v.payment_date), 'description', 'Pay run ' || v.run_number || ' paid',
+          'source_step', 'paid', 'exchange_rate', case when v.currency <> v_base then coalesce((p_details ->> 'exchange_rate')::numeric,
+            app.exchange_rate(v.company_id, v.currency, coalesce((p_details ->> 'date')::date, v.payment_date)), v.exchange_rate) end),
+        app.part('pay_run_paid', 'net', v.net_total, jsonb_build_object('description', 'Net pay', 'account_id', v_owed_in,
+          'base', case when v.currency <> v_base then app.booked_part(v.company_id, v.exchange_rate, 0, v.net_total) end))
+        || app.part('pay_run_paid', 'money', v.net_total, jsonb_build_object('account_id', app.money_account(v.company_id, p_details))))
+    where id = p_id;
+    perform app.tell_finance(v.company_id, 'payroll.run', jsonb_build_object('text', format('Pay run %s is paid.', v.run_number)));
+  end if;
+  return (select to_jsonb(r) from public.ledgra_pay_runs r where id = p_id);
+end $$;
+select app.offer('public.ledgra_move_pay_run(uuid,text,jsonb)', 'authenticated');
+
+create or replace function public.ledgra_save_pay_run(p_company_id uuid, p_run jsonb, p_lines jsonb default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_pay_runs;
+begin
+  if p_run ->> 'seen' is not null then
+    v := app.take_pay_run((p_run ->> 'id')::uuid, 'payroll.edit');
+    if v.updated_at <> (p_run ->> 'seen')::timestamptz then
+      raise exception 'Someone has changed this pay run since you opened it. Look at it again.' using errcode = 'PT409';
+    end if;
+  end if;
+  return app.write_pay_run(p_company_id, p_run - 'seen', p_lines);
+end $$;
+select app.offer('public.ledgra_save_pay_run(uuid,jsonb,jsonb)', 'authenticated');

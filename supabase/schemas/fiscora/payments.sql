@@ -1,0 +1,55 @@
+-- The same as before, but that a payment may come with an id of its own.
+create or replace function app.record_payment(p_kind text, p_id uuid, p_payment jsonb) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  d jsonb := app.take_document(p_kind, p_id);
+  v_company constant uuid := d ->> 'company_id';
+  v_currency constant text := d ->> 'currency';
+  v_amount constant numeric := round((p_payment ->> 'amount')::numeric, app.booked_digits(v_currency));
+  v_date constant date := coalesce((p_payment ->> 'payment_date')::date, (now() at time zone 'utc')::date);
+  v_account constant uuid := app.money_account(v_company, p_payment);
+  v_rate constant numeric := case when d ->> 'exchange_rate' is not null then
+    coalesce((p_payment ->> 'exchange_rate')::numeric, app.exchange_rate(v_company, v_currency, v_date), (d ->> 'exchange_rate')::numeric) end;
+  v_parts constant jsonb := app.payment_parts(p_kind, d, v_amount);
+  v_id constant uuid := coalesce((p_payment ->> 'id')::uuid, gen_random_uuid());
+  v_entry uuid;
+  v_is_known boolean;
+begin
+  execute format('select exists (select from public.%I where id = $1)', 'ledgra_' || p_kind || '_payments') into v_is_known using v_id;
+  if v_is_known then raise exception 'This payment is recorded already.' using errcode = 'PT409'; end if;
+  if d ->> 'status' = 'draft' then
+    perform app.move_document(p_kind, p_id, 'sent');
+  end if;
+  v_entry := app.post_parts(v_company, jsonb_build_object('date', v_date, 'description', format('Payment for %s %s', p_kind, d ->> 'number'),
+      'reference', coalesce(nullif(p_payment ->> 'reference', ''), d ->> 'number'), 'source_type', p_kind || '_payment', 'source_id', v_id,
+      'currency', v_currency, 'exchange_rate', v_rate, 'contact_id', d ->> 'contact_id'),
+    v_parts || app.part(case p_kind when 'invoice' then 'customer_paid' else 'supplier_paid' end, 'money', v_amount,
+      jsonb_build_object('account_id', v_account)));
+  perform app.write_row('ledgra_' || p_kind || '_payments', jsonb_build_object('id', v_id, 'company_id', v_company, p_kind || '_id', p_id,
+    'amount', v_amount, 'payment_date', v_date, 'payment_method', nullif(trim(p_payment ->> 'payment_method'), ''),
+    'reference', nullif(trim(p_payment ->> 'reference'), ''), 'notes', nullif(trim(p_payment ->> 'notes'), ''),
+    'account_id', coalesce(v_account, app.posting_account(v_company, 'clearing')), 'exchange_rate', v_rate, 'journal_entry_id', v_entry));
+  perform app.settle(p_kind, p_id);
+  return v_id;
+end $$;
+
+-- An answer can get lost on its way, and who got none sends the payment again. Under its id it is recorded once.
+create or replace function public.ledgra_record_payment(p_kind text, p_id uuid, p_payment jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_known jsonb;
+begin
+  if p_kind not in ('invoice', 'bill') then raise exception 'Only invoices and bills are paid.' using errcode = '22023'; end if;
+  perform app.require_finance((app.document_row(p_kind, p_id) ->> 'company_id')::uuid, case p_kind when 'bill' then 'purchases.post' else 'sales.post' end);
+  if p_payment ->> 'id' is not null then
+    perform app.take_document(p_kind, p_id);
+    execute format('select to_jsonb(p) from public.%I p where id = $1', 'ledgra_' || p_kind || '_payments') into v_known using (p_payment ->> 'id')::uuid;
+  end if;
+  if v_known is null then
+    perform app.record_payment(p_kind, p_id, p_payment);
+  elsif v_known ->> (p_kind || '_id') <> p_id::text or (v_known ->> 'amount')::numeric <> (p_payment ->> 'amount')::numeric then
+    raise exception 'This payment is recorded already. Look at the payments, then record another one.' using errcode = 'PT409';
+  end if;
+  return app.document_row(p_kind, p_id);
+end $$;
+select app.offer('public.ledgra_record_payment(text,uuid,jsonb)', 'authenticated');

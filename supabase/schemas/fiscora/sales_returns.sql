@@ -1,0 +1,199 @@
+-- The lines of a return, with the accounts and tax rates under which they were sold.
+create or replace function app.returned_lines(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_agg(jsonb_build_object('item_id', l.item_id, 'description', coalesce(nullif(trim(l.description), ''), i.name, 'Returned goods'),
+    'quantity', l.quantity, 'unit_price', l.unit_price, 'amount', round(l.amount, 2), 'tax_amount', round(l.tax_amount, 2),
+    'tax_rate_id', s.tax_rate_id, 'account_id', s.account_id) order by l.position)
+  from public.ledgra_sales_return_lines l
+  left join public.ledgra_invoice_lines s on s.id = l.original_invoice_line_id
+  left join public.ledgra_items i on i.id = l.item_id
+  where l.return_id = p_id
+$$;
+
+create or replace function public.ledgra_return_reasons(p_company_id uuid, p_from date default null, p_to date default null)
+returns jsonb language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_reports(p_company_id);
+  return (
+    select coalesce(jsonb_agg(g order by count desc, reason), '[]') from (
+      select coalesce(nullif(trim(r.reason), ''), 'Unspecified') as reason, count(*),
+        sum(round(r.refund_amount / coalesce(r.exchange_rate, 1), n)) as refund_amount,
+        coalesce(sum(l.units), 0) as units_returned, coalesce(sum(l.restocked), 0) as restocked_units
+      from public.ledgra_sales_returns r
+      cross join (select app.booked_digits(base_currency) as n from public.ledgra_companies where id = p_company_id) d
+      left join (
+        select return_id, sum(quantity) as units, sum(quantity) filter (where restock) as restocked
+        from public.ledgra_sales_return_lines where company_id = p_company_id group by 1
+      ) l on l.return_id = r.id
+      where r.company_id = p_company_id and (p_from is null or return_date >= p_from) and (p_to is null or return_date <= p_to)
+      group by 1) g);
+end $$;
+select app.offer('public.ledgra_return_reasons(uuid,date,date)', 'authenticated');
+
+-- A document in another currency is worth what its money was on its own day, not on the day it is typed in.
+create or replace function app.save_document(p_company_id uuid, p_kind text, p_document jsonb, p_lines jsonb default null) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  k record;
+  v_base text;
+  v_old jsonb;
+  v_row jsonb := p_document || jsonb_build_object('company_id', p_company_id);
+  v_lines jsonb := p_lines;
+  v_line jsonb;
+  v_id uuid := p_document ->> 'id';
+  v_kept uuid[];
+begin
+  select d.*, n.table_name, n.column_name into k
+  from app.document_kinds d join app.numbered n on n.sequence_type = d.kind where d.kind = p_kind;
+  if k.kind is null then raise exception 'There are no documents called "%".', p_kind using errcode = '22023'; end if;
+  perform app.lock_books(p_company_id);
+  select base_currency into strict v_base from public.ledgra_companies where id = p_company_id;
+
+  if v_id is not null then
+    execute format('select to_jsonb(t) from public.%I t where id = $1 and company_id = $2 for update', k.table_name)
+    into v_old using v_id, p_company_id;
+    if v_old is null then
+      raise exception '% not found', k.label using errcode = 'PT404';
+    elsif v_old ->> 'status' <> 'draft' then
+      raise exception 'Only draft %s can be edited', lower(k.label) using errcode = 'PT409';
+    end if;
+  end if;
+  if coalesce(trim(v_row ->> k.column_name), '') = '' then
+    v_row := v_row - k.column_name;
+    if v_old is null then
+      v_row := v_row || jsonb_build_object(k.column_name, app.next_number(p_company_id, p_kind, k.prefix));
+    end if;
+  end if;
+  if v_old is null then v_row := '{"status": "draft"}' || v_row; end if;
+
+  if exists (select from pg_attribute where attrelid = ('public.' || k.table_name)::regclass and attname = 'exchange_rate') then
+    if k.kind <> 'goods_receipt' then
+      v_row := v_row || jsonb_build_object('currency', coalesce(nullif(v_row ->> 'currency', ''), v_old ->> 'currency', v_base));
+      if v_row ->> 'currency' = v_base then
+        v_row := v_row || '{"exchange_rate": null}';
+      elsif coalesce(v_row ->> 'exchange_rate', '') = '' and (v_old is null or v_old ->> 'currency' <> v_row ->> 'currency') then
+        v_row := v_row || jsonb_build_object('exchange_rate', app.exchange_rate(p_company_id, v_row ->> 'currency',
+          coalesce(v_row ->> 'issue_date', v_row ->> 'return_date', v_old ->> 'issue_date', current_date::text)::date));
+      end if;
+    end if;
+  end if;
+
+  if k.is_priced and p_lines is not null then
+    v_lines := app.price_lines(p_company_id, case when p_kind = 'sales_order' then (
+      select coalesce(jsonb_agg(l - 'discount_pct' || jsonb_build_object('discount_percent', coalesce(l -> 'discount_pct', l -> 'discount_percent')) order by n), '[]')
+      from jsonb_array_elements(p_lines) with ordinality x (l, n)) else p_lines end, app.booked_digits(v_row ->> 'currency'));
+    if v_lines <> '[]' then
+      v_row := v_row || (
+        select jsonb_build_object('subtotal', sum(l.amount), 'discount_total', sum(l.discount_amount), 'tax_total', sum(l.tax_amount),
+          'total', sum(l.amount + l.tax_amount))
+        from jsonb_populate_recordset(null::app.document_line, v_lines) l);
+    end if;
+  end if;
+  v_id := app.write_row(k.table_name, v_row);
+
+  if v_lines is not null and k.lines_table is not null then
+    -- A line that stays keeps its id, since others may name it.
+    execute format('delete from public.%1$I where %2$I = $1 and id <> all ($2)', k.lines_table, k.parent_column)
+    using v_id, (select coalesce(array_agg((l ->> 'id')::uuid) filter (where l ->> 'id' is not null), '{}') from jsonb_array_elements(v_lines) l);
+    execute format('select array_agg(id) from public.%1$I where %2$I = $1', k.lines_table, k.parent_column) into v_kept using v_id;
+    for v_line in select l || jsonb_build_object('position', n - 1, 'company_id', p_company_id, k.parent_column, v_id)
+      from jsonb_array_elements(v_lines) with ordinality x (l, n) order by n
+    loop
+      if not coalesce((v_line ->> 'id')::uuid = any (v_kept), false) then v_line := v_line - 'id'; end if;
+      if p_kind = 'sales_order' then
+        v_line := v_line - 'discount_percent' || jsonb_build_object('discount_pct', v_line -> 'discount_percent');
+      end if;
+      perform app.write_row(k.lines_table, v_line);
+    end loop;
+  end if;
+
+  if p_kind = 'sales_return' and v_lines is not null then
+    update public.ledgra_sales_return_lines set amount = round(quantity * unit_price, 4) where return_id = v_id;
+    update public.ledgra_sales_returns set refund_amount = (
+      select coalesce(sum(quantity * unit_price + tax_amount), 0) from public.ledgra_sales_return_lines where return_id = v_id) where id = v_id;
+  elsif p_kind = 'payment_run' and v_lines is not null then
+    update public.ledgra_payment_run_lines l set vendor_id = b.contact_id from public.ledgra_bills b where b.id = l.bill_id and l.run_id = v_id;
+    update public.ledgra_payment_runs set (total_amount, line_count) = (
+      select coalesce(sum(amount), 0), count(*) from public.ledgra_payment_run_lines where run_id = v_id) where id = v_id;
+  end if;
+  return v_id;
+end $$;
+
+-- Of each line as much comes back as was sold, in however many returns.
+create or replace function app.guard_returned() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v record;
+begin
+  select coalesce(l.description, 'Line') as name, l.quantity, sum(r.quantity) as returned into v
+  from public.ledgra_invoice_lines l
+  join public.ledgra_sales_return_lines r on r.original_invoice_line_id = l.id
+  join public.ledgra_sales_returns h on h.id = r.return_id and h.status <> 'cancelled'
+  where l.id = new.original_invoice_line_id group by l.id;
+  if v.returned > v.quantity then
+    raise exception '%: % were invoiced, and % would be returned.', v.name, trim_scale(v.quantity), trim_scale(v.returned) using errcode = '23514';
+  end if;
+  return null;
+end $$;
+
+-- What was returned of an invoice's lines so far.
+create or replace function public.ledgra_returned_quantities(p_invoice_id uuid) returns table (line_id uuid, quantity numeric)
+language sql stable set search_path = '' as $$
+  select r.original_invoice_line_id, sum(r.quantity)
+  from public.ledgra_sales_return_lines r
+  join public.ledgra_sales_returns h on h.id = r.return_id and h.status <> 'cancelled'
+  where h.original_invoice_id = p_invoice_id and r.original_invoice_line_id is not null group by 1
+$$;
+select app.offer('public.ledgra_returned_quantities(uuid)', 'authenticated');
+
+-- Puts returned goods back at what they left for: that of the invoice's own deliveries where there are any.
+create or replace function app.receive_return(p_id uuid) returns uuid language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_sales_returns;
+begin
+  select * into strict v from public.ledgra_sales_returns where id = p_id;
+  return app.move_stock(v.company_id, 'sale_return', jsonb_build_object('date', (now() at time zone 'utc')::date,
+      'description', 'Return ' || v.rma_number, 'reference', v.rma_number, 'source_type', 'sales_return', 'source_id', v.id),
+    (select coalesce(jsonb_agg(jsonb_build_object('item_id', l.item_id, 'quantity_delta', l.quantity, 'source_line_id', l.id,
+        'description', l.description, 'unit_cost', coalesce(sold.unit_cost, i.cost_price),
+        'warehouse_id', coalesce(v.warehouse_id, sold.warehouse_id, app.default_warehouse(v.company_id))) order by l.position), '[]')
+     from public.ledgra_sales_return_lines l join public.ledgra_items i on i.id = l.item_id
+     left join lateral (
+       select m.unit_cost, m.warehouse_id from public.ledgra_stock_movements m
+       left join public.ledgra_delivery_notes d on d.id = m.source_id
+       left join public.ledgra_sales_orders o on o.id = d.sales_order_id
+       where m.item_id = l.item_id and m.source_type = 'sale'
+       order by coalesce(v.original_invoice_id in (d.invoice_id, o.converted_invoice_id), false) desc, m.movement_date desc, m.created_at desc limit 1
+     ) sold on true
+     where l.return_id = p_id and l.restock));
+end $$;
+
+create or replace function public.ledgra_take_back_refund(p_return_id uuid, p_reason text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_sales_returns;
+  v_note public.ledgra_credit_notes;
+  v_entry uuid;
+begin
+  select * into v from public.ledgra_sales_returns where id = p_return_id;
+  perform app.require_finance(v.company_id, 'sales.post');
+  perform app.lock_books(v.company_id);
+  select * into v from public.ledgra_sales_returns where id = p_return_id for update;
+  if v.status is distinct from 'refunded' then
+    raise exception 'This return isn''t refunded.' using errcode = 'PT409';
+  end if;
+  select * into v_note from public.ledgra_credit_notes where id = v.refund_credit_note_id;
+  if v_note.status in ('open', 'closed') then
+    raise exception 'Void credit note % first.', v_note.credit_number using errcode = 'PT409';
+  end if;
+  v_entry := app.entry_of(v.company_id, 'sales_return', v.id, 'refunded');
+  if v_entry is not null then perform app.reverse_entry(v_entry, null, p_reason); end if;
+  update public.ledgra_sales_returns set status = 'received', refund_credit_note_id = null where id = v.id;
+  delete from public.ledgra_credit_notes where id = v_note.id and status = 'draft';
+end $$;
+select app.offer('public.ledgra_take_back_refund(uuid,text)', 'authenticated');
+
+-- Back from "refunded" leads only through the function above, which takes the money's entry along.
+create or replace function app.keep_refund() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if app.entry_of(new.company_id, 'sales_return', new.id, 'refunded') is not null or new.refund_credit_note_id is not null then
+    raise exception 'Take the refund back instead.' using errcode = 'PT409', detail = 'status';
+  end if;
+  return new;
+end $$;

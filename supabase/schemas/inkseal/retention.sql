@@ -1,0 +1,89 @@
+create or replace function app.begin_retention() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.schedule_work('inkseal-retention', jsonb_build_object('policy_id', new.id, 'lane', new.id),
+    now(), format('%s %s', new.id, clock_timestamp()));
+  return null;
+end $$;
+
+create or replace function public.inkseal_audit_log(
+  p_workspace_id uuid, p_from timestamptz default null, p_to timestamptz default null,
+  p_document_id uuid default null, p_after bigint default 0
+) returns table (
+  number bigint, id uuid, at text, document_id uuid, document_title text, action text, signer_id uuid,
+  signer_name text, signer_email text, ip_address text, user_agent text, geolocation text, metadata text,
+  details_hash text, previous_hash text, event_hash text, is_deleted boolean, is_anonymized boolean
+) language sql stable set search_path = '' as $$
+  select s.number, s.entry_id, app.utc_text(coalesce(e.created_at, s.created_at)), s.document_id, d.title,
+    coalesce(e.action, s.action), s.signer_id,
+    coalesce(g.name, e.metadata ->> 'signer_name'), coalesce(g.email, e.metadata ->> 'email'),
+    e.ip_address, e.user_agent, e.geolocation::text, coalesce(e.metadata::text, '{}'),
+    s.details_hash, s.previous_hash, s.event_hash, e.id is null,
+    -- Only a retention rule takes details away by right.
+    s.document_id in (select r.document_id from public.inkseal_retention_events r
+      where r.workspace_id = p_workspace_id and r.outcome = 'anonymized' and r.document_id is not null)
+  from public.inkseal_audit_seals s
+  join public.inkseal_documents d on d.id = s.document_id
+  left join public.inkseal_audit_trail e on e.id = s.entry_id
+  left join public.inkseal_signers g on g.id = s.signer_id
+  where d.workspace_id = p_workspace_id and s.number > p_after
+    and (p_document_id is null or s.document_id = p_document_id)
+    and (p_from is null or s.created_at >= p_from) and (p_to is null or s.created_at < p_to)
+  order by s.number limit 1000
+$$;
+select app.offer('public.inkseal_audit_log(uuid,timestamp with time zone,timestamp with time zone,uuid,bigint)', 'authenticated');
+
+create or replace function app.retention_reach(p_policy public.inkseal_retention_policies, p_document_id uuid default null)
+returns table (id uuid, title text, status text, ended_at timestamptz, is_held boolean)
+language sql stable set search_path = '' as $$
+  select d.id, d.title, d.status, e.ended_at, exists (
+    select from public.inkseal_retention_policies h
+    where h.workspace_id = d.workspace_id and h.legal_hold and h.is_active
+      and (h.document_types = '{}' or d.document_type = any (h.document_types)))
+  from public.inkseal_documents d, lateral (select app.ended_at(d) as ended_at offset 0) e
+  where d.workspace_id = p_policy.workspace_id and not p_policy.legal_hold
+    and (p_document_id is null or d.id = p_document_id)
+    and d.status in ('completed', 'voided', 'expired', 'declined')
+    and (p_policy.document_types = '{}' or d.document_type = any (p_policy.document_types))
+    and e.ended_at <= now() - interval '1 day' * p_policy.retention_days
+    and not exists (select from public.inkseal_retention_events done where done.policy_id = p_policy.id
+      and done.document_id = d.id and done.outcome in ('archived', 'deleted', 'anonymized'))
+  order by 4, 1
+$$;
+
+-- What a policy would take if it were switched on now.
+create or replace function public.inkseal_retention_preview(p_policy_id uuid)
+returns table (id uuid, title text, status text, ended_at timestamptz, is_held boolean)
+language sql stable security definer set search_path = '' as $$
+  select r.* from public.inkseal_retention_policies p, lateral app.retention_reach(p) r
+  where p.id = p_policy_id and p.workspace_id = any (app.my_agreement_workspaces())
+$$;
+select app.offer('public.inkseal_retention_preview(uuid)', 'authenticated');
+
+-- The next agreements that a policy takes; those under a legal hold are noted once and stay.
+create or replace function public.inkseal_next_retained(p_policy_id uuid, p_most integer) returns setof uuid
+language plpgsql security definer set search_path = '' as $$
+declare v_policy public.inkseal_retention_policies;
+begin
+  select * into v_policy from public.inkseal_retention_policies where id = p_policy_id and is_active;
+  if v_policy.id is null then return; end if;
+  insert into public.inkseal_retention_events (workspace_id, policy_id, document_id, document_title, outcome, detail)
+  select v_policy.workspace_id, p_policy_id, r.id, r.title, 'held', 'Under a legal hold'
+  from app.retention_reach(v_policy) r where r.is_held on conflict do nothing;
+  return query select r.id from app.retention_reach(v_policy) r where not r.is_held limit p_most;
+end $$;
+select app.offer('public.inkseal_next_retained(uuid,integer)', 'service_role');
+
+-- A legal hold begins the moment that it is written down: it takes nothing, and one that waits for a switch
+-- comes too late.
+create or replace function app.guard_policy() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if new.legal_hold then
+    if tg_op = 'INSERT' or not old.legal_hold then new.is_active := true; end if;
+  elsif tg_op = 'INSERT' or old.is_active and
+    (new.action, new.retention_days, new.document_types, new.legal_hold)
+      is distinct from (old.action, old.retention_days, old.document_types, old.legal_hold) then
+    new.is_active := false;
+  end if;
+  return new;
+end $$;

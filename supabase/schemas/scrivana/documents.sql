@@ -1,0 +1,216 @@
+-- What stood in a folder moves to the one around it.
+create or replace function app.empty_document_folder() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.workspaces where id = old.workspace_id) then
+    update public.scrivana_documents set folder_id = old.parent_id where folder_id = old.id;
+    update public.scrivana_folders set parent_id = old.parent_id where parent_id = old.id;
+  end if;
+  return old;
+end $$;
+
+-- Stores a text if it is still the one that the writer began from; else answers with what others stored
+-- meanwhile, for the writer to take in first.
+create or replace function public.save_scrivana_text(p_document_id uuid, p_revision integer, p_content jsonb, p_word_count integer)
+returns table (is_saved boolean, revision integer, content jsonb)
+language plpgsql set search_path = '' as $$
+#variable_conflict use_column
+declare v_document public.scrivana_documents;
+begin
+  update public.scrivana_documents set content = p_content, word_count = p_word_count
+  where id = p_document_id and content_revision = p_revision returning * into v_document;
+  if found then
+    return query select true, v_document.content_revision, null::jsonb;
+    return;
+  end if;
+  select * into v_document from public.scrivana_documents where id = p_document_id;
+  -- The same revision again: the row is there to read and not to change.
+  if not found or v_document.content_revision = p_revision then
+    raise exception 'You can''t change this document, or it no longer exists.' using errcode = '42501';
+  end if;
+  return query select false, v_document.content_revision, v_document.content;
+end $$;
+select app.offer('public.save_scrivana_text(uuid,integer,jsonb,integer)', 'authenticated');
+
+-- Some of a document's variables, and those that go. Others may be filling in the rest.
+create or replace function public.change_scrivana_variables(p_document_id uuid, p_patch jsonb, p_removed text[] default '{}')
+returns jsonb language sql set search_path = '' as $$
+  update public.scrivana_documents set variables = (variables - p_removed) || p_patch
+  where id = p_document_id returning variables
+$$;
+select app.offer('public.change_scrivana_variables(uuid,jsonb,text[])', 'authenticated');
+
+-- Whoever can read a document reads what belongs to it, and editors of its workspace change that. The
+-- documents are worked out once per statement.
+create or replace function app.protect_on_document(p_table regclass, p_read text default 'viewer') returns void
+language plpgsql set search_path = '' as $$
+declare
+  v_rule constant text := 'document_id in (select id from public.scrivana_documents
+    where workspace_id = any ((select app.my_workspaces(%L))::uuid[]))';
+  v_read constant text := format(v_rule, p_read);
+  v_write constant text := format(v_rule, 'editor');
+begin
+  perform app.lock_table(p_table);
+  execute format('create policy read on %s for select to authenticated using (%s)', p_table, v_read);
+  execute format('create policy add on %s for insert to authenticated with check (%s)', p_table, v_write);
+  execute format('create policy change on %s for update to authenticated using (%s)', p_table, v_write);
+  execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_write);
+end $$;
+
+create or replace function app.log_document(p_document_id uuid, p_action text, p_details jsonb default '{}', p_user_id uuid default auth.uid())
+returns void language sql security definer set search_path = '' as $$
+  insert into public.scrivana_activity (document_id, action, details, created_by)
+  values (p_document_id, p_action, p_details, p_user_id)
+$$;
+revoke all on function app.log_document(uuid,text,jsonb,uuid) from public, anon, authenticated, service_role;
+
+-- Counts that a link was opened; who looks again within half an hour is still reading.
+create or replace function public.count_scrivana_view(p_link_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  update public.scrivana_share_links set view_count = view_count + 1, last_viewed_at = now()
+  where id = p_link_id and (last_viewed_at is null or last_viewed_at < now() - interval '30 minutes')
+$$;
+select app.offer('public.count_scrivana_view(uuid)', 'service_role');
+
+-- Values such as a price are part of the text that people read: they count as a change of it. One that was
+-- approved is a draft again.
+create or replace function app.change_document() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  new.content_revision := old.content_revision
+    + ((new.content, new.variables) is distinct from (old.content, old.variables))::int;
+  if new.content_revision > old.content_revision and old.status = 'approved' and new.status = 'approved'
+    and app.approved_status(new.id, new.content_revision) <> 'approved' then
+    new.status := 'draft';
+    perform app.log_document(new.id, 'approval_lapsed');
+  end if;
+  -- Documents are listed by their last change, and a star or a move to a folder is none.
+  new.updated_at := case
+    when (new.title, new.content, new.variables, new.status) is distinct from (old.title, old.content, old.variables, old.status)
+    then now() else old.updated_at end;
+  return new;
+end $$;
+
+-- People set the status by hand, but say nothing that approvers or signers have yet to say. Each such change
+-- is logged here, whichever way it came.
+create or replace function app.set_document_status() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if new.status = 'approved' and app.approved_status(new.id, new.content_revision) <> 'approved' then
+    raise exception 'Not everyone who was asked has approved this text.' using errcode = 'PT409', detail = 'not_approved';
+  end if;
+  if new.status = 'completed' and exists (select from public.inkseal_documents
+    where id = new.agreement_id and status in ('sent', 'pending', 'in_progress')) then
+    raise exception 'Not everyone has signed yet.' using errcode = 'PT409', detail = 'not_signed';
+  end if;
+  perform app.log_document(new.id, 'status_changed', jsonb_build_object('from', old.status, 'to', new.status));
+  return null;
+end $$;
+
+create or replace function app.status_by_agreement(p_status text) returns text language sql immutable set search_path = '' as $$
+  select case when p_status in ('sent', 'pending', 'in_progress') then 'sent'
+    when p_status in ('completed', 'declined') then p_status end
+$$;
+
+create or replace function public.keep_scrivana_version(p_document_id uuid, p_content jsonb, p_summary text default 'Auto-saved')
+returns integer language plpgsql security definer set search_path = '' as $$
+declare
+  v_number integer;
+  v_content jsonb;
+begin
+  -- Two windows at once would take the same number.
+  perform from public.scrivana_documents
+  where id = p_document_id and workspace_id = any (app.my_workspaces('editor')) for no key update;
+  if not found then
+    raise exception 'You can''t change this document, or it no longer exists.' using errcode = '42501';
+  end if;
+  select version_number, content into v_number, v_content from public.scrivana_versions
+  where document_id = p_document_id order by version_number desc limit 1;
+  if v_content = p_content then return v_number; end if;
+  v_number := coalesce(v_number, 0) + 1;
+  insert into public.scrivana_versions (document_id, version_number, content, change_summary)
+  values (p_document_id, v_number, p_content, p_summary);
+  return v_number;
+end $$;
+select app.offer('public.keep_scrivana_version(uuid,jsonb,text)', 'authenticated');
+
+-- As before, and documents hold their files as pages do: for their readers, and never replaced or removed.
+create or replace function public.may_use_note_files(p_paths text[], p_write boolean default false) returns boolean
+language sql stable security definer set search_path = '' as $$
+  with files as (
+    select path, case when path like '%/jotwell/tables/%' then app.as_id(split_part(path, '/', 4)) end as database_id
+    from unnest(p_paths) path where path ~ '^[^/]+/(editor|jotwell)/'
+  ), held as (
+    select f.path, app.reads_page(h.page_id) as is_open, true as is_kept
+    from files f join app.page_files h using (path)
+    union all
+    select f.path, d.workspace_id = any (app.my_workspaces()), true
+    from files f join app.document_files h using (path) join public.scrivana_documents d on d.id = h.document_id
+    union all
+    select f.path, app.reads_page(d.page_id), false from files f join public.databases d on d.id = f.database_id
+  )
+  select not exists (
+    select from held group by path having not coalesce(bool_or(is_open), false) or p_write and bool_or(is_kept))
+$$;
+select app.offer('public.may_use_note_files(text[],boolean)', 'authenticated');
+
+create or replace function app.hold_document_files() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  -- Whoever writes a document names its files. A name alone gives no right to a file of someone else's page,
+  -- or of another workspace.
+  insert into app.document_files (path, document_id)
+  select path, new.id from app.files_in(new.content) path
+  where split_part(path, '/', 1) = new.workspace_id::text
+    and not exists (select from app.document_files h where h.document_id = new.id and h.path = path.path)
+    and (auth.uid() is null or public.may_use_note_files(array[path]))
+  on conflict do nothing;
+  return null;
+end $$;
+
+-- The files that a document shows to people outside.
+create or replace function public.files_of_document(p_document_id uuid) returns text[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(path), '{}') from app.document_files where document_id = p_document_id
+$$;
+select app.offer('public.files_of_document(uuid)', 'service_role');
+
+-- As before, and the copy's recipients stand in the same order.
+create or replace function public.copy_scrivana_document(p_document_id uuid) returns uuid
+language plpgsql set search_path = '' as $$
+declare
+  v_copy uuid;
+  v_content text;
+  v_recipients jsonb;
+  v_recipient jsonb;
+begin
+  select content::text into v_content from public.scrivana_documents where id = p_document_id;
+  insert into public.scrivana_documents
+    (workspace_id, folder_id, title, category, word_count, variables, page_size, margin_size, watermark)
+  select workspace_id, folder_id, coalesce(nullif(title, ''), 'Untitled Document') || ' (Copy)', category, word_count,
+    variables, page_size, margin_size, watermark
+  from public.scrivana_documents where id = p_document_id returning id into v_copy;
+  if v_copy is null then
+    raise exception 'This document no longer exists.' using errcode = '42501';
+  end if;
+  select jsonb_agg(to_jsonb(r) || jsonb_build_object('id', gen_random_uuid(), 'copied_id', id) order by created_at, id)
+  into v_recipients from public.scrivana_recipients r where document_id = p_document_id;
+  if v_recipients is not null then perform public.add_scrivana_recipients(v_copy, v_recipients); end if;
+  for v_recipient in select jsonb_array_elements(v_recipients) loop
+    v_content := replace(v_content, v_recipient ->> 'copied_id', v_recipient ->> 'id');
+  end loop;
+  update public.scrivana_documents set content = v_content::jsonb where id = v_copy;
+  return v_copy;
+end $$;
+select app.offer('public.copy_scrivana_document(uuid)', 'authenticated');
+
+create or replace function public.search_documents(p_workspace_id uuid, p_words text[])
+returns table (id uuid, title text, excerpt text)
+language sql stable set search_path = '' as $$
+  select d.id, d.title, app.excerpt(d.search_text, p_words)
+  from public.scrivana_documents d
+  where d.workspace_id = p_workspace_id
+    and app.has_words(concat_ws(' ', d.title, d.search_text), p_words)
+  order by app.has_words(d.title, p_words) desc, d.updated_at desc, d.id limit 20
+$$;
+select app.offer('public.search_documents(uuid,text[])', 'authenticated');

@@ -1,0 +1,38 @@
+create or replace function public.sharewick_write_plan(p_company_id uuid, p_user_id uuid, p_plan jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_part text[];
+begin
+  -- The entries carry the person who made the change, not the server that writes them.
+  perform set_config('request.jwt.claims', jsonb_build_object('sub', p_user_id, 'role', 'authenticated')::text, true);
+  -- In this order, since later rows point to earlier ones.
+  foreach v_part slice 1 in array array[
+    ['shareClasses', 'share_classes'], ['shareholders', 'shareholders'], ['rounds', 'funding_rounds'],
+    ['safes', 'safes'], ['warrants', 'warrants'], ['grants', 'option_grants'], ['transactions', 'transactions'],
+    ['closings', 'round_closings'], ['conversionRequests', 'safe_conversion_requests'],
+    ['exerciseRequests', 'exercise_requests'], ['notifications', 'notifications']
+  ] loop
+    perform app.write_rows(('public.sharewick_' || v_part[2])::regclass, p_company_id, p_plan -> v_part[1]);
+  end loop;
+  if p_plan ? 'snapshot' then
+    perform app.write_rows('public.sharewick_snapshots', p_company_id, jsonb_build_array(p_plan -> 'snapshot'));
+  end if;
+end $$;
+select app.offer('public.sharewick_write_plan(uuid,uuid,jsonb)', 'service_role');
+
+-- The company's settings say how many automatic snapshots it keeps. A new one makes the oldest of them
+-- go; those that people took stay.
+create or replace function app.keep_latest_snapshots() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_wanted constant jsonb := (
+    select coalesce(settings -> 'snapshots' -> 'maxRetention', settings -> 'snapshots' -> 'retention')
+    from public.sharewick_settings where company_id = new.company_id);
+  v_most constant int := case jsonb_typeof(v_wanted)
+    when 'number' then least(greatest(round(v_wanted::numeric), 1), 1000) else 100 end;
+begin
+  delete from public.sharewick_snapshots where id in (
+    select id from public.sharewick_snapshots
+    where company_id = new.company_id and trigger_type <> 'manual'
+    order by created_at desc, (id = new.id) desc, id offset v_most);
+  return null;
+end $$;

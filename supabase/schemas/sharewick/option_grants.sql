@@ -1,0 +1,109 @@
+-- Whoever takes an offer to one of the running states has accepted it.
+create or replace function app.note_acceptance() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if old.status = 'offered' and new.accepted_at is null
+    and new.status in ('accepted', 'vesting', 'fully_vested', 'exercised') then
+    new.accepted_at := now();
+  end if;
+  return new;
+end $$;
+
+-- Ends the vesting of all of a person's grants on their last day, or of none; without a day it goes
+-- on. The event by which the staff records told of the leaving is settled with it.
+create or replace function public.sharewick_end_service(
+  p_company_id uuid, p_grant_ids uuid[], p_last_day date default null, p_event_id uuid default null
+) returns void language plpgsql set search_path = '' as $$
+declare v_changed int;
+begin
+  update public.sharewick_option_grants set termination_date = p_last_day
+  where company_id = p_company_id and id = any (p_grant_ids);
+  get diagnostics v_changed = row_count;
+  if v_changed = 0 or v_changed <> cardinality(p_grant_ids) then
+    raise exception 'Some of these grants are gone, or are not yours to change. Nothing was changed.'
+      using errcode = '42501';
+  end if;
+  update public.sharewick_crewden_sync_events set status = 'handled', resolved_at = now() where id = p_event_id;
+end $$;
+select app.offer('public.sharewick_end_service(uuid,uuid[],date,uuid)', 'authenticated');
+
+-- Someone who holds only options is no holder on record yet. They become one without shares, to whom
+-- their grants and their employee record lead.
+create or replace function public.sharewick_link_option_holder(p_employee_id uuid, p_grant_ids uuid[]) returns uuid
+language plpgsql set search_path = '' as $$
+declare v_holder uuid;
+begin
+  insert into public.sharewick_shareholders (company_id, name, email, type)
+  select company_id, recipient_name, recipient_email, 'employee' from public.sharewick_option_grants
+  where id = any (p_grant_ids) order by grant_date desc, id limit 1
+  returning id into v_holder;
+  update public.sharewick_option_grants set shareholder_id = v_holder
+  where id = any (p_grant_ids) and shareholder_id is null;
+  update public.crewden_employees set sharewick_shareholder_id = v_holder where id = p_employee_id;
+  if v_holder is null or not found then
+    raise exception 'This person or their grants are gone, or are not yours to change.' using errcode = '42501';
+  end if;
+  return v_holder;
+end $$;
+select app.offer('public.sharewick_link_option_holder(uuid,uuid[])', 'authenticated');
+
+-- Writes what the recipient decided, unless the grant has changed since it was read, and tells the
+-- company. False when it has.
+create or replace function public.sharewick_decide_offer(
+  p_grant_id uuid, p_read_at timestamptz, p_status text, p_reason text default null
+) returns boolean language plpgsql security definer set search_path = '' as $$
+declare v_grant public.sharewick_option_grants;
+begin
+  if p_status not in ('accepted', 'declined') then
+    raise exception 'An offer is accepted or declined.' using errcode = '22023';
+  end if;
+  update public.sharewick_option_grants set status = p_status
+  where id = p_grant_id and status = 'offered' and archived_at is null and updated_at = p_read_at
+  returning * into v_grant;
+  if v_grant.id is null then return false; end if;
+  insert into public.sharewick_notifications
+    (company_id, type, title, message, severity, related_entity_type, related_entity_id, action_url)
+  values (
+    v_grant.company_id, 'grant_' || p_status, v_grant.recipient_name || ' ' || p_status || ' the grant',
+    coalesce(nullif(trim(p_reason), ''), 'Decided on the page of the offer.'),
+    case p_status when 'accepted' then 'info' else 'warning' end, 'grant', v_grant.id, '#view=grants/options');
+  return true;
+end $$;
+select app.offer('public.sharewick_decide_offer(uuid,timestamp with time zone,text,text)', 'service_role');
+
+-- The open grants that hold another value than the valuation in use. A grant without any value is
+-- left out: its cost would be worked out from today's value instead of the one on its own day.
+create or replace function public.sharewick_preview_fmv(p_company_id uuid) returns table (
+  grant_id uuid, recipient_name text, status text, shares_granted bigint, old_fmv numeric, new_fmv numeric
+) language sql stable set search_path = '' as $$
+  select g.id, g.recipient_name, g.status, g.shares_granted, coalesce(g.current_fmv, 0), v.fmv_per_share
+  from public.sharewick_option_grants g, app.valuation_on(p_company_id, current_date) v
+  where g.company_id = p_company_id and g.archived_at is null
+    and g.status not in ('cancelled', 'canceled', 'declined', 'expired', 'exercised')
+    and coalesce(g.current_fmv, 0) <> v.fmv_per_share
+    and coalesce(nullif(g.grant_date_fmv, 0), g.current_fmv, 0) > 0
+  order by g.recipient_name, g.id
+$$;
+select app.offer('public.sharewick_preview_fmv(uuid)', 'authenticated');
+
+-- What DocuSign answered of its envelopes, each with "envelopeId", "status" and perhaps
+-- "completedDateTime". A document is executed once all have signed the envelope that it was sent with
+-- last, unless someone has given it another status meanwhile.
+create or replace function public.sharewick_note_docusign(p_envelopes jsonb) returns void
+language sql security definer set search_path = '' as $$
+  with answered as (
+    select e."envelopeId" as envelope_id, e.status, e."completedDateTime" as completed_at
+    from jsonb_to_recordset(p_envelopes) as e ("envelopeId" text, status text, "completedDateTime" timestamptz)
+  ), noted as (
+    update public.sharewick_docusign_envelopes e
+    set status = a.status, completed_at = a.completed_at
+    from answered a
+    where a.envelope_id = e.envelope_id and a.status is distinct from e.status
+    returning e.document_id, e.envelope_id, e.status, e.completed_at
+  )
+  update public.sharewick_documents d
+  set status = 'executed', executed_date = (coalesce(n.completed_at, now()) at time zone 'utc')::date
+  from noted n
+  where d.id = n.document_id and n.status = 'completed' and d.status = 'pending_signature'
+    and d.tags @> array['esign:docusign:' || n.envelope_id]
+$$;
+select app.offer('public.sharewick_note_docusign(jsonb)', 'service_role');

@@ -1,0 +1,93 @@
+-- Takes an invitation or an access back. A guest of no other company leaves the workspace.
+create or replace function public.sharewick_remove_investor(p_invitation_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_email text;
+  v_company uuid;
+  v_workspace uuid;
+begin
+  delete from public.sharewick_investor_invitations i using public.sharewick_companies c
+  where i.id = p_invitation_id and c.id = i.company_id and c.id = any (app.my_managed_companies())
+  returning i.email, c.id, c.workspace_id into v_email, v_company, v_workspace;
+  if v_email is null then
+    raise exception 'This invitation no longer exists, or is not yours to take back.' using errcode = '42501';
+  end if;
+  -- The level goes with the access, but whoever became a member, or may by now, is still held to it.
+  update public.sharewick_settings
+  set settings = jsonb_set(settings, '{access,people}', app.people_but(settings -> 'access', v_email))
+  where company_id = v_company and settings ? 'access' and not exists (
+    select from public.workspace_members m join auth.users u on u.id = m.user_id
+    where m.workspace_id = v_workspace and m.role <> 'guest' and lower(u.email) = v_email
+    union all
+    select from public.workspace_invitations
+    where workspace_id = v_workspace and email = v_email and role <> 'guest' and accepted_at is null
+  );
+  if exists (
+    select from public.sharewick_investor_invitations i join public.sharewick_companies c on c.id = i.company_id
+    where c.workspace_id = v_workspace and i.email = v_email
+  ) then return; end if;
+  delete from public.workspace_invitations
+  where workspace_id = v_workspace and email = v_email and role = 'guest' and accepted_at is null;
+  delete from public.workspace_members m using auth.users u
+  where m.workspace_id = v_workspace and m.role = 'guest' and u.id = m.user_id and lower(u.email) = v_email;
+end $$;
+select app.offer('public.sharewick_remove_investor(uuid)', 'authenticated');
+
+create or replace function app.address_portal_link() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  new.email := coalesce(new.email, (
+    select nullif(lower(trim(email)), '') from public.sharewick_shareholders
+    where id = new.shareholder_id and email like '%_@_%'));
+  return new;
+end $$;
+
+-- Everything that one person's page is made of, and nothing of anyone else: found by the address that
+-- was proved, or by the holder whom an admin named in the link.
+create or replace function public.sharewick_person_equity(p_company_id uuid, p_email text, p_shareholder_id uuid default null)
+returns jsonb language sql stable security definer set search_path = '' as $$
+  with holders as (
+    select * from public.sharewick_shareholders
+    where company_id = p_company_id and archived_at is null
+      and (id = p_shareholder_id or lower(trim(email)) = p_email)
+  ), grants as (
+    select * from public.sharewick_option_grants
+    where company_id = p_company_id and archived_at is null
+      and (lower(trim(recipient_email)) = p_email or shareholder_id in (select id from holders))
+  )
+  select jsonb_build_object(
+    'company', c.name,
+    'workspace_id', c.workspace_id,
+    'currency', (select settings ->> 'currency' from public.sharewick_settings where company_id = c.id),
+    'logo_url', (select logo_url from public.sharewick_investor_portals where company_id = c.id),
+    'brand_color', (select brand_color from public.sharewick_investor_portals where company_id = c.id),
+    'holders', (select coalesce(jsonb_agg(jsonb_build_object(
+        'id', h.id, 'name', h.name, 'shares', h.shares, 'class', k.name) order by h.shares desc), '[]')
+      from holders h left join public.sharewick_share_classes k on k.id = h.share_class_id),
+    'grants', (select coalesce(jsonb_agg(to_jsonb(g) order by g.grant_date desc, g.id), '[]') from grants g),
+    -- The links of offers that wait for an answer: whoever reads this has proved the address already.
+    'offers', (select coalesce(jsonb_agg(jsonb_build_object(
+        'grant_id', l.grant_id, 'token', l.token)), '[]')
+      from public.sharewick_grant_links l join grants g on g.id = l.grant_id
+      where g.status = 'offered' and lower(trim(g.recipient_email)) = p_email
+        and l.is_active and coalesce(l.expires_at > now(), true)),
+    'transactions', (select coalesce(jsonb_agg(to_jsonb(t) order by t.created_at desc, t.id), '[]')
+      from public.sharewick_transactions t where company_id = c.id and (
+        shareholder_id in (select id from holders) or from_shareholder_id in (select id from holders)
+        or to_shareholder_id in (select id from holders))),
+    'valuations', (select coalesce(jsonb_agg(to_jsonb(v) order by v.valuation_date desc, v.created_at desc), '[]')
+      from public.sharewick_valuations v where company_id = c.id and valuation_date <= current_date),
+    'documents', (select coalesce(jsonb_agg(to_jsonb(d) order by d.created_at desc, d.id), '[]')
+      from public.sharewick_documents d where company_id = c.id and status = 'executed'
+        and (shareholder_id in (select id from holders) or grant_id in (select id from grants)))
+  )
+  from public.sharewick_companies c where c.id = p_company_id
+$$;
+select app.offer('public.sharewick_person_equity(uuid,text,uuid)', 'service_role');
+
+create or replace function app.count_invitation() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.count_letter(new.email, auth.uid());
+  return new;
+end $$;

@@ -1,0 +1,86 @@
+-- A class has issued what its holders hold, whatever is written there.
+create or replace function app.shares_held(p_class uuid) returns bigint language sql stable set search_path = '' as $$
+  select coalesce(sum(shares), 0)::bigint from public.sharewick_shareholders
+  where share_class_id = p_class and archived_at is null
+$$;
+
+-- Whoever changes a holding, the class follows.
+create or replace function app.follow_holdings() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare v_classes uuid[];
+begin
+  if tg_op = 'INSERT' then
+    select array_agg(distinct share_class_id) into v_classes from after_change;
+  elsif tg_op = 'DELETE' then
+    select array_agg(distinct share_class_id) into v_classes from before_change;
+  else
+    select array_agg(distinct id) into v_classes
+    from (select share_class_id from after_change union select share_class_id from before_change) c (id);
+  end if;
+  -- Someone who changes other holdings of the class at the same time is waited for, and counted.
+  perform from public.sharewick_share_classes where id = any (v_classes) order by id for update;
+  update public.sharewick_share_classes set issued_shares = app.shares_held(id)
+  where id = any (v_classes) and issued_shares <> app.shares_held(id);
+  return null;
+end $$;
+
+-- A holder whose address was wrong, or changes, takes the link along; the old address opens nothing.
+create or replace function app.follow_holder_address() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.sharewick_portal_tokens
+  set email = case when new.email like '%_@_%' then lower(trim(new.email)) end
+  where shareholder_id = new.id and email = lower(trim(old.email));
+  return null;
+end $$;
+
+-- The first profile block in a holder's notes, and the notes without any of the identifying fields.
+create or replace function app.part_identity(p_notes text, out notes text, out identity jsonb)
+language plpgsql immutable set search_path = '' as $$
+declare
+  v_fields constant text[] := array['tax_residency', 'tax_id', 'kyc_status', 'nationality', 'date_of_birth',
+    'id_type', 'id_number', 'id_expiry'];
+  v_json text;
+  v_profile jsonb;
+begin
+  notes := p_notes;
+  for v_json in
+    select b.parts[1] from regexp_matches(p_notes,
+      '<!--sharewick:profile-->((?:(?!<!--).)*)<!--/sharewick:profile-->', 'g') b (parts)
+  loop
+    begin
+      v_profile := v_json::jsonb;
+    exception when others then
+      continue;
+    end;
+    continue when jsonb_typeof(v_profile) <> 'object' or not v_profile ?| v_fields;
+    identity := coalesce(identity, (
+      select jsonb_object_agg(key, nullif(trim(value), '')) from jsonb_each_text(v_profile) where key = any (v_fields)));
+    -- A block's text never holds the beginning of a marker.
+    notes := replace(notes, v_json, replace((v_profile - v_fields)::text, '<!--', '\u003c!--'));
+  end loop;
+end $$;
+
+-- Whoever writes notes, a form, an import or a restored backup: the identifying fields of their profile
+-- go where they belong. A field that the profile doesn't name stays as it was; an empty one is cleared.
+create or replace function app.keep_identity_apart() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_parted record;
+begin
+  select * into v_parted from app.part_identity(new.notes);
+  if v_parted.identity is null then return new; end if;
+  new.notes := v_parted.notes;
+  insert into public.sharewick_shareholder_identities as i (company_id, shareholder_id, tax_residency, tax_id,
+    kyc_status, nationality, date_of_birth, id_type, id_number, id_expiry)
+  select new.company_id, new.id, p.tax_residency, p.tax_id, p.kyc_status, p.nationality, p.date_of_birth,
+    p.id_type, p.id_number, p.id_expiry
+  from jsonb_populate_record(null::public.sharewick_shareholder_identities, v_parted.identity) p
+  on conflict (shareholder_id) do update set (tax_residency, tax_id, kyc_status, nationality, date_of_birth,
+    id_type, id_number, id_expiry) = (
+      select p.tax_residency, p.tax_id, p.kyc_status, p.nationality, p.date_of_birth, p.id_type, p.id_number, p.id_expiry
+      from jsonb_populate_record(i, v_parted.identity) p)
+  -- An id that belongs to another company changes nothing there.
+  where i.company_id = excluded.company_id;
+  return new;
+end $$;
