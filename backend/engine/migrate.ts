@@ -23,6 +23,10 @@ export async function migrate(engine: Engine, folder: string): Promise<string[]>
   const applied: string[] = []
   for (const file of (await readdir(folder)).filter((name) => name.endsWith('.sql')).sort()) {
     const [, version, name] = /^(\d+)_(.+)\.sql$/.exec(file) ?? []
+    // Two files of one version would pass for one, and the second would never run.
+    if (applied.some((other) => other.startsWith(`${version}_`))) {
+      throw new Error(`Migration ${file} has the version of another one`)
+    }
     if (!version || known.has(version)) continue
     const sql = await readFile(join(folder, file), 'utf8')
     try {
