@@ -35,19 +35,17 @@ it.each<[string, number, (client: TestClient) => PromiseLike<{ status: number }>
     (client) => client.from('workspaces').select(many(100, 'sharewick_companies(id)')),
   ],
   ['a huge row', 413, (client) => client.from('app_settings').insert({ key: text, value: 1 })],
-  [
-    'arguments that would make a hundred thousand rows',
-    400,
-    (client) =>
-      client.rpc('merge_user_preferences', {
-        p_settings: { lists: Array.from({ length: 100_000 }, () => ({})) },
-      } as never),
-  ],
   ['huge arguments', 413, (client) => client.rpc('accept_workspace_invitation', { p_token: text })],
 ])('refuses %s', async (_what, status, ask) => {
   for (const client of [backend.client(), member]) {
     expect(await ask(client)).toMatchObject({ status })
   }
+})
+
+it('refuses arguments that would make a hundred thousand rows', async () => {
+  const lists = Array.from({ length: 100_000 }, () => ({}))
+  const settings = { p_patch: { lists } }
+  expect(await member.rpc('merge_user_preferences', settings)).toMatchObject({ status: 400 })
 })
 
 it('changes thousands of rows in steps alone, and none of them otherwise', async () => {
