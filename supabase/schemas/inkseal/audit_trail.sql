@@ -53,7 +53,7 @@ begin
     from public.inkseal_workflow_runs r
     where r.id = s.run_id and r.document_id = v_document.id and r.status = 'running'
       and s.status = 'pending' and s.waits_for = v_event returning s.*
-  loop perform app.wake_run(v_result); end loop;
+  loop perform app.wake_paused_run(v_result.run_id); end loop;
 
   insert into public.inkseal_workflow_runs (workspace_id, workflow_id, document_id, event, created_by)
   select w.workspace_id, w.id, v_document.id, v_event, null from public.inkseal_workflows w
@@ -61,8 +61,9 @@ begin
     and not exists (select from public.inkseal_workflow_agreements a where a.document_id = v_document.id and a.workflow_id = w.id)
     -- What a workflow does to an agreement at this moment is no event for itself.
     and not exists (
-      select from public.inkseal_workflow_runs r join public.inkseal_workflow_step_results s on s.run_id = r.id
+      select from public.inkseal_workflow_runs r join public.inkseal_workflow_step_results s on s.id = r.result_id
       where r.document_id = v_document.id and r.workflow_id = w.id and r.status = 'running' and s.status = 'running'
+        and r.due_at <= now()
         and (s.step_type, v_event) in (('send', 'sent'), ('update_status', 'voided')));
   return null;
 end $$;
