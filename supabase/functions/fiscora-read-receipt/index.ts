@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { readObject } from '#lib/read.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { fileBody } from '../_shared/ai/askedDocument.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
 import { readDocument } from '../_shared/ai/readDocument.ts'
@@ -50,8 +50,8 @@ const readReceipt: FunctionHandler = async (request, host) => {
     .eq('id', companyId)
     .single()
   if (error) throw error
-  const ai = readObject(readObject(company.settings).ai)
-  if (ai.enabled === false || readObject(ai.surfaces).receipt_ocr === false) {
+  const ai = readFinanceSettings(company.settings, 'ai')
+  if (!ai.enabled || !ai.surfaces.receipt_ocr) {
     throw new Refusal(403, 'switched_off', 'The company has switched off the reading of receipts.')
   }
   return Response.json(
