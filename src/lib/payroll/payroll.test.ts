@@ -124,11 +124,11 @@ it('reaches the limits of a year by what was paid in it, and takes a bonus’s t
   expect(american.map(({ social_security }) => social_security)).toEqual([3729.3, 6200, 1509.7, 0])
   expect(american.map(({ medicare }) => medicare)).toEqual([872.18, 1450, 816.35, 235])
 
-  // A British year of 12 × 3,000 and a bonus of 14,000 in April: 20% of 37,430.
-  const british = year('UK', [17_000, ...Array(11).fill(3000)])
+  // A British year of 12 × 1,500 and a bonus of 15,500 in April: 20% of 20,930.
+  const british = year('UK', [17_000, ...Array(11).fill(1500)])
   expect(british[1]!.federal_tax).toBeLessThan(0)
   const taxed = british.reduce((total, { federal_tax }) => total + federal_tax, 0)
-  expect(taxed).toBeCloseTo(37_430 * 0.2, 1)
+  expect(taxed).toBeCloseTo(20_930 * 0.2, 1)
 
   // Saudi insurance has a limit for each month, and other rates for foreigners.
   const saudi = (is_citizen: boolean) =>
