@@ -1,7 +1,7 @@
 import { Notice } from '#core/ui/Notice.tsx'
-import { writeNumber } from '#core/ui/numericText.ts'
 import { beyondAuthorized } from '#lib/equity/shareClasses.ts'
 import { percentOfWhole } from '#lib/number.ts'
+import { writeNumber } from '#lib/numericText.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import type { Capital } from '../parts/useCapTable.ts'
 import { useFigures } from '../parts/useFigures.ts'
