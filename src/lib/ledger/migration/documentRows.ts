@@ -102,7 +102,7 @@ export function parseDocumentRows(
             ? quantity === 0
               ? 0
               : roundCents(amount / (quantity ?? 1))
-            : roundCents(price),
+            : roundTo(price, 6),
         amount: roundCents(amount),
         tax_amount: roundCents(tax),
         account_code: row.text('account') || null,
