@@ -24,6 +24,8 @@ export interface SheetTable {
   rowNumbers: number[]
   /** How the file writes its amounts, where that is settled. */
   decimal?: DecimalMark
+  /** The decimals that the company's currency has; two where nothing is said. */
+  digits?: number
 }
 
 export const normalizeHeader = (text: string | undefined): string =>
@@ -79,7 +81,7 @@ export function findColumn(headers: readonly string[], aliases: readonly string[
 /** What stands below the header row of a sheet, or nothing where it has no rows of data. */
 export function extractTable(
   rows: readonly Cell[][],
-  names: Pick<SheetTable, 'fileName' | 'sheetName' | 'decimal'>,
+  names: Pick<SheetTable, 'fileName' | 'sheetName' | 'decimal' | 'digits'>,
 ): SheetTable | undefined {
   const headerRow = findHeaderRow(rows)
   const headers = rows[headerRow]?.map(textOf) ?? []

@@ -49,7 +49,7 @@ it.each([
 })
 
 it('rounds cents halves up', () => {
-  expect([1.005, -1.005, 2.675].map(roundCents)).toEqual([1.01, -1, 2.68])
+  expect([1.005, -1.005, 2.675].map((amount) => roundCents(amount))).toEqual([1.01, -1, 2.68])
 })
 
 const document = (number: string, contact_name: string, amount = 100) => ({

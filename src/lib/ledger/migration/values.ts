@@ -5,9 +5,9 @@ import type { DecimalMark } from '#lib/tables/numberText.ts'
 /** Which number comes first in "03/04/2024": the month with "mdy", else the day. */
 export type DateOrder = 'mdy' | 'dmy'
 
-/** Rounds to cents, halves towards positive infinity. */
-export const roundCents = (amount: number): number =>
-  Math.round((amount + Number.EPSILON) * 100) / 100
+/** Rounds to the smallest unit that a ledger keeps, halves towards positive infinity. */
+export const roundCents = (amount: number, digits = 2): number =>
+  Math.round((amount + Number.EPSILON) * 10 ** digits) / 10 ** digits
 
 const months = 'jan feb mar apr may jun jul aug sep oct nov dec'.split(' ')
 const monthOf = (word: string) => months.indexOf(word.slice(0, 3).toLowerCase()) + 1
