@@ -153,31 +153,6 @@ begin
   return null;
 end $$;
 
-create or replace function app.delete_payment(p_kind text, p_payment_id uuid, p_reason text default null) returns void
-language plpgsql security definer set search_path = '' as $$
-declare
-  v record;
-  d jsonb;
-begin
-  if p_kind = 'bill' then
-    select company_id, bill_id as document_id, journal_entry_id, payment_run_id into v from public.ledgra_bill_payments where id = p_payment_id;
-  else
-    select company_id, invoice_id as document_id, journal_entry_id, null::uuid as payment_run_id into v from public.ledgra_invoice_payments where id = p_payment_id;
-  end if;
-  perform app.require_finance(v.company_id, case p_kind when 'bill' then 'purchases.post' else 'sales.post' end);
-  if v.payment_run_id is not null then
-    raise exception 'This was paid in a payment run. Void the run instead.' using errcode = 'PT409';
-  end if;
-  d := app.take_document(p_kind, v.document_id);
-  if v.journal_entry_id is not null then perform app.reverse_entry(v.journal_entry_id, null, p_reason); end if;
-  if p_kind = 'bill' then delete from public.ledgra_bill_payments where id = p_payment_id;
-  else delete from public.ledgra_invoice_payments where id = p_payment_id; end if;
-  perform app.settle(p_kind, v.document_id);
-  perform app.even_out(d, app.control_account(p_kind, d), v.journal_entry_id, (d ->> 'amount_paid')::numeric,
-    (app.document_row(p_kind, v.document_id) ->> 'amount_paid')::numeric);
-end $$;
-revoke all on function app.delete_payment(text,uuid,text) from public, anon, authenticated, service_role;
-
 -- What was agreed to is this supplier and this amount.
 create or replace function app.end_approval() returns trigger language plpgsql security definer set search_path = '' as $$
 begin

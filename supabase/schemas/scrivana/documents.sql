@@ -134,7 +134,9 @@ begin
 end $$;
 select app.offer('public.keep_scrivana_version(uuid,jsonb,text)', 'authenticated');
 
--- As before, and documents hold their files as pages do: for their readers, and never replaced or removed.
+-- Files of notes are for those who may read a page or document that holds them, and those in a table's cells for
+-- those who may read the table. What a page or document holds is never replaced or removed. A file that none
+-- holds, such as one that is just being written about, is for the whole workspace.
 create or replace function public.may_use_note_files(p_paths text[], p_write boolean default false) returns boolean
 language sql stable security definer set search_path = '' as $$
   with files as (
@@ -175,7 +177,8 @@ language sql stable security definer set search_path = '' as $$
 $$;
 select app.offer('public.files_of_document(uuid)', 'service_role');
 
--- As before, and the copy's recipients stand in the same order.
+-- Copies a document with its text, setup and recipients, who stand in the same order. The signing fields of the
+-- copy are those of its own recipients.
 create or replace function public.copy_scrivana_document(p_document_id uuid) returns uuid
 language plpgsql set search_path = '' as $$
 declare
