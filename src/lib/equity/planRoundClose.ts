@@ -199,7 +199,10 @@ function roundClasses(
     if (stored && known === 0 && price > 0) draft.change(main, prices)
     for (const [at, own] of byPrice) {
       if (at === price) continue
-      const [shares, paid] = [sum(own.map((each) => each.shares)), sum(own.map((each) => each.paid))]
+      const [shares, paid] = [
+        sum(own.map((each) => each.shares)),
+        sum(own.map((each) => each.paid)),
+      ]
       series.set(at, addSeries(draft, main, stored, { price: at, shares, paid }).id)
     }
   }

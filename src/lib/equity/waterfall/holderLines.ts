@@ -16,7 +16,7 @@ const priceText = new Intl.NumberFormat('en-US', {
   maximumFractionDigits: 6,
 }).format
 
-interface HeldRecords {
+export interface HeldRecords {
   /** Knows which records are one person's. */
   table: FullyDilutedCapTable
   shareholders: readonly Shareholder[]

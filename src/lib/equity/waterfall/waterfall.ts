@@ -31,6 +31,10 @@ export interface WaterfallHolder {
   investedAmount: number
   /** What an option or warrant still costs its holder for each share. */
   strikePrice?: number
+  /** What each share gets back first, where that isn't the preference of its class. */
+  moneyBack?: number
+  /** Takes the money and no shares. */
+  isRepaid?: boolean
 }
 
 export interface WaterfallExpenses {

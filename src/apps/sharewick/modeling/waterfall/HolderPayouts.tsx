@@ -18,7 +18,8 @@ interface HolderPayoutsProps {
   shortenMoney: (amount: number) => string
 }
 
-const rowId = ({ id }: ShareholderPayout) => id
+/** A SAFE may be paid in two lines. */
+const rowId = ({ id, className }: ShareholderPayout) => `${id} ${className}`
 
 /** What each holder receives for what they hold of a class. */
 export const HolderPayouts = memo(function HolderPayouts({
@@ -42,7 +43,7 @@ export const HolderPayouts = memo(function HolderPayouts({
 
   const comparedAt = compared && shortenMoney(compared.exitValue)
   const columns = useMemo<Column<ShareholderPayout>[]>(() => {
-    const others = new Map(compared?.shareholderPayouts.map(({ id, payout }) => [id, payout]))
+    const others = new Map(compared?.shareholderPayouts.map((line) => [rowId(line), line.payout]))
     return [
       {
         id: 'name',
@@ -66,7 +67,7 @@ export const HolderPayouts = memo(function HolderPayouts({
               'compared',
               `At ${comparedAt}`,
               135,
-              ({ id }) => others.get(id),
+              (line) => others.get(rowId(line)),
               {
                 summed: true,
               },

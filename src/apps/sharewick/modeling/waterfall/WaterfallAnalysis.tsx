@@ -17,6 +17,7 @@ import { ClassTermsDialog } from './ClassTermsDialog.tsx'
 import { Deductions } from './Deductions.tsx'
 import { ExportMenu } from './ExportMenu.tsx'
 import { HolderPayouts } from './HolderPayouts.tsx'
+import { moneyWords } from './moneyWords.ts'
 import { PresetsDialog } from './PresetsDialog.tsx'
 import { SalePrice } from './SalePrice.tsx'
 import type { useUserClassOverrides } from './useUserClassOverrides.ts'
@@ -45,7 +46,7 @@ const parts = [
 const lineColor = (position: number) => chartColor([0, 1, 2, 4, 5, 6, 7, 3][position % 8]!)
 
 export function WaterfallAnalysis({ capital, saved, overrides }: WaterfallAnalysisProps) {
-  const { settings } = useEquity()
+  const { settings, format } = useEquity()
   const { shortenMoney } = useFigures()
   const [edits, setEdits] = useState<Partial<WaterfallPrefs>>({})
   const [part, setPart] = useState('classes')
@@ -202,8 +203,7 @@ export function WaterfallAnalysis({ capital, saved, overrides }: WaterfallAnalys
           />
         )}
         <p className="text-muted-foreground text-xs">
-          SAFEs and notes take no part, since they have no shares yet. Options and warrants count
-          net of their strike price, vested or not.
+          {moneyWords(capital.safes, format)} Options and warrants count net of their strike price.
           {part === 'classes' && ' Press a preferred class to try other terms for it.'}
         </p>
       </div>
