@@ -203,7 +203,10 @@ function roundClasses(
         sum(own.map((each) => each.shares)),
         sum(own.map((each) => each.paid)),
       ]
-      series.set(at, addSeries(draft, main, stored, { price: at, shares, paid }).id)
+      series.set(
+        at,
+        addSeries(draft, main, stored, { price: at, shares, paid }, new Set(series.values())).id,
+      )
     }
   }
   return { classOf: (at) => series.get(at ?? price) ?? main.id }

@@ -39,11 +39,14 @@ export function addSeries(
   main: ShareClassWrite,
   rights: WaterfallClassRow | undefined,
   { price, shares, paid }: PricedShares,
+  /** The series that the round has filled already. */
+  filled: ReadonlySet<string>,
 ): ShareClassWrite {
   const byName = new Map(draft.shareClasses.map((row) => [nameKey(row.name), row]))
   let number = 1
   const next = () => byName.get(nameKey(seriesName(main.name, number)))
-  while ((next()?.issued_shares ?? 0) > 0) number += 1
+  const isTaken = (row: ShareClassWrite) => row.issued_shares > 0 || filled.has(row.id)
+  for (let row = next(); row && isTaken(row); row = next()) number += 1
   const cost = issuePrice(paid, shares)
   const prices = {
     authorized_shares: shares,

@@ -18,12 +18,14 @@ export interface Claim {
 }
 
 function claimOf(
-  shareClass: WaterfallClass | undefined,
-  { strikePrice = 0, moneyBack, isRepaid }: WaterfallHolder,
+  known: WaterfallClass | undefined,
+  { strikePrice = 0, issuePrice, isRepaid }: WaterfallHolder,
 ): Claim {
+  const shareClass =
+    known && issuePrice !== undefined ? { ...known, pricePerShare: issuePrice } : known
   const ratio = (shareClass?.conversionRatio ?? 1) || 1
-  const preference = moneyBack ?? (strikePrice || !shareClass ? 0 : preferencePerShare(shareClass))
-  const claim = { shareClass, shares: 0, preference }
+  const preference = strikePrice || !shareClass ? 0 : preferencePerShare(shareClass)
+  const claim = { shareClass: known, shares: 0, preference }
   if (isRepaid) return { ...claim, bends: [], convertsFrom: Infinity }
   if (preference === 0) {
     const from = strikePrice / ratio
@@ -62,9 +64,9 @@ export function gatherClaims(
   const byId = new Map(classes.map((shareClass) => [shareClass.id, shareClass]))
   const claims = new Map<string, Claim>()
   const of = holders.map((holder) => {
-    const { shareClassId, strikePrice, moneyBack, isRepaid = false } = holder
+    const { shareClassId, strikePrice, issuePrice, isRepaid = false } = holder
     const shareClass = byId.get(shareClassId ?? '')
-    const key = `${shareClass?.id} ${strikePrice || 0} ${moneyBack} ${isRepaid}`
+    const key = `${shareClass?.id} ${strikePrice || 0} ${issuePrice} ${isRepaid}`
     let claim = claims.get(key)
     if (!claim) {
       claim = claimOf(shareClass, holder)

@@ -107,7 +107,7 @@ export function saleStages(records: SaleRecords, classes: readonly WaterfallClas
       continue
     }
     if (instrument.currency) continue
-    fixed.push({ ...line, moneyBack: amount, isRepaid: true })
+    fixed.push({ ...line, issuePrice: amount, isRepaid: true })
     const discounted = isNote
       ? undefined
       : afterDiscount(Math.max(...terms.map((term) => toNumber(term.discount_percent))))
@@ -118,7 +118,7 @@ export function saleStages(records: SaleRecords, classes: readonly WaterfallClas
         ...line,
         shareClassId: discounts.id,
         investedAmount: 0,
-        moneyBack: gain,
+        issuePrice: gain,
         isRepaid: true,
       })
     }
@@ -139,10 +139,10 @@ export function saleStages(records: SaleRecords, classes: readonly WaterfallClas
       converting.flatMap((each, i) => (shares[i] ? [[each, each.money / shares[i]]] : [])),
     )
     const money = capped.map((each): WaterfallHolder => {
-      const moneyBack = worthIt.get(each)
-      return moneyBack === undefined
-        ? { ...each.line, moneyBack: each.money, isRepaid: true }
-        : { ...each.line, moneyBack, shares: shares[converting.indexOf(each)]! }
+      const issuePrice = worthIt.get(each)
+      return issuePrice === undefined
+        ? { ...each.line, issuePrice: each.money, isRepaid: true }
+        : { ...each.line, issuePrice, shares: shares[converting.indexOf(each)]! }
     })
     const highest = Math.max(0, ...worthIt.values())
     const { claims } = gatherClaims(all, [...kinds, ...money])
@@ -165,7 +165,7 @@ export function saleStages(records: SaleRecords, classes: readonly WaterfallClas
 /** Holders of one kind as one: enough for whatever doesn't name them. */
 function kindsOf(holders: readonly WaterfallHolder[]): WaterfallHolder[] {
   const kinds = Map.groupBy(holders, (holder) =>
-    [holder.shareClassId, holder.strikePrice, holder.moneyBack, holder.isRepaid].join(),
+    [holder.shareClassId, holder.strikePrice, holder.issuePrice, holder.isRepaid].join(),
   )
   return [...kinds.values()].map((own) => ({
     ...own[0]!,

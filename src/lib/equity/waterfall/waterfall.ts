@@ -31,8 +31,8 @@ export interface WaterfallHolder {
   investedAmount: number
   /** What an option or warrant still costs its holder for each share. */
   strikePrice?: number
-  /** What each share gets back first, where that isn't the preference of its class. */
-  moneyBack?: number
+  /** What was paid for each share, where that isn't the price of its class. */
+  issuePrice?: number
   /** Takes the money and no shares. */
   isRepaid?: boolean
 }
