@@ -4,6 +4,7 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { currencyDigits, currencySymbolFor } from '#lib/currency.ts'
+import { UnpricedClasses } from '../../classes/UnpricedClasses.tsx'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import type { Capital } from '../../parts/useCapTable.ts'
 import { moneyWords } from '../waterfall/moneyWords.ts'
@@ -70,6 +71,7 @@ export function ExitTab({
   return (
     <>
       <EscrowFields exit={exit} errors={errors} onChange={onChange} />
+      <UnpricedClasses shareClasses={capital.shareClasses} />
       {outcome && <ExitSummary result={outcome.result} />}
       <Section
         title="Payouts"

@@ -8,6 +8,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { plural } from '#lib/text.ts'
+import { UnpricedClasses } from '../../classes/UnpricedClasses.tsx'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import type { Capital } from '../../parts/useCapTable.ts'
 import { useFigures } from '../../parts/useFigures.ts'
@@ -147,6 +148,7 @@ export function WaterfallAnalysis({ capital, saved, overrides }: WaterfallAnalys
         />
       </Toolbar>
 
+      <UnpricedClasses shareClasses={overrides.classes} />
       <div ref={picture} className="flex flex-col gap-5">
         <SalePrice
           prefs={prefs}
