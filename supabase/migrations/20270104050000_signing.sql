@@ -218,8 +218,8 @@ begin
     if to_jsonb(new) - v_open is distinct from to_jsonb(old) - v_open then perform app.refuse_colleague(old); end if;
   end if;
   if new.status = 'voided' and old.status <> 'voided' then new.voided_at := now(); end if;
-  if (new.signed_file_url, new.completed_at, new.sent_at, new.workspace_id, new.created_by)
-      is distinct from (old.signed_file_url, old.completed_at, old.sent_at, old.workspace_id, old.created_by)
+  if (new.signed_file_url, new.completed_at, new.sent_at, new.workspace_id)
+      is distinct from (old.signed_file_url, old.completed_at, old.sent_at, old.workspace_id)
     or new.voided_at is distinct from old.voided_at and new.status is not distinct from old.status
     or new.status <> old.status and not (
       old.status in ('draft', 'sent', 'pending') and new.status in ('sent', 'pending', 'voided')

@@ -531,16 +531,20 @@ it('notices one changed byte in the store, and files that can’t be signed', as
   locked.encrypt({ userPassword: 'secret', ownerPassword: 'secret' })
   const boundless = await PDFDocument.create()
   boundless.addPage().node.delete(PDFName.of('MediaBox'))
-  const packed = deflateSync(Buffer.alloc(250_000_000))
-  const bomb = Buffer.concat([
-    Buffer.from(
-      `%PDF-1.7\n4 0 obj\n<</Type/ObjStm/N 1/First 9/Filter/FlateDecode/Length ${packed.length}>>\nstream\n`,
-    ),
-    packed,
-    Buffer.from('\nendstream\nendobj\ntrailer\n<</Root 1 0 R/Size 5>>\n%%EOF'),
-  ])
+  const bombOf = (type: string, filter: string, packed: Uint8Array) =>
+    Buffer.concat([
+      Buffer.from(
+        `%PDF-1.7\n4 0 obj\n<</Type/${type}/N 1/First 9/Filter${filter}/Length ${packed.length}>>\nstream\n`,
+      ),
+      packed,
+      Buffer.from('\nendstream\nendobj\ntrailer\n<</Root 1 0 R/Size 5>>\n%%EOF'),
+    ])
+  const once = deflateSync(Buffer.alloc(250_000_000))
   for (const file of [
-    bomb,
+    bombOf('ObjStm', '/FlateDecode', once),
+    // Under another spelling, and packed twice.
+    bombOf('Obj#53tm', '/FlateDecode', once),
+    bombOf('ObjStm', '[/FlateDecode/FlateDecode]', deflateSync(once)),
     await locked.save(),
     await boundless.save(),
     (await pdfFile()).subarray(0, 300),
