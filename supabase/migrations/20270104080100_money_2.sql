@@ -1,5 +1,168 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function app.base_digits(p_company_id uuid) returns int language sql stable security definer set search_path = '' as $$
+  select app.booked_digits(base_currency) from public.ledgra_companies where id = p_company_id
+$$;
+
+create or replace function app.follow_balance() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_sign constant int := tg_argv[0];
+  v_digits constant int := app.base_digits(coalesce(new.company_id, old.company_id));
+  v_old numeric := 0;
+  v_new numeric := 0;
+begin
+  if tg_op <> 'INSERT' and old.status <> 'draft' then v_old := v_sign * round(old.amount_due / coalesce(old.exchange_rate, 1), v_digits); end if;
+  if tg_op <> 'DELETE' and new.status <> 'draft' then v_new := v_sign * round(new.amount_due / coalesce(new.exchange_rate, 1), v_digits); end if;
+  if tg_op = 'UPDATE' and old.contact_id = new.contact_id then
+    if v_old <> v_new then
+      update public.ledgra_contacts set outstanding_balance = outstanding_balance + v_new - v_old where id = new.contact_id;
+    end if;
+    return null;
+  end if;
+  if v_old <> 0 then update public.ledgra_contacts set outstanding_balance = outstanding_balance - v_old where id = old.contact_id; end if;
+  if v_new <> 0 then update public.ledgra_contacts set outstanding_balance = outstanding_balance + v_new where id = new.contact_id; end if;
+  return null;
+end $$;
+
+create or replace function app.recompute_commissions(p_company_id uuid, p_invoice_id uuid default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_digits constant int := app.base_digits(p_company_id);
+  v_upserts int;
+  v_removed int;
+begin
+  with due as (
+    select i.id, i.company_id, i.salesperson_id, p.id as plan_id, round(i.subtotal / coalesce(i.exchange_rate, 1), v_digits) as base, p.rate,
+      date_trunc('month', i.paid_at at time zone 'utc')::date as month
+    from public.ledgra_invoices i
+    join public.ledgra_salespersons s on s.id = i.salesperson_id
+    join public.ledgra_commission_plans p on p.id = s.commission_plan_id and p.is_active
+    where i.company_id = p_company_id and i.status = 'paid' and (p_invoice_id is null or i.id = p_invoice_id)
+  )
+  insert into public.ledgra_commission_entries as e (company_id, salesperson_id, commission_plan_id, invoice_id, base_amount, commission_amount, period_start)
+  select company_id, salesperson_id, plan_id, id, base, round(base * rate / 100, v_digits), coalesce(month, date_trunc('month', now())::date) from due
+  on conflict (invoice_id, salesperson_id) do update set commission_plan_id = excluded.commission_plan_id, base_amount = excluded.base_amount,
+    commission_amount = excluded.commission_amount, period_start = excluded.period_start
+  where e.status = 'pending';
+  get diagnostics v_upserts = row_count;
+  delete from public.ledgra_commission_entries e
+  where company_id = p_company_id and status = 'pending' and (p_invoice_id is null or invoice_id = p_invoice_id) and not exists (
+    select from public.ledgra_invoices i
+    join public.ledgra_salespersons s on s.id = i.salesperson_id
+    join public.ledgra_commission_plans p on p.id = s.commission_plan_id and p.is_active
+    where i.id = e.invoice_id and i.status = 'paid' and i.salesperson_id = e.salesperson_id);
+  get diagnostics v_removed = row_count;
+  return jsonb_build_object('plans', (select count(*) from public.ledgra_commission_plans where company_id = p_company_id and is_active),
+    'upserts', v_upserts, 'removed', v_removed);
+end $$;
+
+create or replace function public.ledgra_statement(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  s public.ledgra_customer_statements;
+begin
+  select * into s from public.ledgra_customer_statements where id = p_id;
+  if auth.uid() is not null then perform app.require_finance(s.company_id, 'sales.view'); end if;
+  return jsonb_build_object('statement', to_jsonb(s),
+    'company', (select to_jsonb(c) from public.ledgra_companies c where id = s.company_id),
+    'contact', (select to_jsonb(c) from public.ledgra_contacts c where id = s.contact_id),
+    -- What the customer may still set off, and isn't part of what their invoices come to.
+    'credit', (select coalesce(sum(rest), 0) from (
+      select amount_remaining as rest, currency, issue_date from public.ledgra_credit_notes where contact_id = s.contact_id and status = 'open'
+      union all select amount_remaining, currency, issue_date from public.ledgra_retainers where contact_id = s.contact_id and status not in ('draft', 'void')
+    ) open where currency = s.currency and issue_date <= s.period_end),
+    'moves', (select coalesce(jsonb_agg(to_jsonb(m) order by date, sort, number collate "C"), '[]') from app.customer_moves(s.contact_id) m
+      where m.currency = s.currency and m.date between s.period_start and s.period_end));
+end $$;
+
+select app.offer('public.ledgra_statement(uuid)', 'authenticated');
+
+create or replace function app.make_next(p_kind text, p_id uuid, p_to text) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  d jsonb := app.take_document(p_kind, p_id);
+  v_company constant uuid := d ->> 'company_id';
+  v_today constant date := (now() at time zone 'utc')::date;
+  v_step constant text := p_kind || ' ' || p_to;
+  v_terms int;
+  v_next jsonb;
+  v_lines jsonb;
+  v_refusal text;
+  v_id uuid;
+begin
+  select payment_terms into v_terms from public.ledgra_contacts where id = (d ->> 'contact_id')::uuid;
+  v_lines := case when v_step = 'delivery_note invoice' then app.delivered_lines(p_id)
+    when v_step = 'sales_order delivery_note' then (
+      select jsonb_agg(jsonb_build_object('item_id', item_id, 'description', description, 'quantity', quantity - shipped_quantity,
+        'sales_order_line_id', id) order by position)
+      from public.ledgra_sales_order_lines where order_id = p_id and quantity > shipped_quantity and fulfillment_method = 'stock')
+    when v_step = 'invoice delivery_note' then app.undelivered_goods(p_id)
+    else app.open_lines(p_kind, p_id, p_to) end;
+  v_refusal := case
+    when v_step in ('estimate invoice', 'estimate sales_order') then case
+      when coalesce(d ->> 'converted_invoice_id', d ->> 'converted_sales_order_id') is not null then 'This estimate was already converted.'
+      when d ->> 'status' not in ('accepted', 'sent') then 'Send the estimate first: only sent or accepted ones are converted.'
+      when v_lines is null then 'This estimate has no lines.'
+      when (d ->> 'expiry_date')::date < v_today then 'This estimate has expired.' end
+    when v_step = 'sales_order invoice' then case
+      when d ->> 'converted_invoice_id' is not null then 'Already converted'
+      when d ->> 'status' = 'cancelled' then 'Cancelled orders cannot be converted'
+      when not exists (select from public.ledgra_sales_order_lines where order_id = p_id) then 'Order has no lines'
+      when v_lines is null then 'Everything on this order is invoiced with its delivery notes.' end
+    when v_step = 'sales_order delivery_note' then case
+      when d ->> 'status' = 'cancelled' then 'This order is cancelled.'
+      when v_lines is null then 'Everything on this order is packed or shipped.' end
+    when v_step = 'invoice delivery_note' then case when v_lines is null then 'Nothing on this invoice is still to leave the stock.' end
+    when v_step = 'delivery_note invoice' then case
+      when d ->> 'invoice_id' is not null then 'This delivery note is already invoiced.'
+      when exists (
+        select from public.ledgra_sales_orders o join public.ledgra_invoices v on v.id = o.converted_invoice_id
+        where o.id = (d ->> 'sales_order_id')::uuid and v.status not in ('void', 'cancelled')
+      ) then 'These goods were invoiced with their order.'
+      when d ->> 'status' not in ('shipped', 'delivered') then 'Ship the delivery note before invoicing it.'
+      when v_lines is null then 'This delivery note has no quantities to invoice.' end
+    when v_step = 'purchase_order bill' then case
+      when d ->> 'linked_bill_id' is not null then 'PO already has a linked bill'
+      when not exists (select from public.ledgra_purchase_order_lines where po_id = p_id) then 'PO has no lines to convert'
+      when d ->> 'status' = 'cancelled' then 'Cannot convert a cancelled PO'
+      when d ->> 'status' = 'draft' then 'Send the PO before converting to a bill'
+      when v_lines is null then 'Nothing on this PO was received that isn''t billed.' end
+    else 'This can''t be made from the other.' end;
+  if v_refusal is not null then raise exception '%', v_refusal using errcode = 'PT409'; end if;
+
+  v_next := jsonb_build_object('contact_id', d -> 'contact_id', 'notes', d -> 'notes') || case p_to
+    when 'invoice' then jsonb_build_object('issue_date', v_today, 'due_date', v_today + coalesce(case when p_kind = 'delivery_note' then v_terms end, 30))
+    when 'bill' then jsonb_build_object('issue_date', v_today, 'due_date', v_today + coalesce(v_terms, 30), 'purchase_order_id', p_id)
+    when 'sales_order' then jsonb_build_object('issue_date', v_today, 'status', 'open', 'source_estimate_id', p_id)
+    else jsonb_build_object(case p_kind when 'invoice' then 'invoice_id' else 'sales_order_id' end, p_id) end;
+  if p_kind = 'delivery_note' then
+    v_next := v_next || coalesce(
+      (select jsonb_build_object('currency', currency, 'salesperson_id', salesperson_id, 'exchange_rate',
+         coalesce(app.exchange_rate(v_company, currency, v_today), exchange_rate))
+       from public.ledgra_sales_orders where id = (d ->> 'sales_order_id')::uuid),
+      (select jsonb_build_object('currency', currency) from public.ledgra_contacts where id = (d ->> 'contact_id')::uuid), '{}');
+  elsif p_to <> 'delivery_note' then
+    v_next := v_next || jsonb_build_object('currency', d -> 'currency', 'terms', d -> 'terms',
+        -- Each paper is booked at the rate of its own day.
+        'exchange_rate', coalesce(app.exchange_rate(v_company, d ->> 'currency', v_today), (d ->> 'exchange_rate')::numeric))
+      || case when d ? 'salesperson_id' then jsonb_build_object('salesperson_id', d -> 'salesperson_id') else '{}' end;
+  end if;
+  v_id := app.save_document(v_company, p_to, v_next, v_lines);
+
+  case v_step
+  when 'estimate invoice' then
+    update public.ledgra_estimates set status = 'converted', converted_invoice_id = v_id where id = p_id;
+  when 'estimate sales_order' then
+    update public.ledgra_estimates set status = 'accepted', converted_sales_order_id = v_id where id = p_id;
+  when 'sales_order invoice' then
+    update public.ledgra_sales_orders set status = 'closed', converted_invoice_id = v_id where id = p_id;
+  when 'delivery_note invoice' then
+    update public.ledgra_delivery_notes set invoice_id = v_id where id = p_id;
+  when 'purchase_order bill' then
+    update public.ledgra_purchase_orders set linked_bill_id = v_id where id = p_id;
+  else null;
+  end case;
+  return v_id;
+end $$;
+
 create or replace function app.save_expense(p_company_id uuid, p_expense jsonb, p_submit boolean) returns public.ledgra_expenses
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -91,6 +254,50 @@ begin
   return v;
 end $$;
 
+create or replace function public.ledgra_customers_owe(p_company_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'sales.view');
+  return (
+    select coalesce(jsonb_object_agg(contact_id, owed), '{}') from (
+      select contact_id, sum(round(amount_due / coalesce(exchange_rate, 1), app.base_digits(p_company_id))) as owed
+      from public.ledgra_invoices where company_id = p_company_id and amount_due > 0 and contact_id is not null group by 1) o);
+end $$;
+
+select app.offer('public.ledgra_customers_owe(uuid)', 'authenticated');
+
+create or replace function app.open_lines(p_kind text, p_id uuid, p_to text) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  k app.document_kinds;
+  v_digits constant int := app.booked_digits(app.document_row(p_kind, p_id) ->> 'currency');
+  v_lines jsonb;
+begin
+  select * into k from app.document_kinds where kind = p_kind;
+  execute format('select jsonb_agg(l order by position) from public.%I l where %I = $1', k.lines_table, k.parent_column) into v_lines using p_id;
+  return (
+    select jsonb_agg(jsonb_build_object('item_id', l -> 'item_id', 'description', coalesce(nullif(trim(l ->> 'description'), ''), i.name, 'Item'),
+        'quantity', o.quantity, 'unit_price', l -> 'unit_price', 'discount_percent', coalesce(l -> 'discount_percent', l -> 'discount_pct'),
+        'discount_amount', round((l ->> 'discount_amount')::numeric * o.quantity / (l ->> 'quantity')::numeric, v_digits),
+        'tax_rate_id', l -> 'tax_rate_id', 'tax_amount', round((l ->> 'tax_amount')::numeric * o.quantity / (l ->> 'quantity')::numeric, v_digits),
+        'account_id', l -> 'account_id', 'project_id', l -> 'project_id')
+      || case p_to when 'bill' then jsonb_build_object('po_line_id', l -> 'id') else '{}' end order by n)
+    from jsonb_array_elements(v_lines) with ordinality x (l, n)
+    left join public.ledgra_items i on i.id = (l ->> 'item_id')::uuid
+    cross join lateral (select (l ->> 'quantity')::numeric - case p_kind
+      -- What its delivery notes have billed isn't billed with the order again.
+      when 'sales_order' then (
+        select coalesce(sum(d.quantity), 0) from public.ledgra_delivery_note_lines d
+        join public.ledgra_delivery_notes n on n.id = d.delivery_note_id join public.ledgra_invoices v on v.id = n.invoice_id
+        where d.sales_order_line_id = (l ->> 'id')::uuid and v.status not in ('void', 'cancelled'))
+      -- Goods are billed as they come; what is never received counts as it was ordered.
+      when 'purchase_order' then case when i.track_inventory then greatest((l ->> 'quantity')::numeric - (l ->> 'quantity_received')::numeric, 0) else 0 end + (
+        select coalesce(sum(b.quantity), 0) from public.ledgra_bill_lines b join public.ledgra_bills v on v.id = b.bill_id
+        where b.po_line_id = (l ->> 'id')::uuid and v.status <> 'void')
+      else 0 end as quantity) o
+    where o.quantity > 0);
+end $$;
+
 create or replace function public.ledgra_post_entry(p_company_id uuid, p_entry jsonb, p_lines jsonb, p_post boolean default true)
 returns setof public.ledgra_journal_entries language plpgsql security definer set search_path = '' as $$
 declare
@@ -138,6 +345,18 @@ begin
   end if;
 end $$;
 
+create or replace function app.delivered_lines(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_agg(jsonb_build_object('item_id', l.item_id, 'description', coalesce(nullif(trim(l.description), ''), o.description, i.name, 'Item'),
+    'quantity', l.quantity, 'unit_price', coalesce(o.unit_price, i.unit_price, 0), 'discount_percent', o.discount_pct,
+    'discount_amount', round(o.discount_amount * l.quantity / o.quantity, d.digits), 'tax_rate_id', coalesce(o.tax_rate_id, i.tax_rate_id),
+    'tax_amount', round(o.tax_amount * l.quantity / o.quantity, d.digits), 'account_id', o.account_id, 'project_id', o.project_id) order by l.position)
+  from public.ledgra_delivery_note_lines l
+  left join public.ledgra_sales_order_lines o on o.id = l.sales_order_line_id
+  left join lateral (select app.booked_digits(currency) as digits from public.ledgra_sales_orders where id = o.order_id) d on true
+  left join public.ledgra_items i on i.id = l.item_id
+  where l.delivery_note_id = p_id and l.quantity > 0
+$$;
+
 create or replace function app.booked_tax(p_company_id uuid, p_from date, p_to date)
 returns table (account_id uuid, is_output boolean, amount numeric)
 language sql stable security definer set search_path = '' as $$
@@ -175,3 +394,10 @@ language sql stable security definer set search_path = '' as $$
 $$;
 set check_function_bodies = on;
 -- End of the functions.
+
+-- What contacts owe was summed up in cents, also where the books have thousandths or none.
+update public.ledgra_contacts k set outstanding_balance = coalesce((
+  select sum(sign * round(due / coalesce(rate, 1), app.booked_digits(c.base_currency))) from (
+    select 1 as sign, amount_due as due, exchange_rate as rate from public.ledgra_invoices where contact_id = k.id and status <> 'draft'
+    union all select -1, amount_due, exchange_rate from public.ledgra_bills where contact_id = k.id and status <> 'draft') d), 0)
+from public.ledgra_companies c where c.id = k.company_id and app.booked_digits(c.base_currency) <> 2;

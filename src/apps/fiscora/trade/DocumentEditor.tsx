@@ -23,6 +23,7 @@ import { RecordHead } from '../kit/RecordHead.tsx'
 import { shownFailure } from '../kit/shownFailure.ts'
 import { useConfirm } from '../kit/useConfirm.ts'
 import { useDirtySnapshot } from '../kit/useDirtySnapshot.ts'
+import { CreditWarning } from '../sales/contacts/CreditWarning.tsx'
 import { ContactPicker, type FinanceContact } from './ContactPicker.tsx'
 import {
   type DocumentKind,
@@ -326,6 +327,7 @@ export function DocumentEditor<K extends DocumentKind>({
         {more}
       </div>
 
+      {side === 'sales' && head.contact_id && <CreditWarning contactId={head.contact_id} />}
       {mistakes.length > 0 && (
         <Notice tone="destructive">
           {mistakes.map((mistake) => (
