@@ -1,5 +1,37 @@
+-- Where contacts are paid. Whoever sells reads and changes contacts, and has no part in this: it belongs to those who
+-- buy, and stays where it is when contacts are merged. A record has the id of its contact.
+create table public.ledgra_contact_bank_details (
+  id uuid primary key,
+  company_id uuid not null,
+  bank_iban text,
+  bank_bic text,
+  bank_account_number text,
+  bank_routing_number text,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
+);
+select app.tie_finance('public.ledgra_contact_bank_details');
+alter table public.ledgra_contact_bank_details add constraint ledgra_contact_bank_details_id_fkey
+  foreign key (id, company_id) references public.ledgra_contacts (id, company_id) on delete cascade;
+insert into public.ledgra_contact_bank_details (id, company_id, bank_iban, bank_bic, bank_account_number, bank_routing_number)
+select id, company_id, bank_iban, bank_bic, bank_account_number, bank_routing_number from public.ledgra_contacts
+where concat(bank_iban, bank_bic, bank_account_number, bank_routing_number) <> '';
+select app.protect_finance('public.ledgra_contact_bank_details', 'purchases.view', 'purchases.edit');
+select app.audit_finance('public.ledgra_contact_bank_details', 'bank_details', 'purchases');
+drop trigger guard_paid_account on public.ledgra_contacts;
+alter table public.ledgra_contacts drop column bank_iban, drop column bank_bic, drop column bank_account_number, drop column bank_routing_number;
+
+-- Everyone chose among contacts and bank accounts, and read their balances and account numbers with them. Names are
+-- enough for that (ledgra_names).
+alter policy read_in_company on public.ledgra_contacts using (company_id = any ((select app.my_finance_companies('purchases.view')
+  || app.my_finance_companies('banking.view') || app.my_finance_companies('accounting.view') || app.my_finance_companies('reports.view'))::uuid[]));
+alter policy read_in_company on public.ledgra_bank_accounts using (company_id = any ((select app.my_finance_companies('accounting.view')
+  || app.my_finance_companies('payroll.view'))::uuid[]));
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function app.guard_paid_account();
+
 create or replace function app.base_digits(p_company_id uuid) returns int language sql stable security definer set search_path = '' as $$
   select app.booked_digits(base_currency) from public.ledgra_companies where id = p_company_id
 $$;
@@ -55,6 +87,115 @@ begin
   return jsonb_build_object('plans', (select count(*) from public.ledgra_commission_plans where company_id = p_company_id and is_active),
     'upserts', v_upserts, 'removed', v_removed);
 end $$;
+
+create or replace function app.contact_sides(p_contact_id uuid) returns setof text
+language sql stable security definer set search_path = '' as $$
+  select 'purchases' where exists (select from public.ledgra_bills where contact_id = p_contact_id)
+    or exists (select from public.ledgra_purchase_orders where contact_id = p_contact_id)
+    or exists (select from public.ledgra_vendor_credits where contact_id = p_contact_id)
+    or exists (select from public.ledgra_recurring_schedules where contact_id = p_contact_id and source_type = 'bill')
+    or exists (select from public.ledgra_contact_bank_details where id = p_contact_id)
+  union all
+  select 'sales' where exists (select from public.ledgra_invoices where contact_id = p_contact_id)
+    or exists (select from public.ledgra_sales_orders where contact_id = p_contact_id)
+    or exists (select from public.ledgra_credit_notes where contact_id = p_contact_id)
+    or exists (select from public.ledgra_retainers where contact_id = p_contact_id)
+$$;
+
+create or replace function public.ledgra_merge_contacts(p_source_id uuid, p_target_id uuid) returns setof public.ledgra_contacts
+language plpgsql security definer set search_path = '' as $$
+declare
+  s public.ledgra_contacts;
+  t public.ledgra_contacts;
+  v record;
+  v_number text;
+begin
+  select * into s from public.ledgra_contacts where id = p_source_id;
+  select * into t from public.ledgra_contacts where id = p_target_id and company_id = s.company_id;
+  if s.id is null then raise exception 'Contact not found' using errcode = 'PT404'; end if;
+  -- What they are called is changed by anyone who sells or buys. Their papers say whose they are.
+  if 'customer' in (s.contact_type, t.contact_type) or 'both' in (s.contact_type, t.contact_type)
+    or exists (select from app.contact_sides(s.id) where contact_sides = 'sales')
+  then
+    perform app.require_finance(s.company_id, 'sales.post');
+  end if;
+  if 'vendor' in (s.contact_type, t.contact_type) or 'both' in (s.contact_type, t.contact_type)
+    or exists (select from app.contact_sides(s.id) where contact_sides = 'purchases')
+  then
+    perform app.require_finance(s.company_id, 'purchases.post');
+  end if;
+  perform app.lock_books(s.company_id);
+  -- The two are taken in one order, whoever merges which way.
+  perform from public.ledgra_contacts where id in (s.id, t.id) order by id for update;
+  select * into s from public.ledgra_contacts where id = p_source_id;
+  select * into t from public.ledgra_contacts where id = p_target_id;
+  if t.id is null or t.company_id <> s.company_id then
+    raise exception 'Contact not found' using errcode = 'PT404';
+  elsif s.id = t.id then
+    raise exception 'Choose another contact to merge with.' using errcode = '23514';
+  elsif s.merged_into_id is not null or t.merged_into_id is not null then
+    raise exception '% was merged already.', case when s.merged_into_id is not null then s.name else t.name end using errcode = 'PT409';
+  elsif s.contact_type <> t.contact_type and 'both' not in (s.contact_type, t.contact_type) then
+    raise exception 'A customer and a vendor are merged once one of them is both.' using errcode = '23514';
+  end if;
+  select a.bill_number into v_number from public.ledgra_bills a join public.ledgra_bills b on b.bill_number = a.bill_number
+  where a.contact_id = s.id and b.contact_id = t.id and a.status <> 'void' and b.status <> 'void' limit 1;
+  if v_number is not null then
+    raise exception 'Both have a bill %. Void or delete the one that is there twice.', v_number using errcode = 'PT409';
+  end if;
+
+  perform set_config('app.is_merging_contacts', 'on', true);
+  update public.ledgra_contacts set parent_contact_id = nullif(s.parent_contact_id, t.id) where id = t.id and parent_contact_id = s.id;
+  for v in
+    select c.conrelid::regclass as name, a.attname as link
+    from pg_constraint c join pg_attribute a on a.attrelid = c.conrelid and a.attnum = any (c.conkey) and a.attname <> 'company_id'
+    where c.contype = 'f' and c.confrelid = 'public.ledgra_contacts'::regclass and c.conrelid::regclass::text !~ 'ledgra_portal_|bank_details'
+    order by 1, 2
+  loop
+    -- A bank month that was signed off and sealed keeps its lines as they are.
+    execute format('update %s set %I = $1 where %2$I = $2', v.name, v.link)
+      || case when v.name = 'public.ledgra_bank_transactions'::regclass then ' and app.sealed_report(bank_account_id, date) is null' else '' end
+    using t.id, s.id;
+  end loop;
+  -- What is booked by a plan or a rule names its contact within.
+  update public.ledgra_recurring_journals set lines = replace(lines::text, s.id::text, t.id::text)::jsonb
+  where company_id = t.company_id and strpos(lines::text, s.id::text) > 0;
+  update public.ledgra_bank_rules set actions = replace(actions::text, s.id::text, t.id::text)::jsonb
+  where company_id = t.company_id and strpos(actions::text, s.id::text) > 0;
+  perform set_config('app.is_merging_contacts', '', true);
+
+  update public.ledgra_contacts set is_active = false, merged_into_id = t.id, parent_contact_id = null where id = s.id;
+  update public.ledgra_contacts set
+    contact_type = case when s.contact_type = t.contact_type then t.contact_type else 'both' end,
+    email = coalesce(nullif(trim(t.email), ''), s.email), phone = coalesce(nullif(trim(t.phone), ''), s.phone),
+    company_name = coalesce(nullif(trim(t.company_name), ''), s.company_name),
+    tags = (select array_agg(tag order by n) from (
+      select tag, min(n) as n from unnest(t.tags || s.tags) with ordinality x (tag, n) where trim(tag) <> '' group by tag) tags)
+  where id = t.id;
+  perform app.log_finance(t.company_id, 'contact', t.id::text, 'merged', jsonb_build_object('from', s.name, 'from_id', s.id));
+  return query select * from public.ledgra_contacts where id = t.id;
+end $$;
+
+select app.offer('public.ledgra_merge_contacts(uuid,uuid)', 'authenticated');
+
+create or replace function public.ledgra_names(p_company_id uuid, p_kind text) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  if not p_company_id = any (app.my_finance_companies()) then
+    raise exception 'Your role in this company doesn''t allow this.' using errcode = '42501';
+  end if;
+  return case p_kind
+    when 'contacts' then (
+      select coalesce(jsonb_agg(jsonb_build_object('id', id, 'company_id', company_id, 'name', name, 'display_name', display_name,
+        'company_name', company_name, 'contact_type', contact_type, 'is_active', is_active) order by name, id), '[]')
+      from public.ledgra_contacts where company_id = p_company_id)
+    when 'bank_accounts' then (
+      select coalesce(jsonb_agg(jsonb_build_object('id', id, 'company_id', company_id, 'account_name', account_name,
+        'account_id', account_id, 'currency', currency, 'is_active', is_active) order by account_name, id), '[]')
+      from public.ledgra_bank_accounts where company_id = p_company_id) end;
+end $$;
+
+select app.offer('public.ledgra_names(uuid,text)', 'authenticated');
 
 create or replace function public.ledgra_statement(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
 declare

@@ -98,7 +98,9 @@ it('keeps bank details, recurring bills and commissions with those whose work th
     await c.add('ledgra_members', { email, role_id })
   }
   const bank = ({ client }: TestUser) =>
-    client.from('ledgra_contacts').update({ bank_iban: 'X1' }).eq('id', vendor).select('id')
+    client
+      .from('ledgra_contact_bank_details')
+      .upsert({ id: vendor, company_id: c.companyId, bank_iban: 'X1' })
   const repeat = ({ client }: TestUser, source_type: string) =>
     client.from('ledgra_recurring_schedules').insert({
       ...{ company_id: c.companyId, name: 'Rent', contact_id: vendor, source_type },
