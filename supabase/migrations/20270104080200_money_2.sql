@@ -20,6 +20,17 @@ select app.protect_finance('public.ledgra_contact_bank_details', 'purchases.view
 select app.audit_finance('public.ledgra_contact_bank_details', 'bank_details', 'purchases');
 drop trigger guard_paid_account on public.ledgra_contacts;
 alter table public.ledgra_contacts drop column bank_iban, drop column bank_bic, drop column bank_account_number, drop column bank_routing_number;
+-- It named the dropped columns, and went with them.
+do $$
+declare
+  v_table text;
+begin
+  foreach v_table in array '{ledgra_contacts,ledgra_contact_bank_details}'::text[] loop
+    execute format('alter table public.%I add constraint modest_texts check (%s <= 200000) not valid', v_table, (
+      select string_agg(format('coalesce(length(%I), 0)', attname), ' + ') from pg_attribute
+      where attrelid = ('public.' || v_table)::regclass and attnum > 0 and not attisdropped and attgenerated = '' and atttypid = 'text'::regtype));
+  end loop;
+end $$;
 
 -- Everyone chose among contacts and bank accounts, and read their balances and account numbers with them. Names are
 -- enough for that (ledgra_names).
@@ -27,6 +38,9 @@ alter policy read_in_company on public.ledgra_contacts using (company_id = any (
   || app.my_finance_companies('banking.view') || app.my_finance_companies('accounting.view') || app.my_finance_companies('reports.view'))::uuid[]));
 alter policy read_in_company on public.ledgra_bank_accounts using (company_id = any ((select app.my_finance_companies('accounting.view')
   || app.my_finance_companies('payroll.view'))::uuid[]));
+
+-- A rate decides over what others owe and approve.
+select app.audit_finance('public.ledgra_fx_rates', 'exchange_rate');
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
@@ -87,6 +101,22 @@ begin
   return jsonb_build_object('plans', (select count(*) from public.ledgra_commission_plans where company_id = p_company_id and is_active),
     'upserts', v_upserts, 'removed', v_removed);
 end $$;
+
+create or replace function app.approval_amount(p_company_id uuid, p_currency text, p_rate numeric, p_total numeric) returns numeric
+language sql stable security definer set search_path = '' as $$
+  select round(case when p_currency = c.base_currency then p_total else greatest(p_total / p_rate, p_total / known.rate, p_total / lately.rate,
+    case when not coalesce(lately.has_stood, false) and set_rate.rate is null then p_total end) end, app.booked_digits(c.base_currency))
+  from public.ledgra_companies c
+  cross join lateral (select case when p_currency <> c.base_currency then app.exchange_rate(c.id, p_currency, current_date) end as rate) known
+  cross join lateral (select c.settings #> array['fx', 'manual_rates', p_currency] as rate) set_rate
+  cross join lateral (
+    select min(rate) filter (where rate_date > current_date - 31) as rate,
+      bool_or(company_id is null or created_at < now() - interval '1 day') as has_stood
+    from public.ledgra_fx_rates r
+    where r.base_currency = c.base_currency and r.quote_currency = p_currency and (r.company_id is null or r.company_id = c.id)
+  ) lately
+  where c.id = p_company_id
+$$;
 
 create or replace function app.contact_sides(p_contact_id uuid) returns setof text
 language sql stable security definer set search_path = '' as $$
