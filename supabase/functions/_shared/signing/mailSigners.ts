@@ -71,6 +71,7 @@ export async function mailSigners(
     const error = await host
       .sendMail(
         letter({
+          from: 'Inkseal',
           to: email,
           // A subject is one line.
           subject: (isReminder ? `Reminder: ${subject}` : subject).replace(/\s+/g, ' '),

@@ -173,6 +173,7 @@ export const steps: Record<StepType, (context: Context, step: WorkflowStep) => P
       const isMember = run.members.some(({ email }) => email === address)
       const isSent = await host.sendMail(
         letter({
+          from: 'Inkseal',
           to: address,
           subject: (filled(context, 'subject') || run.document.title).replace(/\s+/g, ' '),
           heading: filled(context, 'subject') || run.document.title,
