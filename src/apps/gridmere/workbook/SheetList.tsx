@@ -4,6 +4,7 @@ import { Link } from 'react-router'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { ConfirmDeleteDialog } from '#core/ui/ConfirmDeleteDialog.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -14,8 +15,6 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { bySection, useWorkbooks } from './useWorkbooks.ts'
 import { addWorkbook, type Workbook, workbooks } from './workbooks.ts'
-
-const changed = new Intl.DateTimeFormat('en', { day: 'numeric', month: 'short', year: 'numeric' })
 
 /** Every workbook of the workspace, under its groups. */
 export function SheetList() {
@@ -89,7 +88,7 @@ export function SheetList() {
                         <span className="min-w-0 pr-7">
                           <span className="block truncate font-medium">{book.name}</span>
                           <span className="block text-muted-foreground text-xs">
-                            {changed.format(new Date(book.updated_at))}
+                            {writeDate(book.updated_at)}
                           </span>
                         </span>
                       </Link>

@@ -4,6 +4,7 @@ import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { readerViews } from '#core/richText/blocks/readerViews.tsx'
 import { type NodeViews, RichText } from '#core/richText/RichText.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { readText } from '#lib/read.ts'
 import type { SharedPage } from '#lib/richText/sharedPage.ts'
@@ -90,9 +91,7 @@ export default function SharedPageView() {
               {page.description}
             </p>
           )}
-          <p className="mt-4 text-muted-foreground text-sm">
-            Updated {new Date(page.updatedAt).toLocaleDateString(undefined, { dateStyle: 'long' })}
-          </p>
+          <p className="mt-4 text-muted-foreground text-sm">Updated {writeDate(page.updatedAt)}</p>
         </header>
         <RichText content={page.document} views={views} className="article" />
       </article>
