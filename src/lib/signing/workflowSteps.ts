@@ -29,13 +29,15 @@ export interface WorkflowStep {
   conditionBranches?: { label: string }[]
   /** "stop" when empty; "continue" or "retry". */
   errorHandling?: string
+  /** Of a step that a loop repeats: the signer for whom this one runs. */
+  signerId?: string
 }
 
 /** A workflow's stored steps; what can't be read as one is left out. */
 export const readSteps = (stored: unknown): WorkflowStep[] =>
   readList(stored)
     .filter(isObject)
-    .flatMap((step): WorkflowStep[] => {
+    .flatMap((step, index): WorkflowStep[] => {
       const type = readText(step.type, '') as StepType
       if (!type) return []
       const config = Object.entries(readObject(step.config)).map(([name, value]) => [
@@ -47,13 +49,15 @@ export const readSteps = (stored: unknown): WorkflowStep[] =>
       }))
       return [
         {
-          id: readText(step.id, ''),
+          // A run remembers by it where it stands.
+          id: readFilled(step.id) ?? String(index),
           type,
           label: readText(step.label, type),
           description: readFilled(step.description),
           config: Object.fromEntries(config),
           ...(branches.length > 0 && { conditionBranches: branches }),
           errorHandling: readFilled(step.errorHandling),
+          signerId: readFilled(step.signerId),
         },
       ]
     })

@@ -53,7 +53,7 @@ begin
     from public.inkseal_workflow_runs r
     where r.id = s.run_id and r.document_id = v_document.id and r.status = 'running'
       and s.status = 'pending' and s.waits_for = v_event returning s.*
-  loop perform app.wake_run(v_result); end loop;
+  loop perform app.wake_paused_run(v_result.run_id); end loop;
 
   insert into public.inkseal_workflow_runs (workspace_id, workflow_id, document_id, event, created_by)
   select w.workspace_id, w.id, v_document.id, v_event, null from public.inkseal_workflows w
@@ -61,8 +61,9 @@ begin
     and not exists (select from public.inkseal_workflow_agreements a where a.document_id = v_document.id and a.workflow_id = w.id)
     -- What a workflow does to an agreement at this moment is no event for itself.
     and not exists (
-      select from public.inkseal_workflow_runs r join public.inkseal_workflow_step_results s on s.run_id = r.id
+      select from public.inkseal_workflow_runs r join public.inkseal_workflow_step_results s on s.id = r.result_id
       where r.document_id = v_document.id and r.workflow_id = w.id and r.status = 'running' and s.status = 'running'
+        and r.due_at <= now()
         and (s.step_type, v_event) in (('send', 'sent'), ('update_status', 'voided')));
   return null;
 end $$;
@@ -85,23 +86,6 @@ create or replace function app.note_agreement(
     greatest(now(), max(created_at) + interval '1 microsecond')
   from public.inkseal_audit_trail where document_id = p_document_id
 $$;
-
-create or replace function public.inkseal_read_ceremony(p_entry jsonb) returns jsonb
-language plpgsql security definer set search_path = '' as $$
-declare
-  v_page jsonb := app.inkseal_read_ceremony(p_entry);
-  v_document_id uuid := (v_page #>> '{agreement,id}')::uuid;
-begin
-  if v_document_id is null then return v_page; end if;
-  return jsonb_set(v_page, '{agreement,signed_sha256}', coalesce(to_jsonb((
-    select sha256 from public.inkseal_file_digests
-    where document_id = v_document_id and path = v_page #>> '{agreement,signed_file}')), 'null')) || jsonb_build_object(
-    'form', app.shown_form(v_document_id, (v_page #>> '{signer,id}')::uuid),
-    'watermarks', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'text', text, 'opacity', opacity,
-        'rotation', rotation, 'font_size', font_size, 'color', color, 'position', position) order by created_at, id), '[]')
-      from public.inkseal_watermarks where document_id = v_document_id and enabled));
-end $$;
-select app.offer('public.inkseal_read_ceremony(jsonb)', 'service_role');
 
 create or replace function app.seal_entry() returns trigger
 language plpgsql security definer set search_path = '' as $$

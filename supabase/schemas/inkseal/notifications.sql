@@ -46,7 +46,7 @@ begin
   if v_preferences.id is null then
     select * into v_preferences from jsonb_populate_record(null::public.inkseal_notification_preferences,
       '{"email_on_signed": true, "email_on_completed": true, "email_on_declined": true, "email_on_viewed": false,
-        "email_on_comment": true, "email_on_expired": true, "email_on_assigned": true, "digest_frequency": "instant",
+        "email_on_comment": true, "email_on_expired": true, "email_on_assigned": true, "email_on_failed": true, "digest_frequency": "instant",
         "timezone": "UTC"}');
   end if;
   if coalesce((to_jsonb(v_preferences) ->> ('email_on_' || new.type))::boolean, false) then
@@ -58,4 +58,60 @@ begin
     end if;
   end if;
   return new;
+end $$;
+
+-- Tells those of a workspace whom something concerns; where none of them is left, whoever runs the workspace.
+create or replace function app.tell_signing_people(
+  p_workspace_id uuid, p_people uuid[], p_type text, p_title text, p_text text default null, p_document_id uuid default null
+) returns void language sql set search_path = '' as $$
+  with editors as (
+    select user_id, role from public.workspace_members
+    where workspace_id = p_workspace_id and role in ('owner', 'admin', 'editor')
+  ), concerned as (
+    select user_id from editors where user_id = any (p_people)
+  )
+  insert into public.inkseal_notifications (workspace_id, user_id, document_id, type, title, description, document_name)
+  select p_workspace_id, p.user_id, d.id, p_type, p_title, p_text, d.title
+  from (
+    select user_id from concerned
+    union select user_id from editors where role in ('owner', 'admin') and not exists (select from concerned)
+  ) p left join public.inkseal_documents d on d.id = p_document_id
+$$;
+
+-- A webhook's message that was given up is told to those who look after webhooks.
+create or replace function app.tell_of_delivery() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.tell_signing_people(new.workspace_id, '{}', 'failed',
+    format('“%s” no longer reaches its webhook', w.name),
+    format('%s (%s). It can be sent again under “Webhooks”.', new.error, new.event),
+    (select id from public.inkseal_documents where id::text = new.payload #>> '{agreement,id}'))
+  from public.inkseal_webhooks w where w.id = new.webhook_id;
+  return null;
+end $$;
+
+-- What the backend has given up concerns the agreement's owner, or whoever runs the workspace.
+create or replace function app.tell_of_given_up() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_document public.inkseal_documents;
+  v_run public.inkseal_workflow_runs;
+begin
+  select * into v_document from public.inkseal_documents where id::text = new.payload ->> 'document_id';
+  if new.kind = 'inkseal-workflow' then
+    update public.inkseal_workflow_runs set status = 'failed'
+    where id::text = new.payload ->> 'run_id' and status = 'running' returning * into v_run;
+    if v_run.id is not null then perform app.tell_of_run(v_run, new.last_error); end if;
+  elsif v_document.id is not null then
+    perform app.tell_signing_people(v_document.workspace_id, array[coalesce(v_document.owner_id, v_document.created_by)],
+      'failed', case new.kind
+        when 'inkseal-scheduled-send' then 'It could not be sent at its time'
+        when 'inkseal-next-signer' then 'The next signer could not be written to'
+        when 'inkseal-seal' then 'The signed file could not be made'
+        when 'inkseal-copy' then format('%s got no copy of the signed file', coalesce(new.payload ->> 'email', 'Someone'))
+        when 'inkseal-reminders' then 'Its signers could not be reminded'
+        when 'inkseal-integration' then 'A connected service could not be told'
+        else 'Something that runs by itself has failed' end, new.last_error, v_document.id);
+  end if;
+  return null;
 end $$;

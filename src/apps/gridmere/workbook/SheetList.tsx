@@ -2,6 +2,7 @@ import { Ellipsis, Grid3x3, PencilLine, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { ConfirmDeleteDialog } from '#core/ui/ConfirmDeleteDialog.tsx'
 import { writeDate } from '#core/ui/dayText.ts'
@@ -27,7 +28,9 @@ export function SheetList() {
 
   const save = async () => {
     const { id, name = '', icon = '', sidebar_section = '' } = edited!
+    const nameBefore = query.data?.find((book) => book.id === id)?.name
     const values = {
+      is_sample: Boolean(edited!.is_sample) && name.trim() === nameBefore,
       name: name.trim(),
       icon: icon || null,
       sidebar_section: sidebar_section || null,
@@ -87,8 +90,9 @@ export function SheetList() {
                         </span>
                         <span className="min-w-0 pr-7">
                           <span className="block truncate font-medium">{book.name}</span>
-                          <span className="block text-muted-foreground text-xs">
+                          <span className="mt-0.5 flex items-center gap-2 text-muted-foreground text-xs">
                             {writeDate(book.updated_at)}
+                            {book.is_sample && <Badge tone="outline">Sample</Badge>}
                           </span>
                         </span>
                       </Link>

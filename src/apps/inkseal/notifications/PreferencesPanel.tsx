@@ -13,6 +13,7 @@ const mails = [
   ['email_on_comment', 'Someone comments'],
   ['email_on_expired', 'The time to sign runs out'],
   ['email_on_assigned', 'Something is given to you'],
+  ['email_on_failed', 'Something that runs by itself fails'],
 ] as const
 
 type Preferences = Pick<

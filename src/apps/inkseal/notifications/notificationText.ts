@@ -8,6 +8,7 @@ import {
   MessageSquare,
   PenLine,
   Send,
+  TriangleAlert,
   UserCheck,
 } from 'lucide-react'
 import type { Icon } from '#core/ui/icon.ts'
@@ -30,6 +31,7 @@ export const NOTIFICATION_TYPE_STYLES: Record<string, { icon: Icon; color: strin
   },
   reminder: { icon: Bell, color: amber },
   assigned: { icon: UserCheck, color: indigo },
+  failed: { icon: TriangleAlert, color: 'bg-destructive-tint text-destructive' },
   info,
 }
 

@@ -25,6 +25,7 @@ export const DEFAULT_NOTIFICATION_PREFERENCES: NotificationPreferences = {
   email_on_comment: true,
   email_on_expired: true,
   email_on_assigned: true,
+  email_on_failed: true,
   push_enabled: false,
   digest_frequency: 'instant',
   quiet_hours_start: null,

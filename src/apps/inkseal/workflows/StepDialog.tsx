@@ -90,7 +90,7 @@ export function StepDialog({ step, isNew, onSave, onClose }: StepDialogProps) {
             options={[
               { value: 'stop', label: 'End the workflow' },
               { value: 'continue', label: 'Go on with the next step' },
-              { value: 'retry', label: 'Try three times, then end' },
+              { value: 'retry', label: 'Try again for 18 hours, then end' },
             ]}
           />
         </Field>

@@ -347,6 +347,51 @@ it('waits for the decision of whoever was asked, or of who stands in for them', 
   })
 })
 
+it('calls again after an outage, waits until its time, and tells people when it has to give up', async () => {
+  const id = await workflow('Tell the archive', [
+    step('webhook', { url: address }, { errorHandling: 'retry' }),
+    step('wait', { event: 'signed', amount: '2' }),
+    step('tag', { tags: 'never' }),
+  ])
+  const made = await agreement()
+  await get(
+    eve.client
+      .from('inkseal_workflow_runs')
+      .insert({ workspace_id, workflow_id: id, document_id: made.id })
+      .select(),
+  )
+  /** Lets as much time pass as the run waits for. */
+  const wake = async () => {
+    const due_at = new Date().toISOString()
+    await backend.service.from('inkseal_workflow_runs').update({ due_at }).eq('workflow_id', id)
+    await backend.service
+      .from('due_work')
+      .update({ due_at })
+      .match({ kind: 'inkseal-workflow', status: 'waiting' })
+    await run()
+  }
+  received.length = 0
+  answers.push(503, 503, 200)
+  await run()
+  await run()
+  expect(received).toHaveLength(1)
+  await wake()
+  await wake()
+  expect(received).toHaveLength(3)
+  const notices = () =>
+    get(ann.client.from('inkseal_notifications').select('title, description').eq('type', 'failed'))
+  const before = await notices()
+  await wake()
+  const [ran] = await runsOf(id)
+  expect(ran?.status).toBe('failed')
+  expect((await notices()).slice(before.length)).toEqual([
+    {
+      title: 'The workflow “Tell the archive” has stopped',
+      description: 'wait: It did not happen in time.',
+    },
+  ])
+})
+
 it('hands over the signatures of those who are away, and nobody else’s', async () => {
   const made = await agreement({ document_type: 'nda' }, [
     { name: 'Ann', email: ann.email },

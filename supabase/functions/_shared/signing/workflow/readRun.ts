@@ -1,16 +1,21 @@
 import { readSteps } from '#lib/signing/workflowSteps.ts'
 import { asService } from '../../clients.ts'
 import type { FunctionHost } from '../../host.ts'
+import type { Standing } from '../../steps/runSteps.ts'
 
 export type Run = NonNullable<Awaited<ReturnType<typeof readRun>>>
 
-/** A run that is still going, with its agreement as it is now and the people of its workspace. */
+/** A run whose time has come, with its agreement as it is now and the people of its workspace. */
 export async function readRun(host: FunctionHost, id: string) {
   const db = asService(host)
+  const due = await db.rpc('inkseal_due_run', { p_run_id: id })
+  if (due.error) throw due.error
+  const [now] = due.data
+  if (!now) return undefined
   const { data, error } = await db
     .from('inkseal_workflow_runs')
     .select('*, inkseal_workflows (name), inkseal_documents (*), workspaces (name)')
-    .match({ id, status: 'running' })
+    .eq('id', id)
     .maybeSingle()
   if (error) throw error
   if (!data?.inkseal_documents) return undefined
@@ -47,8 +52,9 @@ export async function readRun(host: FunctionHost, id: string) {
   const ownerId = document.owner_id ?? document.created_by
   return {
     ...run,
+    step: run.step_id,
+    woken: (now.woken ?? undefined) as Standing['woken'],
     workspace_id: document.workspace_id,
-    startedAt: Date.parse(run.started_at),
     steps: readSteps(run.steps),
     workflow: workflow.name,
     company: workspaces.name,

@@ -3,23 +3,21 @@ import { readFilled, readObject } from '#lib/read.ts'
 import { fillVariables } from '#lib/signing/fillVariables.ts'
 import { isSignerDone } from '#lib/signing/signers.ts'
 import type { StepType, WorkflowStep } from '#lib/signing/workflowSteps.ts'
+import { plural } from '#lib/text.ts'
 import { asService } from '../../clients.ts'
 import { databaseRefusal } from '../../databaseRefusal.ts'
 import { type FunctionHost, requiredEnv } from '../../host.ts'
 import { letter } from '../../mail/letter.ts'
 import { outgoingFetch } from '../../outgoing/outgoingFetch.ts'
+import type { Outcome } from '../../steps/runSteps.ts'
 import { readBranding } from '../branding.ts'
+import { countLetter } from '../countLetter.ts'
 import { sendAgreement } from '../sendAgreement.ts'
 import type { Run } from './readRun.ts'
 
-/** What became of a step. One that pauses says what it waits for, or until when. */
-export interface Outcome {
-  output?: string
+export interface WorkflowOutcome extends Outcome<WorkflowStep> {
+  /** The name of the way that a condition takes. */
   branch?: string
-  /** How many of the next steps are passed over. */
-  skip?: number
-  waitsFor?: string
-  until?: Date
   approverId?: string
 }
 
@@ -110,7 +108,10 @@ function holds(context: Context): boolean {
 }
 
 /** What each kind of step does. Throws the reason when it can't. */
-export const steps: Record<StepType, (context: Context, step: WorkflowStep) => Promise<Outcome>> = {
+export const steps: Record<
+  StepType,
+  (context: Context, step: WorkflowStep) => Promise<WorkflowOutcome>
+> = {
   async send({ host, run }) {
     const { status } = run.document
     if (!['draft', 'sent', 'pending', 'in_progress'].includes(status)) {
@@ -123,6 +124,7 @@ export const steps: Record<StepType, (context: Context, step: WorkflowStep) => P
 
   async approve(context) {
     const { host, run } = context
+    if (run.woken) return run.woken === 'refused' ? { failure: '' } : {}
     const approver = member(context, 'approver')
     const { error } = await asService(host)
       .from('inkseal_notifications')
@@ -171,6 +173,7 @@ export const steps: Record<StepType, (context: Context, step: WorkflowStep) => P
     }
     for (const address of new Set(to)) {
       const isMember = run.members.some(({ email }) => email === address)
+      if (!isMember) await countLetter(host, address, run.owner?.id ?? null)
       const isSent = await host.sendMail(
         letter({
           from: 'Inkseal',
@@ -247,22 +250,46 @@ export const steps: Record<StepType, (context: Context, step: WorkflowStep) => P
     const [yes = 'Yes', no = 'No'] = (step.conditionBranches ?? []).map(({ label }) => label)
     if (holds(context)) return { branch: yes }
     const { otherwise = 'end' } = context.config
-    return { branch: no, skip: otherwise === 'end' ? Number.POSITIVE_INFINITY : Number(otherwise) }
+    const skip = otherwise === 'end' ? Number.POSITIVE_INFINITY : Number(otherwise)
+    return { branch: no, way: 'no', skip }
   },
 
   async wait({ run, config }) {
-    const { event = 'completed' } = config
+    const { event = 'completed', otherwise } = config
+    if (run.woken === 'time' && otherwise !== 'continue') {
+      throw new Error('It did not happen in time.')
+    }
+    if (run.woken) return run.woken === 'time' ? { output: 'It did not happen in time' } : {}
     if (run.document.status === event) return { output: 'It had happened already' }
     return { waitsFor: event, until: new Date(Date.now() + duration({ amount: '30', ...config })) }
   },
 
-  async delay({ config }) {
+  async delay({ run, config }) {
+    if (run.woken) return { output: 'The time has passed' }
     return { until: new Date(Date.now() + duration(config)) }
   },
 
-  // The engine itself repeats the step that follows.
-  async loop({ run, config }) {
-    return { output: `For ${repeatedFor(run, config).length} signers` }
+  // From here on, this run has the next step once for each signer.
+  async loop({ run, config }, step) {
+    const index = run.steps.indexOf(step)
+    const repeated = run.steps[index + 1]
+    if (!repeated) throw new Error('No step follows that could be repeated.')
+    if (['approve', 'wait', 'delay', 'loop', 'condition'].includes(repeated.type)) {
+      throw new Error(`“${repeated.label}” can’t be repeated, as it waits or branches.`)
+    }
+    const { signers: which = 'all' } = config
+    const signers = run.signers.filter(
+      (signer) => which === 'all' || isSignerDone(signer) === (which === 'who have signed'),
+    )
+    const copies = signers.map(({ id }) => ({
+      ...repeated,
+      id: `${repeated.id} ${id}`,
+      signerId: id,
+    }))
+    return {
+      output: `For ${plural(signers.length, 'signer')}`,
+      steps: [...run.steps.slice(0, index + 1), ...copies, ...run.steps.slice(index + 2)],
+    }
   },
 
   async webhook(context) {
@@ -299,9 +326,3 @@ export const steps: Record<StepType, (context: Context, step: WorkflowStep) => P
     return { output: `${name}: ${value}` }
   },
 }
-
-/** Whom a repeated step runs for. */
-export const repeatedFor = ({ signers }: Run, { signers: which = 'all' }: Record<string, string>) =>
-  signers.filter(
-    (signer) => which === 'all' || isSignerDone(signer) === (which === 'who have signed'),
-  )
