@@ -82,7 +82,7 @@ export default function SharedPageView() {
           )}
           <h1
             dir="auto"
-            className={`text-balance font-semibold text-3xl leading-tight tracking-tight sm:text-4xl ${page.icon || cover ? 'mt-5' : 'mt-12 sm:mt-16'}`}
+            className={`wrap-anywhere text-balance font-semibold text-3xl leading-tight tracking-tight sm:text-4xl ${page.icon || cover ? 'mt-5' : 'mt-12 sm:mt-16'}`}
           >
             {page.title}
           </h1>
