@@ -82,7 +82,7 @@ export default function TaxComplianceReport() {
     return (
       <>
         {choice}
-        <ReportEmptyMessage message="Form 16 generation requires payroll data — connect Crewden payroll to enable." />
+        <ReportEmptyMessage message="Form 16 generation requires payroll data." />
       </>
     )
   }

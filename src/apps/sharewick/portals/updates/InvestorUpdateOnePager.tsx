@@ -228,38 +228,40 @@ function Editor({ capital, rounds }: { capital: Capital; rounds: FundingRound[] 
     ({ currency, status }) => currency && (status === 'outstanding' || status === 'converted'),
   )
   return (
-    <div className="grid grid-cols-[minmax(18rem,22rem)_minmax(0,42rem)] items-start gap-6">
-      <div className="flex flex-col gap-4">
-        <UpdateForm
-          draft={draft}
-          onChange={(values) => setTyped({ ...typed, ...values })}
-          asOfDate={asOfDate}
-          onAsOfDate={setAsOfDate}
-          rounds={closed}
-          pinnedRoundId={pinnedRoundId}
-          onPin={setPinnedRoundId}
-        />
-        <CommandButton command={commands.clear} variant="ghost" className="w-fit" />
+    <div className="@container">
+      <div className="grid @2xl:grid-cols-[minmax(18rem,22rem)_minmax(0,42rem)] items-start gap-6">
+        <div className="flex flex-col gap-4">
+          <UpdateForm
+            draft={draft}
+            onChange={(values) => setTyped({ ...typed, ...values })}
+            asOfDate={asOfDate}
+            onAsOfDate={setAsOfDate}
+            rounds={closed}
+            pinnedRoundId={pinnedRoundId}
+            onPin={setPinnedRoundId}
+          />
+          <CommandButton command={commands.clear} variant="ghost" className="w-fit" />
+        </div>
+        <div className="flex min-w-0 flex-col gap-3">
+          <Toolbar className="sticky top-0 z-10 -my-2 justify-end bg-background py-2">
+            <CommandButton command={commands.csv} size="icon" />
+            <CommandButton command={commands.pdf} />
+            {canEdit && <CommandButton command={commands.share} variant="default" />}
+          </Toolbar>
+          {elsewhere.length > 0 && (
+            <Notice>
+              Not counted, since it is in another currency:{' '}
+              {totalsByCurrency(
+                elsewhere.map(({ investment_amount: amount, currency }) => ({ amount, currency })),
+                format.formatCurrency,
+              ).join(' and ')}{' '}
+              in convertibles.
+            </Notice>
+          )}
+          <UpdateSheet update={update} />
+        </div>
+        {shared && <UpdateLinkDialog link={shared} onClose={() => setSharedId(undefined)} />}
       </div>
-      <div className="flex min-w-0 flex-col gap-3">
-        <Toolbar className="sticky top-0 z-10 -my-2 justify-end bg-background py-2">
-          <CommandButton command={commands.csv} size="icon" />
-          <CommandButton command={commands.pdf} />
-          {canEdit && <CommandButton command={commands.share} variant="default" />}
-        </Toolbar>
-        {elsewhere.length > 0 && (
-          <Notice>
-            Not counted, since it is in another currency:{' '}
-            {totalsByCurrency(
-              elsewhere.map(({ investment_amount: amount, currency }) => ({ amount, currency })),
-              format.formatCurrency,
-            ).join(' and ')}{' '}
-            in convertibles.
-          </Notice>
-        )}
-        <UpdateSheet update={update} />
-      </div>
-      {shared && <UpdateLinkDialog link={shared} onClose={() => setSharedId(undefined)} />}
     </div>
   )
 }

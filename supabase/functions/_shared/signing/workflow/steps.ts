@@ -176,6 +176,7 @@ export const steps: Record<
       if (!isMember) await countLetter(host, address, run.owner?.id ?? null)
       const isSent = await host.sendMail(
         letter({
+          from: 'Inkseal',
           to: address,
           subject: (filled(context, 'subject') || run.document.title).replace(/\s+/g, ' '),
           heading: filled(context, 'subject') || run.document.title,
