@@ -218,7 +218,11 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
 
   if (records.asConverted) {
     const before = sum(holdings.map(securitiesOf))
-    const { allocations } = estimateSafeConversions(records.convertibles ?? [], before)
+    const { allocations } = estimateSafeConversions(
+      records.convertibles ?? [],
+      before,
+      records.today,
+    )
     for (const { safe, shares } of allocations) {
       const investor = { name: safe.investor_name, email: safe.investor_email }
       const holding = holdingOf(investor, 'investor', safe.id)

@@ -1,5 +1,11 @@
-import type { Row } from '#core/data/client.ts'
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { defineRecords } from '#core/data/records.ts'
+import type { Day } from '#lib/day.ts'
+import { endOf } from '#lib/equity/capTableOn.ts'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 
 export type EquityTransaction = Row<'sharewick_transactions'>
 
@@ -24,6 +30,36 @@ export const conversionRecords = defineRecords({
   where: { transaction_type: 'conversion' },
   order: [['created_at', 'desc']],
 })
+
+/** What has moved since a day, for a look back at how things stood then. */
+export const ledgerSince = (companyId: string, day: Day) =>
+  tableQuery<EquityTransaction[]>({
+    key: ['sharewick-ledger-since', companyId, day],
+    tables: ['sharewick_transactions'],
+    enabled: day < todayIsoDate(),
+    read: async (signal) => {
+      const ledger = () =>
+        supabase.from('sharewick_transactions').select().eq('company_id', companyId)
+      const entries = await readAll((from, to) =>
+        ledger()
+          .gte('created_at', endOf(day))
+          .order('created_at')
+          .order('id')
+          .range(from, to)
+          .abortSignal(signal),
+      )
+      // What a later reversal took back may be older than the day.
+      const known = new Set(entries.map(({ id }) => id))
+      const older = entries.flatMap(({ reversed_transaction_id: id }) =>
+        id && !known.has(id) ? [id] : [],
+      )
+      for (let start = 0; start < older.length; start += 100) {
+        const part = ledger().in('id', older.slice(start, start + 100))
+        entries.push(...(dataOf(await part.abortSignal(signal)) ?? []))
+      }
+      return entries
+    },
+  })
 
 export function useEquityTransactions(companyId: string | null | undefined) {
   const { rows: transactions, ...list } = transactionRecords.useList(companyId)
