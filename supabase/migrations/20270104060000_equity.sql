@@ -1,3 +1,7 @@
+alter table public.sharewick_transactions add column instrument_shares bigint check (instrument_shares > 0);
+comment on column public.sharewick_transactions.instrument_shares is
+  'What the entry used up of its warrant, where the holder paid with a part of the shares.';
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 create or replace function public.sharewick_person_equity(p_company_id uuid, p_email text, p_shareholder_id uuid default null)

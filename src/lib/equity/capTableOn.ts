@@ -50,9 +50,9 @@ export function recordsOn<R extends Round>(
     add(moved, from, -shares)
     add(moved, to, shares)
     // A reversal gives the instrument back what the first entry took from it.
-    const original = byId.get(entry.reversed_transaction_id ?? '')
-    if (original) add(given, original.instrument_id, -shares)
-    else add(given, entry.instrument_id, shares)
+    const source = byId.get(entry.reversed_transaction_id ?? '') ?? entry
+    const used = toNumber(source.instrument_shares ?? source.shares) / toNumber(source.shares)
+    add(given, source.instrument_id, Math.round(shares * used) * (source === entry ? 1 : -1))
   }
   const isThere = (start: unknown) => (readDay(start) ?? day) <= day
 
