@@ -11,7 +11,8 @@ import {
 } from '#lib/grants/grant.ts'
 import {
   exercisableShares,
-  postTerminationDeadline,
+  hasLapsed,
+  lastDayOf,
   postTerminationWindow,
 } from '#lib/grants/leaving.ts'
 import {
@@ -130,16 +131,6 @@ export interface PersonEquity {
 }
 
 const isOffer = (grant: Grant) => grant.status === 'offered'
-
-/** The last day to exercise, which comes sooner for whoever has left. */
-const lastDayOf = (grant: Grant) =>
-  (!isStockAward(grant) && postTerminationDeadline(grant)) || readDay(grant.expiration_date)
-
-/** Whether the last day to exercise is over. Shares that were awarded stay. */
-function hasLapsed(grant: Grant, today: Day): boolean {
-  const lastDay = lastDayOf(grant)
-  return !isStockAward(grant) && lastDay !== undefined && today > lastDay
-}
 
 /** How much of a grant is the holder's by now, and how much of it can still become so. */
 function reachOf(grant: Grant, today: Day): PersonEquity['vested'] {
