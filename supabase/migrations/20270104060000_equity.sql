@@ -1,9 +1,25 @@
+alter table public.sharewick_option_grants add column measured_with jsonb check (jsonb_typeof(measured_with) = 'object');
+comment on column public.sharewick_option_grants.measured_with is
+  'The assumptions of its fair value. Without its own, a grant is measured with the company''s.';
+
 alter table public.sharewick_transactions add column instrument_shares bigint check (instrument_shares > 0);
 comment on column public.sharewick_transactions.instrument_shares is
   'What the entry used up of its warrant, where the holder paid with a part of the shares.';
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.sharewick_save_assumptions(
+  p_company_id uuid, p_before jsonb, p_next jsonb, p_from date
+) returns void language plpgsql set search_path = '' as $$
+begin
+  perform public.sharewick_merge_settings(p_company_id, jsonb_build_object('stock_comp_expense', p_next));
+  update public.sharewick_option_grants
+  set measured_with = case when grant_date < p_from then p_before end
+  where company_id = p_company_id and (measured_with is null) = (grant_date < p_from);
+end $$;
+
+select app.offer('public.sharewick_save_assumptions(uuid,jsonb,jsonb,date)', 'authenticated');
+
 create or replace function public.sharewick_person_equity(p_company_id uuid, p_email text, p_shareholder_id uuid default null)
 returns jsonb language sql stable security definer set search_path = '' as $$
   with named as (
@@ -227,3 +243,8 @@ end $$;
 select app.offer('public.sharewick_import_records(uuid,jsonb)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
+
+-- What a grant was measured with is no change of the grant.
+drop trigger log_changed on public.sharewick_option_grants;
+create trigger log_changed after update or delete on public.sharewick_option_grants
+  for each row execute function app.log_changed('grant', 'recipient_name', '{measured_with}');
