@@ -241,6 +241,19 @@ begin
 end $$;
 
 select app.offer('public.sharewick_import_records(uuid,jsonb)', 'authenticated');
+
+create or replace function app.keep_holder_on_record() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  -- A company that is being deleted takes its holders along.
+  if exists (select from public.sharewick_companies where id = old.company_id) and exists (
+    select from public.sharewick_transactions where company_id = old.company_id
+      and old.id in (shareholder_id, from_shareholder_id, to_shareholder_id)
+  ) then
+    raise exception '% stands in the ledger. Archive them instead.', old.name using errcode = '23503';
+  end if;
+  return old;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
 
@@ -248,3 +261,6 @@ set check_function_bodies = on;
 drop trigger log_changed on public.sharewick_option_grants;
 create trigger log_changed after update or delete on public.sharewick_option_grants
   for each row execute function app.log_changed('grant', 'recipient_name', '{measured_with}');
+
+create trigger keep_on_record before delete on public.sharewick_shareholders
+  for each row execute function app.keep_holder_on_record();

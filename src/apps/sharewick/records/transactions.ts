@@ -1,11 +1,12 @@
 import { type Row, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { dataOf, toBackendError } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { defineRecords } from '#core/data/records.ts'
 import type { Day } from '#lib/day.ts'
 import { endOf } from '#lib/equity/capTableOn.ts'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import type { Shareholder } from './shareholders.ts'
 
 export type EquityTransaction = Row<'sharewick_transactions'>
 
@@ -21,6 +22,21 @@ export const transactionRecords = defineRecords({
     'sharewick_audit_log',
   ],
 })
+
+/** How many entries name a holder. Whoever stands in the ledger is archived, and never deleted. */
+export async function countEntriesOf({ id, company_id }: Shareholder): Promise<number> {
+  const { count, error } = await supabase
+    .from('sharewick_transactions')
+    .select('id', { count: 'exact', head: true })
+    .eq('company_id', company_id)
+    .or(
+      ['shareholder_id', 'from_shareholder_id', 'to_shareholder_id']
+        .map((column) => `${column}.eq.${id}`)
+        .join(),
+    )
+  if (error) throw toBackendError(error)
+  return count ?? 0
+}
 
 /** The SAFEs and notes that became shares: a few entries of a ledger that may be long. */
 export const conversionRecords = defineRecords({
