@@ -8,6 +8,26 @@ comment on column public.sharewick_transactions.instrument_shares is
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.sharewick_ask_for_exercise(
+  p_grant_id uuid, p_shares bigint, p_payment_method text, p_email text
+) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  v_grant public.sharewick_option_grants;
+  v_request uuid;
+begin
+  select * into v_grant from public.sharewick_option_grants where id = p_grant_id;
+  insert into public.sharewick_exercise_requests (company_id, grant_id, shares, payment_method, requested_by_email)
+  values (v_grant.company_id, p_grant_id, p_shares, p_payment_method, p_email) returning id into v_request;
+  insert into public.sharewick_notifications
+    (company_id, type, title, message, severity, related_entity_type, related_entity_id, action_url)
+  values (v_grant.company_id, 'exercise', v_grant.recipient_name || ' asks for an exercise',
+    replace(to_char(p_shares, 'FM999,999,999,999'), ',', e'\u202f') || ' options wait for a decision.',
+    'info', 'grant', p_grant_id, '#view=grants/exercises');
+  return v_request;
+end $$;
+
+select app.offer('public.sharewick_ask_for_exercise(uuid,bigint,text,text)', 'service_role');
+
 create or replace function public.sharewick_save_assumptions(
   p_company_id uuid, p_before jsonb, p_next jsonb, p_from date
 ) returns void language plpgsql set search_path = '' as $$
@@ -65,6 +85,9 @@ returns jsonb language sql stable security definer set search_path = '' as $$
       from public.sharewick_grant_links l join grants g on g.id = l.grant_id
       where g.status = 'offered' and lower(trim(g.recipient_email)) = p_email
         and l.is_active and coalesce(l.expires_at > now(), true)),
+    'requests', (select coalesce(jsonb_agg(jsonb_build_object('grant_id', r.grant_id, 'shares', r.shares,
+        'status', r.status, 'requested_at', r.requested_at, 'reason', r.decision_reason) order by r.requested_at desc), '[]')
+      from public.sharewick_exercise_requests r where r.grant_id in (select id from grants)),
     'transactions', (select coalesce(jsonb_agg(to_jsonb(t) order by t.created_at desc, t.id), '[]')
       from public.sharewick_transactions t where company_id = c.id and (
         shareholder_id in (select id from holders) or from_shareholder_id in (select id from holders)
