@@ -17,6 +17,14 @@ begin
   return coalesce(new, old);
 end $$;
 
+-- What the sender has filled in stands, unless they leave it to the signer.
+create or replace function app.is_fixed(p_field public.inkseal_fields) returns boolean
+language sql immutable set search_path = '' as $$
+  select coalesce(trim(p_field.default_value) <> '' and not p_field.is_open
+    and p_field.field_type not in ('signature', 'initials', 'date_signed')
+    and (p_field.field_type, p_field.default_value) <> ('checkbox', 'false'), false)
+$$;
+
 -- The value of a field as it is kept, or a reason why it can't be.
 create or replace function app.checked_value(p_field public.inkseal_fields, p_value text, p_day text) returns text
 language plpgsql stable set search_path = '' as $$
@@ -39,20 +47,3 @@ begin
   raise exception '"%" can''t be filled with this.', coalesce(p_field.label, p_field.field_type)
     using errcode = 'PT422', detail = 'invalid_value';
 end $$;
-
-create or replace function public.inkseal_sign(p_entry jsonb, p_values jsonb, p_signature text) returns jsonb
-language plpgsql security definer set search_path = '' as $$
-declare
-  v record;
-  v_unseen jsonb;
-begin
-  select * into v from app.act_in_ceremony(p_entry);
-  if p_entry ->> 'form' <> app.shown_form((v.document).id, (v.signer).id) then
-    raise exception 'The sender has changed this agreement meanwhile. Open your link again and look at it once more.'
-      using errcode = 'PT409', detail = 'changed';
-  end if;
-  select coalesce(jsonb_object_agg(id, ''), '{}') into v_unseen
-  from public.inkseal_fields where signer_id = (v.signer).id;
-  return app.inkseal_sign(p_entry, v_unseen || p_values, p_signature);
-end $$;
-select app.offer('public.inkseal_sign(jsonb,jsonb,text)', 'service_role');
