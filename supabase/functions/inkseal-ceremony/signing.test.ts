@@ -186,7 +186,8 @@ it('is signed in order, then handed to both sides with its proof', async () => {
   const signed = new Uint8Array(await (await files.download(path)).data!.arrayBuffer())
   const text = await textOf(signed)
   expect(text).toContain('Łukasz at the mill')
-  expect(text).toContain(`Opened the link that was mailed to ${piet.email}`)
+  // There is no mail server here, and the certificate doesn't claim one.
+  expect(text).toContain(`Opened the link made for ${piet.email}, which was not mailed`)
   const digest = await ann.client
     .from('inkseal_file_digests')
     .select()

@@ -93,7 +93,8 @@ begin
   if p_entry ? 'token' then
     v_link := public.find_outside_link('sign', p_entry ->> 'token');
     v_signer_id := (v_link ->> 'signer_id')::uuid;
-    proof := jsonb_build_object('way', v_link -> 'way');
+    proof := jsonb_build_object('way', v_link -> 'way', 'is_mailed', (
+      select notified_at is not null from public.inkseal_signers where id = v_signer_id));
     if v_link ->> 'way' = 'hand' then
       proof := proof || jsonb_build_object('handed_by', (
         select coalesce(display_name, email) from public.profiles where user_id = (v_link ->> 'handed_by')::uuid));

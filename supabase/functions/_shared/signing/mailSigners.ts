@@ -5,6 +5,7 @@ import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
 import { readBranding } from './branding.ts'
 import { countLetter, isThrottled } from './countLetter.ts'
+import { requireReachableLinks } from './requireReachableLinks.ts'
 
 /** What a sender reads where messages only stay on the server. */
 export const noMailServer = 'No mail server is set up. Hand over the links yourself.'
@@ -34,6 +35,7 @@ export async function mailSigners(
   documentId: string,
   { only, isFirst = false, isReminder = false, message }: Mailing = {},
 ): Promise<MailResult[]> {
+  requireReachableLinks(host)
   const db = asService(host)
   // Whoever is away may have handed this over.
   const delegated = await db.rpc('inkseal_delegate_signers', { p_document_id: documentId })

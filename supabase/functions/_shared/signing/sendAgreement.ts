@@ -5,6 +5,7 @@ import { mailServer } from '../mail/smtp.ts'
 import { Refusal } from '../reply.ts'
 import { digestOf, pathOfFile, readAgreementFile } from './agreementFile.ts'
 import { answerOf, mailSigners } from './mailSigners.ts'
+import { requireReachableLinks } from './requireReachableLinks.ts'
 import { openPdf, UnusablePdf } from './signedPdf.ts'
 
 /**
@@ -65,6 +66,7 @@ export async function openAgreement(
 
 /** Opens an agreement and mails the links to those who sign first. */
 export async function sendAgreement(host: FunctionHost, documentId: string, userId?: string) {
+  requireReachableLinks(host)
   await openAgreement(host, documentId, userId)
   return answerOf(await mailSigners(host, documentId))
 }

@@ -20,7 +20,8 @@ export async function openPdf(bytes: Uint8Array): Promise<PDFDocument> {
   let pdf: PDFDocument
   try {
     pdf = await unpackModestly(mostUnpacked, () =>
-      PDFDocument.load(bytes, { updateMetadata: false }),
+      // One that only forbids changes opens without a password.
+      PDFDocument.load(bytes, { updateMetadata: false, password: '' }),
     )
   } catch (error) {
     const isLocked = error instanceof Error && /encrypt|password/i.test(error.message)
