@@ -42,6 +42,12 @@ it.each<[string, number, (client: TestClient) => PromiseLike<{ status: number }>
   }
 })
 
+it('refuses arguments that would make a hundred thousand rows', async () => {
+  const lists = Array.from({ length: 100_000 }, () => ({}))
+  const settings = { p_patch: { lists } }
+  expect(await member.rpc('merge_user_preferences', settings)).toMatchObject({ status: 400 })
+})
+
 it('changes thousands of rows in steps alone, and none of them otherwise', async () => {
   const preferences = (count: number) => Array.from({ length: count }, () => ({ name: 'Firm' }))
   const workspaces = () => member.from('workspaces')

@@ -9,6 +9,8 @@ export interface Limits {
   functionBody: number
   /** The rows that one request may add, change or remove: each takes up to a fifth of a millisecond. */
   rows: number
+  /** The records in what a function is given, however deep they lie: many functions write a row for each. */
+  records: number
   /** Filters, those in groups included, and sort keys. */
   conditions: number
   /** Filters by a regular expression: PostgreSQL can take a twentieth of a second to read one. */
@@ -24,6 +26,7 @@ export const limitsOf: Record<Caller['role'], Limits> = {
     body: 100_000,
     functionBody: 5_000_000,
     rows: 100,
+    records: 1000,
     conditions: 50,
     expressions: 2,
     embeds: 10,
@@ -34,6 +37,7 @@ export const limitsOf: Record<Caller['role'], Limits> = {
     body: 25_000_000,
     functionBody: 50_000_000,
     rows: 5000,
+    records: 50_000,
     conditions: 200,
     expressions: 10,
     embeds: 50,
@@ -44,6 +48,7 @@ export const limitsOf: Record<Caller['role'], Limits> = {
     body: 50_000_000,
     functionBody: 50_000_000,
     rows: 20_000,
+    records: 200_000,
     conditions: 500,
     expressions: 10,
     embeds: 50,

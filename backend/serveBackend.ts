@@ -3,7 +3,7 @@ import { projectKey } from './callers.ts'
 import type { BackendContext } from './context.ts'
 import { readWhereabouts, writeWhereabouts } from './dataFolder.ts'
 import { startDueWork } from './due/startDueWork.ts'
-import type { Engine } from './engine/engine.ts'
+import { diskFullMessage, type Engine, isDiskFull } from './engine/engine.ts'
 import { functionEnv } from './functions/functionEnv.ts'
 import { functionsFolder } from './functions/loadFunction.ts'
 import { openFunctions } from './functions/openFunctions.ts'
@@ -67,6 +67,12 @@ export async function serveBackend({ engine, folder, options, open }: Parts) {
   app.resolve(backend)
   open.push(await startDueWork(context, functions.run))
   const { pid } = process
-  if (folder) await writeWhereabouts(folder, { url: local, port, pid, anonKey, publicUrl })
+  if (folder) {
+    await writeWhereabouts(folder, { url: local, port, pid, anonKey, publicUrl }).catch((error) => {
+      // Whoever wants to join finds it at the port of the last time, if that was free.
+      if (!isDiskFull(error)) throw error
+      context.log(diskFullMessage)
+    })
+  }
   return { url, anonKey, publicUrl, serviceKey }
 }

@@ -40,6 +40,8 @@ const subjectOf = (sql: string) =>
 
 /** Gives the open transaction the functions of `supabase/schemas/`, and says what that changed. */
 export async function bringFunctions(db: Db): Promise<FunctionChanges> {
+  // A function may speak of one that comes after it.
+  await db.exec('set local check_function_bodies = off')
   const { rows: before } = await db.query<State>(states)
   const held = new Map(before.map((row) => [row.signature, row.state]))
   const dropped: string[] = []

@@ -7,6 +7,7 @@
  * functions, like triggers and row rules, below them. Called again, it writes the functions anew, and moves the
  * file behind those that came meanwhile.
  */
+import { spawnSync } from 'node:child_process'
 import { copyFile, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -26,7 +27,11 @@ if (!name || !/^[a-z][a-z0-9_]*$/.test(name)) {
 }
 
 const files = (await readdir(folder)).filter((file) => file.endsWith('.sql')).sort()
-const own = files.find((file) => file.replace(/^\d+_/, '') === `${name}.sql`)
+const own = files.findLast((file) => file.replace(/^\d+_/, '') === `${name}.sql`)
+if (own && isOnMain(own)) {
+  console.error(`${own} is on main, and people's data has been through it. Take another name.`)
+  process.exit(2)
+}
 const others = files.filter((file) => file !== own)
 const newest = Number.parseInt(others.at(-1) ?? '0', 10)
 const version = own && Number.parseInt(own, 10) > newest ? Number.parseInt(own, 10) : newest + 100
@@ -44,8 +49,6 @@ try {
   await migrate(engine, before)
   const functions = await engine.asOwner(async (db) => {
     await db.exec(`savepoint untouched; ${above}`)
-    // A function may speak of one that comes after it.
-    await db.exec('set local check_function_bodies = off')
     const { dropped, statements } = await bringFunctions(db)
     await db.exec('rollback to savepoint untouched')
     return [...dropped.map((signature) => `drop function ${signature}`), ...statements]
@@ -62,4 +65,8 @@ try {
 } finally {
   await engine.close()
   await rm(before, { recursive: true })
+}
+
+function isOnMain(file: string) {
+  return spawnSync('git', ['cat-file', '-e', `main:supabase/migrations/${file}`]).status === 0
 }

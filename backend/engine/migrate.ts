@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { Engine } from './engine.ts'
+import { type Engine, isDiskFull } from './engine.ts'
 import { hostSchema } from './hostSchema.ts'
 
 /**
@@ -9,13 +9,18 @@ import { hostSchema } from './hostSchema.ts'
  */
 export async function migrate(engine: Engine, folder: string): Promise<string[]> {
   const own = await hostSchema()
-  await engine.asOwner((db) =>
-    db.exec(`
+  await engine
+    .asOwner((db) =>
+      db.exec(`
       ${own}
       create schema if not exists supabase_migrations;
       create table if not exists supabase_migrations.schema_migrations (version text primary key, name text);
     `),
-  )
+    )
+    .catch((error) => {
+      // On a full disk people can still read, with what is there from the last start.
+      if (!isDiskFull(error)) throw error
+    })
   const done = await engine.asOwner((db) =>
     db.query<{ version: string }>('select version from supabase_migrations.schema_migrations'),
   )

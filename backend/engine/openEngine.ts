@@ -1,4 +1,5 @@
 import { limitsOf } from '../limits.ts'
+import { controlFile, copyFolder, logFolder } from './copyFolder.ts'
 import type { Database, DatabaseOptions } from './database.ts'
 import { type Caller, type Db, type Engine, failure } from './engine.ts'
 import { openReadingCopy } from './readingCopy.ts'
@@ -83,7 +84,14 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
   const copy = folder
     ? openReadingCopy(`${folder}.reading`, {
         position: () => inTurn(() => database.position()),
-        copyTo: (target) => inTurn(() => database.copyTo(target)),
+        async copyTo(target) {
+          await inTurn(() => database.beginCopy(target))
+          const copied = copyFolder(folder, target, [controlFile, logFolder])
+          await copied.catch(() => {})
+          const position = await inTurn(() => database.endCopy(target))
+          await copied
+          return position
+        },
       })
     : undefined
   // One that was left by a process that was killed.

@@ -2,7 +2,7 @@ import { rm } from 'node:fs/promises'
 import type { Caller, TextResult } from './engine.ts'
 import { openThreadedDatabase, type ThreadedDatabase } from './threadedDatabase.ts'
 
-/** How the data are looked at and copied, each while nobody writes. */
+/** How the data are looked at and copied. */
 interface Source {
   position: () => Promise<string>
   copyTo: (folder: string) => Promise<string>

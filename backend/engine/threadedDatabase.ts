@@ -71,7 +71,8 @@ export function openThreadedDatabase(
     unlisten: forward('unlisten'),
     untidy: forward('untidy'),
     position: forward('position'),
-    copyTo: forward('copyTo'),
+    beginCopy: forward('beginCopy'),
+    endCopy: forward('endCopy'),
     dump: forward('dump'),
     async close() {
       await close()

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport } from 'nodemailer'
 import { type Mail, toOne } from '#functions/_shared/mail/mail.ts'
@@ -18,6 +18,23 @@ export async function deliverMail(mail: Mail, context: MailContext): Promise<boo
 
 export const mailFolderIn = (folder: string): string => join(folder, 'mail')
 
+/** How long a kept message may be needed, in milliseconds: its links have ended by then. */
+const keptFor = 30 * 24 * 60 * 60 * 1000
+const fileTime = (time: number) => new Date(time).toISOString().replaceAll(/[:.]/g, '-')
+
+/** The day for which a folder has been looked through: once is enough, and there may be many files. */
+const cleared = new Map<string, string>()
+
+/** Removes what is older. Names begin with their time. */
+async function forgetMail(mailFolder: string, before: string): Promise<void> {
+  const day = before.slice(0, 10)
+  if (cleared.get(mailFolder) === day) return
+  cleared.set(mailFolder, day)
+  for (const name of await readdir(mailFolder)) {
+    if (/^\d{4}-/.test(name) && name < before) await rm(join(mailFolder, name), { force: true })
+  }
+}
+
 /** Keeps a message as a file to open and says where it is. Its links sign people in, so no log repeats them. */
 async function keepMail(mail: Mail, { folder, log, onMailKept }: MailContext): Promise<void> {
   const about = `Mail to ${mail.to}: ${mail.subject}`
@@ -30,7 +47,8 @@ async function keepMail(mail: Mail, { folder, log, onMailKept }: MailContext): P
   })
   const mailFolder = mailFolderIn(folder)
   await mkdir(mailFolder, { recursive: true, mode: 0o700 })
-  const time = new Date().toISOString().replaceAll(/[:.]/g, '-')
+  const time = fileTime(Date.now())
+  await forgetMail(mailFolder, fileTime(Date.now() - keptFor))
   const file = join(mailFolder, `${time}-${randomUUID().slice(0, 8)}`)
   await writeFile(`${file}.eml`, message, { mode: 0o600 })
   await writeFile(`${file}.html`, mail.html, { mode: 0o600 })

@@ -5,7 +5,7 @@ import { readSource } from './callTable.ts'
 import type { Catalogue, Relation, Routine } from './catalogue.ts'
 import { parseQuery } from './parseQuery.ts'
 import { emptyQuery } from './readRows.ts'
-import { RestError } from './restError.ts'
+import { RestError, tooMuch } from './restError.ts'
 import { Statement } from './statement.ts'
 
 export async function callFunction(call: Call): Promise<Response> {
@@ -18,7 +18,9 @@ export async function callFunction(call: Call): Promise<Response> {
   const args = isRead
     ? JSON.stringify(Object.fromEntries([...search].filter(([key]) => isArgument(key))))
     : (await call.body()).text
-  const given = Object.keys(JSON.parse(args))
+  const values = JSON.parse(args) as Record<string, unknown>
+  if (recordsIn(values) > call.limits.records) throw tooMuch('records', call.limits.records)
+  const given = Object.keys(values)
   const routine = routineFor(catalogue, name, given)
   const statement = new Statement()
   const from = callSql(statement, routine, given, args)
@@ -47,6 +49,18 @@ export async function callFunction(call: Call): Promise<Response> {
   }
   const answer = await call.run(statement, `select to_json(result)::text from ${from} result`)
   return toResponse({ ...shape, kind: 'list' }, { body: answer.body ?? 'null', found: 1 })
+}
+
+function recordsIn(value: unknown): number {
+  let count = 0
+  const waiting = [value]
+  while (waiting.length > 0) {
+    const next = waiting.pop()
+    if (typeof next !== 'object' || next === null) continue
+    if (!Array.isArray(next)) count += 1
+    for (const part of Object.values(next)) waiting.push(part)
+  }
+  return count
 }
 
 /** The one function that takes these arguments, and perhaps more that have defaults. */

@@ -32,6 +32,27 @@ export interface Source {
   from: string
   /** The name it has in this statement. */
   alias: string
+  /** The tables whose rows are listed on the way here, and those of them that were left again for one of their links. */
+  listed?: readonly string[]
+  left?: readonly string[]
+}
+
+/**
+ * The records of a list, the company of each, and all records of that company again: the square of the list. No
+ * screen needs that, and a few thousand rows would keep the database busy for seconds.
+ */
+function stepTo(
+  { relation, listed = [], left = [] }: Source,
+  { toOne, target }: Relationship,
+): Pick<Source, 'listed' | 'left'> {
+  if (toOne) return { listed, left: listed }
+  if (left.includes(target.name)) {
+    throw badRequest(
+      'The request asks for too much at once',
+      `It lists the rows of '${target.name}' again, for each '${relation.name}' that they belong to.`,
+    )
+  }
+  return { listed: [...listed, target.name], left }
 }
 
 export const tableSource = (statement: Statement, relation: Relation): Source => ({
@@ -59,11 +80,12 @@ const nameOf = (item: Embed) => item.alias ?? item.target
 export function selectSql(
   catalogue: Catalogue,
   statement: Statement,
-  { relation, from, alias }: Source,
+  source: Source,
   select: SelectItem[],
   query: Query,
   link?: string,
 ): string {
+  const { relation, from, alias } = source
   const columns: string[] = []
   const joins: string[] = []
   const where = link ? [link] : []
@@ -80,7 +102,10 @@ export function selectSql(
   /** The embedded records of a row, in the shape of `asked`. */
   const recordsOf = (item: Embed, asked: SelectItem[], what: Query) => {
     const relationship = findRelationship(catalogue, relation, item.target, item.hint)
-    const target = tableSource(statement, relationship.target)
+    const target = {
+      ...tableSource(statement, relationship.target),
+      ...stepTo(source, relationship),
+    }
     const own = linkSql(statement, relationship, alias, target.alias)
     return selectSql(catalogue, statement, target, asked, what, own)
   }

@@ -112,6 +112,18 @@ describe('embedded records', () => {
     expect(performance.now() - start).toBeLessThan(2000)
   })
 
+  it('never list the same records again for each of them', async () => {
+    const holder = 'sharewick_shareholders(name'
+    const { error } = await ann.client
+      .from('sharewick_companies')
+      .select(`name, ${holder}, sharewick_companies(name, ${holder})))`)
+    expect(error?.message).toBe('The request asks for too much at once')
+    const { data } = await holders()
+      .select('name, sharewick_companies(name, sharewick_share_classes(name))')
+      .eq('name', 'Ada')
+    expect(data).toMatchObject([{ sharewick_companies: { name: 'Northwind' } }])
+  })
+
   it('narrow the list when they are inner, two levels deep', async () => {
     const { data } = await ann.client
       .from('sharewick_companies')

@@ -1,35 +1,17 @@
-import { spawn } from 'node:child_process'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createClient } from '@supabase/supabase-js'
 import type { Figure } from '../bench.ts'
+import { startProcess } from './parts/startProcess.ts'
 
-const root = join(import.meta.dirname, '../..')
 const clients = 50
-
-async function start(data: string) {
-  const command = ['backend/main.ts', '--data', data, '--port', '0', '--print-keys']
-  const backend = spawn(process.execPath, command, {
-    cwd: root,
-    stdio: ['ignore', 'pipe', 'inherit'],
-  })
-  const line = await new Promise<string>((done) =>
-    backend.stdout.once('data', (text) => done(`${text}`)),
-  )
-  const { url, anonKey } = JSON.parse(line) as { url: string; anonKey: string }
-  const stop = async () => {
-    backend.kill()
-    await new Promise((ended) => backend.once('exit', ended))
-  }
-  return { url, anonKey, stop }
-}
 
 const person = { email: 'ann@example.com', password: 'correct horse' }
 
 /** A register of 100,000 names, filled and closed as on an earlier day. */
 async function fillRegister(data: string): Promise<string> {
-  const { url, anonKey, stop } = await start(data)
+  const { url, anonKey, stop } = await startProcess(data)
   const ann = createClient(url, anonKey, { auth: { persistSession: false } })
   const { data: account } = await ann.auth.signUp(person)
   const insert = async (table: string, row: object) => {
@@ -58,7 +40,7 @@ async function fillRegister(data: string): Promise<string> {
 export default async function benchLongRead(): Promise<Figure[]> {
   const data = await mkdtemp(join(tmpdir(), 'bench-'))
   const company_id = await fillRegister(data)
-  const { url, anonKey, stop } = await start(data)
+  const { url, anonKey, stop } = await startProcess(data)
   const ann = createClient(url, anonKey, { auth: { persistSession: false } })
   await ann.auth.signInWithPassword(person)
 

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { addMonths, daysBetween, monthsBetween, readDay } from './day.ts'
 import { roundTo, splitWhole, wholeShares } from './number.ts'
+import { readTypedNumber, writeNumber } from './numericText.ts'
 
 describe('calendar days', () => {
   it.each([
@@ -38,5 +39,67 @@ describe('exact arithmetic', () => {
     expect(roundTo(1.005, 2)).toBe(1.01)
     expect(roundTo(2.5)).toBe(3)
     expect(splitWhole(100, [1, 1, 1])).toEqual([34, 33, 33])
+  })
+})
+
+describe('typed numbers', () => {
+  const money = { decimals: true }
+  const mistake = undefined
+  it.each([
+    ['en-US', '1234567', {}, '1234567'],
+    ['en-US', '1,234,567', {}, '1234567'],
+    ['en-US', '$ 1 234.50', money, '1234.50'],
+    ['en-US', '12.', money, '12'],
+    ['en-US', '-5', money, mistake],
+    ['en-US', '-0', money, '0'],
+    ['en-US', '−5', { negative: true }, '-5'],
+    ['en-US', '(1,250.00)', { decimals: true, negative: true }, '-1250.00'],
+    ['en-US', 'Rs.500', money, '500'],
+    ['en-US', 'Dhs. 12,500.00', money, '12500.00'],
+    ['en-IN', '12,34,567.5', money, '1234567.5'],
+    ['de-DE', '250000,50', money, '250000.50'],
+    ['de-DE', '0,25', money, '0.25'],
+    ['de-DE', '5.000.000', money, '5000000'],
+    ['de-DE', '1.234', money, '1234'],
+    ['fr-FR', '1\u202f234,5', money, '1234.5'],
+    ['de-CH', '1’234.50', money, '1234.50'],
+    // Pasted from where the signs mean the opposite, but clear.
+    ['en-US', '1.234,50', money, '1234.50'],
+    ['en-US', '1.234.567', {}, '1234567'],
+    ['de-DE', '1,234.50', money, '1234.50'],
+    ['en-US', '12,5', money, '12.5'],
+    ['de-DE', '1000.50', money, '1000.50'],
+    ['de-DE', '0.250', money, '0.250'],
+    // A thousand times too much or too little, if it were guessed.
+    ['de-DE', '1000.500', money, mistake],
+    ['en-US', '250000,500', money, mistake],
+    ['fr-FR', '1.234', money, mistake],
+    ['en-US', '1.2.3', money, mistake],
+    ['en-US', '5-10', {}, mistake],
+    // A figure with its sums would otherwise become another one.
+    ['de-DE', '100*1,19', money, mistake],
+    ['de-DE', '=5000*1,2', money, mistake],
+    ['en-US', '100+19', money, mistake],
+    ['en-US', '12 shares', {}, mistake],
+    ['en-US', 'abc', {}, mistake],
+    ['en-US', '$2.5M', money, mistake],
+    ['en-US', '1e6', {}, mistake],
+    ['en-US', '1,200 USD', money, '1200'],
+    ['en-US', '12.75', {}, mistake],
+    ['en-US', '12.00', {}, '12'],
+  ])('where it is written as in %s, %s is read %j as %s', (locale, typed, kind, read) => {
+    const { number, problem } = readTypedNumber(typed, locale, kind)
+    expect(problem ? mistake : number).toBe(read)
+  })
+
+  it.each([
+    ['en-US', '1234567', '1,234,567'],
+    ['en-US', '-1234.5678', '-1,234.5678'],
+    ['en-US', '', ''],
+    ['en-US', 'n/a', 'n/a'],
+    ['en-IN', '-123456789.5', '-12,34,56,789.5'],
+    ['de-DE', '1234567.50', '1.234.567,50'],
+  ])('in %s, %s is shown as %s', (locale, held, shown) => {
+    expect(writeNumber(held, locale)).toBe(shown)
   })
 })

@@ -4,7 +4,6 @@ import { useLiveRows } from '#core/data/liveRows.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { type SidebarControl, useSidebarMode } from '#core/frame/useSidebarMode.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
-import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { ScrivanaOverlayProvider } from './frame/overlayContext.ts'
@@ -39,11 +38,8 @@ export default function ScrivanaApp() {
     if (workspaceId && userId) sendDrafts(workspaceId, userId)
   }, [workspaceId, userId])
   return (
-    // Prices are typed as the writer's own machine writes them.
-    <NumberLocaleContext value={navigator.language}>
-      <ScrivanaOverlayProvider value={ui}>
-        <AppFrame app="scrivana" groups={views} tree={<FolderTree />} sidebar={useSidebar()} />
-      </ScrivanaOverlayProvider>
-    </NumberLocaleContext>
+    <ScrivanaOverlayProvider value={ui}>
+      <AppFrame app="scrivana" groups={views} tree={<FolderTree />} sidebar={useSidebar()} />
+    </ScrivanaOverlayProvider>
   )
 }

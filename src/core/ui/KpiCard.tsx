@@ -1,10 +1,10 @@
 import type { LucideIcon } from 'lucide-react'
 import { type ReactNode, useContext } from 'react'
+import { writeNumber } from '#lib/numericText.ts'
 import { GlassCard } from './Card.tsx'
 import { CountUp } from './CountUp.tsx'
 import { cn } from './cn.ts'
 import { NumberLocaleContext } from './numberLocale.ts'
-import { writeNumber } from './numericText.ts'
 import { Sparkline } from './Sparkline.tsx'
 
 interface KpiCardProps {

@@ -8,12 +8,12 @@ import {
   useRef,
   useState,
 } from 'react'
+import { readTypedNumber, writeNumber } from '#lib/numericText.ts'
 import { cn } from './cn.ts'
 import { controlBoxClass, controlClass } from './controlClass.ts'
 import { BareField } from './Field.tsx'
 import { FieldCheckContext } from './fieldCheck.ts'
 import { NumberLocaleContext } from './numberLocale.ts'
-import { cleanNumber, readNumber, writeNumber } from './numericText.ts'
 
 interface NumericInputProps {
   /** The plain number as text, "1234.5", whatever the locale; empty where there is none. */
@@ -95,7 +95,7 @@ function NumberControl({
 
   const change = (typed: string) => {
     const kind = { decimals, negative: allowNegative }
-    const next = { text: cleanNumber(typed, kind), ...readNumber(typed, locale, kind) }
+    const next = { text: typed, ...readTypedNumber(typed, locale, kind) }
     // Before the field looks again, or it would still find the old mistake.
     field.current?.setCustomValidity(next.problem ?? '')
     setDraft(next)

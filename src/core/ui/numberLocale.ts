@@ -1,8 +1,8 @@
 import { createContext, useCallback, useContext } from 'react'
-import { writeNumber } from './numericText.ts'
+import { writeNumber } from '#lib/numericText.ts'
 
-/** How everything below writes figures, as in "de-DE". */
-export const NumberLocaleContext = createContext('en-US')
+/** How everything below writes figures, as in "de-DE": like the reader's own machine, unless an app says more. */
+export const NumberLocaleContext = createContext(navigator.language)
 
 /** Writes a figure with a fixed number of decimals, one unless told otherwise. */
 export type WriteFixed = (value: number, decimals?: number) => string

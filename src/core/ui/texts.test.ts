@@ -2,60 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { compactNumber } from './chartNumber.ts'
 import { columnsWithRoom, columnWidths } from './columnWidths.ts'
 import { parseDay } from './dayText.ts'
-import { readNumber, writeNumber } from './numericText.ts'
 import { spellShortcut } from './platform.ts'
-
-describe('typed numbers', () => {
-  const money = { decimals: true }
-  const mistake = undefined
-  it.each([
-    ['en-US', '1234567', {}, '1234567'],
-    ['en-US', '1,234,567', {}, '1234567'],
-    ['en-US', '$ 1 234.50', money, '1234.50'],
-    ['en-US', '12.', money, '12'],
-    ['en-US', '-5', {}, '5'],
-    ['en-US', '−5', { negative: true }, '-5'],
-    ['en-US', 'abc', {}, ''],
-    ['en-US', 'Rs.500', money, '500'],
-    ['en-IN', '12,34,567.5', money, '1234567.5'],
-    ['de-DE', '250000,50', money, '250000.50'],
-    ['de-DE', '0,25', money, '0.25'],
-    ['de-DE', '5.000.000', money, '5000000'],
-    ['de-DE', '1.234', money, '1234'],
-    ['fr-FR', '1\u202f234,5', money, '1234.5'],
-    ['de-CH', '1’234.50', money, '1234.50'],
-    // Pasted from where the signs mean the opposite, but clear.
-    ['en-US', '1.234,50', money, '1234.50'],
-    ['en-US', '1.234.567', {}, '1234567'],
-    ['de-DE', '1,234.50', money, '1234.50'],
-    // A hundred times too much, or a thousand times too little, if it were guessed.
-    ['de-DE', '1000.50', money, mistake],
-    ['de-DE', '0.250', money, mistake],
-    ['en-US', '250000,50', money, mistake],
-    ['fr-FR', '1.234', money, mistake],
-    ['en-US', '1.2.3', money, mistake],
-    ['en-US', '5-10', {}, mistake],
-    ['en-US', '$2.5M', money, mistake],
-    ['en-US', '1e6', {}, mistake],
-    ['en-US', '1,200 USD', money, '1200'],
-    ['en-US', '12.75', {}, mistake],
-    ['en-US', '12.00', {}, '12'],
-  ])('where it is written as in %s, %s is read %j as %s', (locale, typed, kind, read) => {
-    const { number, problem } = readNumber(typed, locale, kind)
-    expect(problem ? mistake : number).toBe(read)
-  })
-
-  it.each([
-    ['en-US', '1234567', '1,234,567'],
-    ['en-US', '-1234.5678', '-1,234.5678'],
-    ['en-US', '', ''],
-    ['en-US', 'n/a', 'n/a'],
-    ['en-IN', '-123456789.5', '-12,34,56,789.5'],
-    ['de-DE', '1234567.50', '1.234.567,50'],
-  ])('in %s, %s is shown as %s', (locale, held, shown) => {
-    expect(writeNumber(held, locale)).toBe(shown)
-  })
-})
 
 describe('typed days', () => {
   it.each([

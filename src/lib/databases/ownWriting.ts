@@ -1,6 +1,7 @@
 import { readText } from '#lib/read.ts'
 import { type Conventions, settleConventions } from '#lib/tables/conventions.ts'
 import type { DayOrder } from '#lib/tables/dayText.ts'
+import { couldBeThousands } from '#lib/tables/numberText.ts'
 import { type DatabaseProperty, optionOf } from './model.ts'
 import { cellText, readCell } from './propertyTypes.ts'
 
@@ -33,7 +34,8 @@ function readerOf(how: Conventions, isProven = false): Read {
       decimal: first.decimal === ',' ? '.' : ',',
       dayOrder: first.dayOrder === 'day-first' ? 'month-first' : 'day-first',
     }
-    return readCell(property, text, first) ?? readCell(property, text, others)
+    const own = readCell(property, text, first)
+    return own !== undefined || couldBeThousands(text) ? own : readCell(property, text, others)
   }
 }
 

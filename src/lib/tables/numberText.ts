@@ -15,11 +15,14 @@ const bodies: Record<DecimalMark, RegExp> = {
 }
 
 const easternDigits = /[\u0660-\u0669\u06F0-\u06F9]/g
+/** They turn the direction of writing around a currency, and are never seen. */
+const turns = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g
 
 /** One spelling for digits, blanks, apostrophes and minus signs, whatever the keyboard. */
 function plainMarks(text: string): string {
   if (/^[\d.,-]*$/.test(text)) return text
   return text
+    .replace(turns, '')
     .replace(easternDigits, (digit) => String(digit.charCodeAt(0) & 15))
     .replace(/\u066B/g, '.')
     .replace(/\u066C/g, ',')
@@ -29,9 +32,12 @@ function plainMarks(text: string): string {
     .trim()
 }
 
+/** Currencies as people shorten them; an Arabic one has a point between its two letters. */
+const shortened =
+  /^(\p{L}{0,3}\p{Sc}\p{L}{0,2}|rs|kr|s?fr|zł|kč|ft|lei|dhs?|rm|rp|sr|qr|kd|bd|tl|ksh|\p{Script=Arabic}\.\p{Script=Arabic})\.?$/iu
+
 const isMoneyWord = (word: string) =>
-  /^(\p{L}{0,3}\p{Sc}\p{L}{0,2}|rs\.?|kr\.?|fr\.?|zł|kč|ft|lei)$/iu.test(word) ||
-  (word.length === 3 && findCurrency(word) !== undefined)
+  shortened.test(word) || (word.length === 3 && findCurrency(word) !== undefined)
 
 interface Figure {
   negative: boolean
@@ -39,21 +45,48 @@ interface Figure {
   body: string
 }
 
+/**
+ * Sign and digits with what stands around them. The point behind a shortened currency belongs to it:
+ * "Rs.500" is no half.
+ */
+const parts = /^((?:[^\d.,]|(?<=\p{L})\.)*)([\d.,' ]*\d[.,]?)(\D*)$/u
+
 /** Parts a text into sign and digits, or gives nothing when it holds anything but an amount. */
-function figureOf(text: string): Figure | undefined {
+export function figureOf(text: string): Figure | undefined {
   const plain = plainMarks(text)
   if (/^\d+$/.test(plain)) return { negative: false, body: plain }
-  const bracketed = /^\((.*)\)$/.exec(plain)?.[1]
-  const match = /^([^\d.,]*)([\d.,' ]*\d[.,]?)([^\d]*)$/.exec(bracketed ?? plain)
+  // "$(1,250.00)" as well.
+  const [, outside = '', within] = /^([^\d()]*)\((.*)\)$/.exec(plain) ?? []
+  const bracketed = within === undefined ? undefined : outside + within
+  const match = parts.exec(bracketed ?? plain)
   if (!match) return undefined
-  const [, before = '', body = '', after = ''] = match
-  const signs = before.match(/[+-]/g) ?? []
-  const words = [before.replace(/[+-]/, ''), after.replace(/^ ?%/, '')]
+  const [, before = '', figures = '', after = ''] = match
+  // "1200.-" leaves out the cents; in "1200-" the sign stands behind the amount.
+  const isRound = /[.,]$/.test(figures) && /^-/.test(after)
+  const behind = isRound ? after.slice(1) : after
+  const signs = (before + behind).match(/[+-]/g) ?? []
+  const words = [before.replace(/[+-]/, ''), behind.replace('-', '').replace(/^ ?%/, '')]
   const extra = words.map((word) => word.trim()).filter(Boolean)
   if (signs.length > 1 || extra.length > 1 || !extra.every(isMoneyWord)) return undefined
   if (bracketed !== undefined && signs.length > 0) return undefined
-  return { negative: bracketed !== undefined || signs[0] === '-', body: body.trim() }
+  return {
+    negative: bracketed !== undefined || signs[0] === '-',
+    body: isRound ? figures.trim().slice(0, -1) : figures.trim(),
+  }
 }
+
+/** "1234.5" for digits whose decimals are marked by this sign, or by none. */
+export function plainDigits(body: string, decimal: DecimalMark): string | undefined {
+  if (!bodies[decimal].test(body)) return undefined
+  return body.replace(decimal === '.' ? /[,' ]/g : /[.' ]/g, '').replace(',', '.')
+}
+
+/**
+ * Whether a text with one mark before three digits could be a thousand times more or less: "1000,500", where
+ * a comma groups.
+ */
+export const couldBeThousands = (text: string): boolean =>
+  /^\D*[1-9]\d*[.,]\d{3}\D*$/.test(plainMarks(text))
 
 /**
  * The number that a cell shows: with grouping, a currency, a percent sign (15% is 15), or in brackets
@@ -72,8 +105,8 @@ export function readNumber(
   // A dash is how ledgers leave a figure out.
   if (/^[-–—]?$/.test(text)) return null
   const figure = figureOf(text)
-  if (!figure || !bodies[decimal].test(figure.body)) return undefined
-  const digits = figure.body.replace(decimal === '.' ? /[,' ]/g : /[.' ]/g, '').replace(',', '.')
+  const digits = figure && plainDigits(figure.body, decimal)
+  if (!digits) return undefined
   const value = Number(digits)
   return figure.negative && value !== 0 ? -value : value
 }

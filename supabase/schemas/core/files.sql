@@ -28,29 +28,6 @@ begin
   end loop;
 end $$;
 
--- Whether the caller may read (or change) stored files, each named by its whole path. Those of a company
--- lie in a folder of its own and follow its levels; others of the equity product are for those whom no
--- company holds back. A file that a document names is never replaced or removed.
-create or replace function app.may_use_equity_files(p_paths text[], p_write boolean default false) returns boolean
-language sql stable security definer set search_path = '' as $$
-  with files as (
-    select path, split_part(path, '/', 1) as workspace, split_part(path, '/', 3) as folder
-    from unnest(p_paths) path where split_part(path, '/', 2) = 'sharewick'
-  ), companies as (
-    select id::text, workspace_id::text, id = any ((select app.my_companies('records', p_write))::uuid[]) as is_open
-    from public.sharewick_companies where workspace_id::text in (select workspace from files)
-  )
-  select not exists (
-    select from files f join companies c on c.workspace_id = f.workspace
-    where not c.is_open and (f.folder = c.id or f.folder not in (select id from companies))
-  ) and not (p_write and exists (
-    select from files f join public.sharewick_documents d on d.company_id::text = f.folder
-    where split_part(split_part(d.file_url, '?', 1), f.workspace || '/sharewick/', 2)
-      = substr(f.path, length(f.workspace) + 12)
-  ))
-$$;
-revoke all on function app.may_use_equity_files(text[],boolean) from public, anon, authenticated, service_role;
-
 -- The backend opens the file of an agreement for its signers, and that of a document for its holder,
 -- past the rules of the file itself. So nobody files what isn't theirs to open.
 create or replace function app.is_own_agreement_file(p_workspace_id uuid, p_address text) returns boolean
@@ -74,26 +51,6 @@ language sql immutable set search_path = '' as $$
   select distinct path from files where path ~ '^[^/]+/(editor/(images|videos|audio)|jotwell)/' and length(path) <= 1000
 $$;
 
--- Whoever may only look changes no file of a company, and the documents of an entry are for those who see
--- or change entries: they are what a posted amount is proved by.
-create or replace function app.may_use_journal_files(p_paths text[], p_write boolean) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select not exists (
-    select from unnest(p_paths) path
-    cross join lateral (select string_to_array(path, '/') as parts) p
-    where parts[2] = 'fiscora' and not case
-      when parts[3] = 'journals' then exists (
-        select from public.ledgra_journal_entries e join public.ledgra_companies c on c.id = e.company_id
-        where e.id::text = parts[4] and c.workspace_id::text = parts[1]
-          and c.id = any (app.my_finance_companies(case when p_write then 'accounting.edit' else 'accounting.view' end)))
-      when p_write then exists (
-        select from public.ledgra_companies c
-        where c.workspace_id::text = parts[1] and public.ledgra_user_role(c.id) <> 'ledgra_viewer'
-          and (c.id::text = any (parts) or not exists (
-            select from public.ledgra_companies named where named.workspace_id = c.workspace_id and named.id::text = any (parts))))
-      else true end)
-$$;
-
 -- Where the file at an address lies in the suite's own store, read exactly as storedPath.ts reads it: an address
 -- that the two read differently would be judged by one file and open another.
 create or replace function app.stored_path(p_address text) returns text language sql immutable set search_path = '' as $$
@@ -101,15 +58,37 @@ create or replace function app.stored_path(p_address text) returns text language
   from regexp_match(p_address, '/(?:orvane-hub|orvane-storage)/([^?#]+)|//(?:orvane-hub|orvane-storage)\.[^/]+/([^?#]+)') found
 $$;
 
-create or replace function app.may_use_files_but_loans(p_paths text[], p_write boolean default false) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select app.may_use_equity_files(p_paths, p_write) and app.may_use_finance_files(p_paths) and app.may_use_entry_files(p_paths, p_write)
-    and app.may_use_receipts(p_paths, p_write)
-$$;
-revoke all on function app.may_use_files_but_loans(text[],boolean) from public, anon, authenticated, service_role;
-
+-- Whether the caller may read (or change) stored files, each named by its whole path.
 create or replace function public.may_use_files(p_paths text[], p_write boolean default false) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select app.may_use_files_but_loans(p_paths, p_write) and app.may_use_loan_files(p_paths, p_write)
-$$;
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v record;
+  v_is_open boolean;
+begin
+  for v in
+    select f.rule, case when p_write then f.writer else f.reader end as least, array_agg(path) as paths,
+      array_agg(split_part(path, '/', 1)) as workspaces
+    from unnest(p_paths) path
+    left join lateral (
+      select * from app.file_folders where starts_with(path, split_part(path, '/', 1) || '/' || folder || '/')
+      order by length(folder) desc limit 1) f on true
+    group by 1, 2
+  loop
+    if v.rule is null or not v.workspaces <@ app.my_workspaces(v.least)::text[] then return false; end if;
+    execute format('select %s($1, $2)', v.rule) into v_is_open using v.paths, p_write;
+    if v_is_open is not true then return false; end if;
+  end loop;
+  return true;
+end $$;
 select app.offer('public.may_use_files(text[],boolean)', 'authenticated');
+
+-- Opens a folder of stored files, "<workspace>/<folder>/…", to people with a role in the workspace, as far as a
+-- function of its app agrees: that gets the paths, and whether they would be changed. The innermost folder decides,
+-- and one that nobody opened stays closed.
+create or replace function app.open_folder(p_folder text, p_rule text, p_reader text default 'viewer', p_writer text default 'editor')
+returns void language plpgsql set search_path = '' as $$
+begin
+  -- A rule that isn't there would close the folder without a word.
+  perform format('%s(text[],boolean)', p_rule)::regprocedure;
+  insert into app.file_folders (folder, rule, reader, writer) values (p_folder, p_rule, p_reader, p_writer);
+end $$;

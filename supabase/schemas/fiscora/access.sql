@@ -56,21 +56,6 @@ begin
   return p_capability;
 end $$;
 
--- Records of a finance company, as in app.protect_finance('public.ledgra_bills', 'purchases.view', 'purchases.edit').
-create or replace function app.protect_finance_rows(p_table regclass, p_read text, p_write text) returns void
-language plpgsql set search_path = '' as $$
-declare
-  v_may constant text := 'company_id = any ((select app.my_finance_companies(%L))::uuid[])';
-  v_read constant text := format(v_may, app.check_finance_capability(p_read));
-  v_write constant text := format(v_may, app.check_finance_capability(p_write));
-begin
-  perform app.lock_table(p_table);
-  execute format('create policy read on %s for select to authenticated using (%s)', p_table, v_read);
-  execute format('create policy add on %s for insert to authenticated with check (%s)', p_table, v_write);
-  execute format('create policy change on %s for update to authenticated using (%s)', p_table, v_write);
-  execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_write);
-end $$;
-
 -- The same for rows that belong to a company only through another one, such as the lines of a bill:
 -- app.protect_finance_lines('public.ledgra_bill_lines', 'bill_id', 'public.ledgra_bills', 'purchases.view', 'purchases.edit').
 create or replace function app.protect_finance_lines(
@@ -161,13 +146,6 @@ create or replace function app.readable(p_key text) returns text language sql im
   select upper(left(p_key, 1)) || replace(substr(p_key, 2), '_', ' ')
 $$;
 
-create or replace function app.protect_finance_amounts(p_table regclass, p_read text, p_write text) returns void
-language plpgsql set search_path = '' as $$
-begin
-  perform app.protect_finance_rows(p_table, p_read, p_write);
-  perform app.keep_amounts_finite(p_table);
-end $$;
-
 -- Which account takes the other side. src/lib/stock/adjustments.ts says the same for plans.
 create or replace function app.adjustment_role(p_reason text, p_quantity numeric) returns text language sql immutable set search_path = '' as $$
   select case
@@ -229,9 +207,19 @@ create or replace function app.are_papers_of(p_id uuid, p_papers jsonb) returns 
     where not coalesce(starts_with(paper ->> 'key', 'loans/' || p_id || '/'), false))
 $$;
 
+-- Records of a finance company, as in app.protect_finance('public.ledgra_bills', 'purchases.view', 'purchases.edit').
 create or replace function app.protect_finance(p_table regclass, p_read text, p_write text) returns void
 language plpgsql set search_path = '' as $$
+declare
+  v_may constant text := 'company_id = any ((select app.my_finance_companies(%L))::uuid[])';
+  v_read constant text := format(v_may, app.check_finance_capability(p_read));
+  v_write constant text := format(v_may, app.check_finance_capability(p_write));
 begin
-  perform app.protect_finance_amounts(p_table, p_read, p_write);
+  perform app.lock_table(p_table);
+  execute format('create policy read on %s for select to authenticated using (%s)', p_table, v_read);
+  execute format('create policy add on %s for insert to authenticated with check (%s)', p_table, v_write);
+  execute format('create policy change on %s for update to authenticated using (%s)', p_table, v_write);
+  execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_write);
+  perform app.keep_amounts_finite(p_table);
   perform app.keep_days_of_our_time(p_table);
 end $$;

@@ -54,45 +54,19 @@ language sql stable security definer set search_path = '' as $$
   select id from public.ledgra_accounts where company_id = p_company_id and lower(trim(code)) = lower(trim(p_code))
 $$;
 
--- The accounts that postings use when nothing names another, by purpose. Each stands under this code in
--- every starter chart.
-create or replace function app.default_account_codes_without_pay() returns jsonb language sql immutable set search_path = '' as $$
-  select '{
-    "sales": "4000", "output_tax": "2200", "input_tax": "1410",
-    "receivables": "1200", "customer_credits": "2400", "payables": "2000", "supplier_credits": "1250",
-    "purchases": "5100", "employee_reimbursements": "2300",
-    "inventory": "1300", "inventory_in_transit": "1310", "goods_not_billed": "2050", "cost_of_goods": "5000",
-    "price_variance": "5200", "shrinkage": "5300", "write_off": "5310", "gain": "4900", "revaluation": "5320",
-    "clearing": "1090", "retained_earnings": "3900", "opening_balance_equity": "3800",
-    "bank_fees": "6800", "interest_income": "7100", "interest_expense": "8100", "rounding": "8900",
-    "realized_gain": "7300", "realized_loss": "8300", "unrealized_gain": "7310", "unrealized_loss": "8310"
-  }'::jsonb
-$$;
-
 -- The company's account for a purpose: the one it chose, by id or by code, else the one of the starter
 -- chart. Null where it has none that is active; whoever posts then says what is missing.
 create or replace function app.default_account(p_company_id uuid, p_purpose text) returns uuid
 language plpgsql stable security definer set search_path = '' as $$
 declare
+  v app.default_accounts;
   v_settings jsonb;
   v_code text;
 begin
-  if not app.default_account_codes() ? p_purpose then
-    raise exception 'There is no default account for "%".', p_purpose;
-  end if;
+  select * into v from app.default_accounts where purpose = p_purpose;
+  if v.purpose is null then raise exception 'There is no default account for "%".', p_purpose; end if;
   select settings into v_settings from public.ledgra_companies where id = p_company_id;
-  v_code := coalesce(nullif(trim(case p_purpose
-    when 'clearing' then v_settings #>> '{banking,default_clearing_account}'
-    when 'bank_fees' then v_settings #>> '{banking,default_fee_account}'
-    when 'interest_income' then v_settings #>> '{banking,default_interest_income_account}'
-    when 'interest_expense' then v_settings #>> '{banking,default_interest_expense_account}'
-    when 'rounding' then v_settings #>> '{accounting_policy,rounding_account}'
-    when 'retained_earnings' then v_settings #>> '{accounting_policy,retained_earnings_account}'
-    when 'realized_gain' then v_settings #>> '{fx,realized_gain_account}'
-    when 'realized_loss' then v_settings #>> '{fx,realized_loss_account}'
-    when 'unrealized_gain' then v_settings #>> '{fx,unrealized_gain_account}'
-    when 'unrealized_loss' then v_settings #>> '{fx,unrealized_loss_account}'
-  end), ''), app.default_account_codes() ->> p_purpose);
+  v_code := coalesce(nullif(trim(v_settings #>> v.setting), ''), v.code);
   return (
     select id from public.ledgra_accounts
     where company_id = p_company_id and is_active
@@ -167,9 +141,10 @@ begin
       payment_terms integer, currency text, notes text)
     where not exists (select from public.ledgra_contacts c where c.company_id = p_company_id and lower(c.name) = lower(trim(r.name)));
   else
-    insert into public.ledgra_items (company_id, name, sku, description, item_type, unit_price, cost_price)
-    select p_company_id, trim(name), sku, description, item_type, unit_price, cost_price
-    from jsonb_to_record(p_record) r (name text, sku text, description text, item_type text, unit_price numeric, cost_price numeric)
+    insert into public.ledgra_items (company_id, name, sku, description, item_type, unit_price, cost_price, track_inventory)
+    select p_company_id, trim(name), sku, description, item_type, unit_price, cost_price, coalesce(track_inventory, false)
+    from jsonb_to_record(p_record) r (name text, sku text, description text, item_type text, unit_price numeric, cost_price numeric,
+      track_inventory boolean)
     where not exists (select from public.ledgra_items i where i.company_id = p_company_id and lower(i.name) = lower(trim(r.name)));
   end case;
   return case when found then null else 'already exists' end;
@@ -196,40 +171,17 @@ begin
 end $$;
 select app.offer('public.ledgra_equity_movements(uuid,date,date)', 'authenticated');
 
+-- The account that money went to or came from: that of a bank account, or one that is named itself.
 create or replace function app.money_account(p_company_id uuid, p_where jsonb) returns uuid
 language plpgsql stable security definer set search_path = '' as $$
-declare v_id constant uuid := app.named_account(p_company_id, p_where);
+declare v_id uuid := nullif(p_where ->> 'account_id', '');
 begin
+  if coalesce(p_where ->> 'bank_account_id', '') <> '' then
+    select account_id into v_id from public.ledgra_bank_accounts where id = (p_where ->> 'bank_account_id')::uuid and company_id = p_company_id;
+    if v_id is null then raise exception 'Bank account not found' using errcode = 'PT404'; end if;
+  end if;
   if v_id in (app.posting_account(p_company_id, 'receivables'), app.posting_account(p_company_id, 'payables')) then
     raise exception 'Choose the account that the money went to or came from, not one of open invoices or bills.' using errcode = '23514';
   end if;
   return v_id;
 end $$;
-
-create or replace function app.post_parts(p_company_id uuid, p_entry jsonb, p_parts jsonb) returns uuid
-language plpgsql security definer set search_path = '' as $$
-declare
-  v_owed constant uuid[] := array[app.posting_account(p_company_id, 'receivables'), app.posting_account(p_company_id, 'payables')];
-  v_name text;
-begin
-  select a.name into v_name
-  from jsonb_to_recordset(p_parts) x (step text, part text, amount numeric, account_id uuid)
-  join app.postings p on p.step = x.step and p.part = x.part and p.purpose not in ('receivables', 'payables')
-  join public.ledgra_accounts a on a.id = x.account_id
-  where x.amount <> 0
-    and x.step = any ('{invoice,credit_note,bill,retainer,vendor_credit,grn,sale,sale_return,transfer_out,transfer_in,adjustment,opening,landed_cost}')
-    and x.account_id = any (v_owed)
-    -- What was booked there before can still be taken back.
-    and p_entry ->> 'source_step' is distinct from 'taken back'
-  limit 1;
-  if v_name is not null then
-    raise exception '"%" holds what open invoices and bills come to. Choose another account for this.', v_name using errcode = '23514';
-  end if;
-  return app.post_named_parts(p_company_id, p_entry, p_parts);
-end $$;
-
-create or replace function app.default_account_codes() returns jsonb language sql immutable set search_path = '' as $$
-  select app.default_account_codes_without_pay() || '{
-    "wages": "6100", "employer_contributions": "6110", "payroll_taxes": "2310", "net_pay": "2310"
-  }'::jsonb
-$$;

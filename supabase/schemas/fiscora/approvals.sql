@@ -112,8 +112,8 @@ create or replace function app.may_decide(r public.ledgra_approval_requests) ret
       select from jsonb_array_elements(r.decisions) d where (d ->> 'user_id')::uuid = auth.uid()) end, false)
 $$;
 
--- As before, but for people who approve expenses and have no other place in the books, too. The books are taken
--- first, since the last word on an expense posts it.
+-- Records what an approver decides, who may have no other place in the books. These are taken first, since the
+-- last word on an expense posts it.
 create or replace function public.ledgra_decide_approval(p_request_id uuid, p_decision text, p_comment text default null)
 returns setof public.ledgra_approval_requests language plpgsql security definer set search_path = '' as $$
 declare

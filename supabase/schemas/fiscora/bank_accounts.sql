@@ -1,12 +1,3 @@
-create or replace function app.named_account(p_company_id uuid, p_where jsonb) returns uuid language plpgsql stable security definer set search_path = '' as $$
-declare v_id uuid;
-begin
-  if coalesce(p_where ->> 'bank_account_id', '') = '' then return nullif(p_where ->> 'account_id', ''); end if;
-  select account_id into v_id from public.ledgra_bank_accounts where id = (p_where ->> 'bank_account_id')::uuid and company_id = p_company_id;
-  if v_id is null then raise exception 'Bank account not found' using errcode = 'PT404'; end if;
-  return v_id;
-end $$;
-
 -- What came and went on each bank account, in its own currency, counted back from what it holds today.
 create or replace function public.ledgra_bank_summary(p_company_id uuid, p_from date default null, p_to date default null) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
@@ -67,46 +58,6 @@ begin
   end if;
   return new;
 end $$;
-
--- Brings a bank's statement in, whole or not at all, and keeps what the file said.
---
--- p_lines: in the order in which things happened, as for app.add_bank_lines and with value_date and balance.
--- p_statement: file_name, account_holder, account_number, currency; and closing_balance where the file's
---   running balances agree with its amounts.
-create or replace function app.import_bank_lines(p_bank_account_id uuid, p_lines jsonb, p_statement jsonb) returns jsonb
-language plpgsql security definer set search_path = '' as $$
-declare
-  b public.ledgra_bank_accounts;
-  v_ids uuid[];
-  v_id uuid;
-  v_last date;
-begin
-  select * into b from public.ledgra_bank_accounts where id = p_bank_account_id;
-  perform app.require_finance(b.company_id, 'banking.edit');
-  if jsonb_array_length(p_lines) not between 1 and 20000 then
-    raise exception 'A statement has 1 to 20,000 lines. Split a longer one.' using errcode = '22023';
-  end if;
-  v_ids := app.add_bank_lines(b.id, p_lines);
-  insert into public.ledgra_bank_statements (company_id, bank_account_id, file_name, account_holder, account_number, currency, line_count, added_count)
-  values (b.company_id, b.id, coalesce(p_statement ->> 'file_name', 'Statement'), nullif(p_statement ->> 'account_holder', ''),
-    nullif(p_statement ->> 'account_number', ''), coalesce(nullif(p_statement ->> 'currency', ''), b.currency), jsonb_array_length(p_lines), cardinality(v_ids))
-  returning id into v_id;
-  insert into public.ledgra_bank_statement_lines (company_id, statement_id, line_number, date, value_date, reference_number, description, amount, balance)
-  select b.company_id, v_id, n, l.date, l.value_date, nullif(trim(l.reference), ''), nullif(trim(l.description), ''),
-    case l.txn_type when 'credit' then l.amount else -l.amount end, coalesce(l.balance, 0)
-  from jsonb_array_elements(p_lines) with ordinality x (line, n)
-  cross join lateral jsonb_to_record(x.line) l (date date, value_date date, reference text, description text, amount numeric, txn_type text, balance numeric);
-  if p_statement ->> 'closing_balance' is not null then
-    select max((line ->> 'date')::date) into v_last from jsonb_array_elements(p_lines) line;
-    -- The bank doesn't know yet what the books alone tell of.
-    update public.ledgra_bank_accounts set balance = (p_statement ->> 'closing_balance')::numeric + coalesce((
-      select sum(case txn_type when 'credit' then amount else -amount end) from public.ledgra_bank_transactions
-      where bank_account_id = b.id and status <> 'excluded' and (date > v_last or from_books)), 0)
-    where id = b.id;
-  end if;
-  return jsonb_build_object('statement_id', v_id, 'added', to_jsonb(v_ids), 'known', jsonb_array_length(p_lines) - cardinality(v_ids));
-end $$;
-revoke all on function app.import_bank_lines(uuid,jsonb,jsonb) from public, anon, authenticated, service_role;
 
 -- A window that was left open knows the pay run as it was. What it makes for the bank or for people says what
 -- was approved, or isn't made.
@@ -222,20 +173,45 @@ begin
   return null;
 end $$;
 
+-- Brings a bank's statement in, whole or not at all, and keeps what the file said.
+--
+-- p_lines: in the order in which things happened, as for app.add_bank_lines and with value_date and balance.
+-- p_statement: file_name, account_holder, account_number, currency; and closing_balance where the file's
+--   running balances agree with its amounts.
 create or replace function public.ledgra_import_bank_lines(p_bank_account_id uuid, p_lines jsonb, p_statement jsonb) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_result constant jsonb := app.import_bank_lines(p_bank_account_id, p_lines, p_statement - 'closing_balance');
-  v_last constant date := (select max((line ->> 'date')::date) from jsonb_array_elements(p_lines) line);
+  b public.ledgra_bank_accounts;
+  v_ids uuid[];
+  v_id uuid;
   v_first date;
+  v_last date;
 begin
-  if p_statement ->> 'closing_balance' is null then return v_result; end if;
-  select min(date) into v_first from public.ledgra_bank_transactions where bank_account_id = p_bank_account_id and not from_books;
-  update public.ledgra_bank_accounts set balance = (p_statement ->> 'closing_balance')::numeric + coalesce((
-    select sum(case txn_type when 'credit' then amount else -amount end) from public.ledgra_bank_transactions
-    where bank_account_id = p_bank_account_id and status <> 'excluded' and (date > v_last or from_books and date >= v_first)), 0)
-  where id = p_bank_account_id;
-  return v_result;
+  select * into b from public.ledgra_bank_accounts where id = p_bank_account_id;
+  perform app.require_finance(b.company_id, 'banking.edit');
+  if jsonb_array_length(p_lines) not between 1 and 20000 then
+    raise exception 'A statement has 1 to 20,000 lines. Split a longer one.' using errcode = '22023';
+  end if;
+  v_ids := app.add_bank_lines(b.id, p_lines);
+  insert into public.ledgra_bank_statements (company_id, bank_account_id, file_name, account_holder, account_number, currency, line_count, added_count)
+  values (b.company_id, b.id, coalesce(p_statement ->> 'file_name', 'Statement'), nullif(p_statement ->> 'account_holder', ''),
+    nullif(p_statement ->> 'account_number', ''), coalesce(nullif(p_statement ->> 'currency', ''), b.currency), jsonb_array_length(p_lines), cardinality(v_ids))
+  returning id into v_id;
+  insert into public.ledgra_bank_statement_lines (company_id, statement_id, line_number, date, value_date, reference_number, description, amount, balance)
+  select b.company_id, v_id, n, l.date, l.value_date, nullif(trim(l.reference), ''), nullif(trim(l.description), ''),
+    case l.txn_type when 'credit' then l.amount else -l.amount end, coalesce(l.balance, 0)
+  from jsonb_array_elements(p_lines) with ordinality x (line, n)
+  cross join lateral jsonb_to_record(x.line) l (date date, value_date date, reference text, description text, amount numeric, txn_type text, balance numeric);
+  if p_statement ->> 'closing_balance' is not null then
+    select max((line ->> 'date')::date) into v_last from jsonb_array_elements(p_lines) line;
+    select min(date) into v_first from public.ledgra_bank_transactions where bank_account_id = b.id and not from_books;
+    -- The bank doesn't know yet what the books alone tell of since its first line.
+    update public.ledgra_bank_accounts set balance = (p_statement ->> 'closing_balance')::numeric + coalesce((
+      select sum(case txn_type when 'credit' then amount else -amount end) from public.ledgra_bank_transactions
+      where bank_account_id = b.id and status <> 'excluded' and (date > v_last or from_books and date >= v_first)), 0)
+    where id = b.id;
+  end if;
+  return jsonb_build_object('statement_id', v_id, 'added', to_jsonb(v_ids), 'known', jsonb_array_length(p_lines) - cardinality(v_ids));
 end $$;
 select app.offer('public.ledgra_import_bank_lines(uuid,jsonb,jsonb)', 'authenticated');
 

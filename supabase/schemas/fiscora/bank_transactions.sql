@@ -62,75 +62,6 @@ begin
   end if;
 end $$;
 
--- Moves money between two bank accounts of a company with one entry for both lines. A side whose line the
--- bank has told of already names it, and that line takes the entry; the other side gets a line of the books.
-create or replace function app.transfer_with_lines(p_company_id uuid, p_transfer jsonb) returns jsonb
-language plpgsql security definer set search_path = '' as $$
-declare
-  t record;
-  v_from public.ledgra_bank_accounts;
-  v_to public.ledgra_bank_accounts;
-  v_line public.ledgra_bank_transactions;
-  v_id constant uuid := gen_random_uuid();
-  v_base constant text := (select base_currency from public.ledgra_companies where id = p_company_id);
-  v_note text;
-  v_entry uuid;
-  v_lines uuid[] := '{}';
-  v_side record;
-begin
-  perform app.require_keys(p_transfer, '{from_bank_account_id,to_bank_account_id,transfer_date,amount,reference,memo,from_line_id,to_line_id}');
-  perform app.lock_books(p_company_id);
-  select * into t from jsonb_to_record(p_transfer) x (from_bank_account_id uuid, to_bank_account_id uuid, transfer_date date,
-    amount numeric, reference text, memo text, from_line_id uuid, to_line_id uuid);
-  select * into v_from from public.ledgra_bank_accounts where id = t.from_bank_account_id and company_id = p_company_id;
-  select * into v_to from public.ledgra_bank_accounts where id = t.to_bank_account_id and company_id = p_company_id;
-  if v_from.id is null or v_to.id is null then
-    raise exception 'One of the bank accounts could not be found' using errcode = '23514';
-  elsif v_from.id = v_to.id then
-    raise exception 'From and To accounts must differ' using errcode = '23514';
-  elsif v_from.currency <> v_to.currency then
-    raise exception 'Cannot transfer between % and % accounts without FX', v_from.currency, v_to.currency using errcode = '23514';
-  elsif t.transfer_date is null then
-    raise exception 'Transfer date is required' using errcode = '23514';
-  end if;
-  t.amount := round(t.amount, app.booked_digits(v_from.currency));
-  if coalesce(t.amount, 0) <= 0 then
-    raise exception 'Amount must be greater than zero' using errcode = '23514';
-  end if;
-  v_note := ' — ' || coalesce(nullif(trim(t.memo), ''), nullif(trim(t.reference), ''));
-  v_entry := app.post_entry(p_company_id, jsonb_strip_nulls(jsonb_build_object('date', t.transfer_date,
-      'description', left(concat(format('Transfer from %s to %s', v_from.account_name, v_to.account_name), v_note), 240),
-      'reference', nullif(trim(t.reference), ''), 'source_type', 'bank_transfer', 'source_id', v_id, 'currency', v_from.currency,
-      'exchange_rate', case when v_from.currency <> v_base then app.known_rate(p_company_id, v_from.currency, t.transfer_date) end)),
-    jsonb_build_array(jsonb_build_object('account_id', v_to.account_id, 'debit', t.amount),
-      jsonb_build_object('account_id', v_from.account_id, 'credit', t.amount)));
-
-  for v_side in select * from (values (v_from.id, 'debit', t.from_line_id, 'Transfer to account'),
-    (v_to.id, 'credit', t.to_line_id, 'Transfer from account')) s (bank_id, txn_type, line_id, description)
-  loop
-    if v_side.line_id is null then
-      insert into public.ledgra_bank_transactions (company_id, bank_account_id, date, description, reference, amount, txn_type,
-        status, classification_source, journal_entry_id, transfer_id, from_books)
-      values (p_company_id, v_side.bank_id, t.transfer_date, concat(v_side.description, v_note), nullif(trim(t.reference), ''),
-        t.amount, v_side.txn_type, 'posted', 'books', v_entry, v_id, true)
-      returning id into v_side.line_id;
-    else
-      v_line := app.take_bank_line(v_side.line_id);
-      perform app.require_open_line(v_line);
-      if v_line.bank_account_id <> v_side.bank_id or v_line.txn_type <> v_side.txn_type then
-        raise exception 'A transfer takes money from one account and brings it to the other. These lines don''t.' using errcode = '23514';
-      elsif v_line.amount <> t.amount then
-        raise exception 'The transfer is %, and the bank''s line %. Post what differs, such as a fee, by itself.',
-          to_char(t.amount, 'FM999999999999990.00'), to_char(v_line.amount, 'FM999999999999990.00') using errcode = '23514';
-      end if;
-      update public.ledgra_bank_transactions set status = 'posted', journal_entry_id = v_entry, transfer_id = v_id
-      where id = v_line.id;
-    end if;
-    v_lines := v_lines || v_side.line_id;
-  end loop;
-  return jsonb_build_object('transfer_id', v_id, 'journal_entry_id', v_entry, 'from_line_id', v_lines[1], 'to_line_id', v_lines[2]);
-end $$;
-
 -- p_transfer: from_bank_account_id, to_bank_account_id, transfer_date, amount; where they apply reference, memo, and
 -- from_line_id and to_line_id, the bank's own lines of this movement.
 create or replace function public.ledgra_transfer(p_company_id uuid, p_transfer jsonb) returns jsonb
@@ -561,11 +492,16 @@ begin
 end $$;
 select app.offer('public.ledgra_post_bank_txn_with_credit(uuid,jsonb,text,text,text)', 'authenticated');
 
+-- Undoes what was done with a line: its pair is parted, or its entry reversed with the payments and credits it
+-- made. The reversal stands on the entry's own day where that is open, so that no month shows the mistake.
 create or replace function public.ledgra_unpost_bank_txn(p_txn_id uuid, p_reason text default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   c record;
   v public.ledgra_bank_transactions;
+  e public.ledgra_journal_entries;
+  v_invoices uuid[];
+  v_bills uuid[];
 begin
   perform app.require_finance((select company_id from public.ledgra_bank_transactions where id = p_txn_id), 'banking.post');
   v := app.take_bank_line(p_txn_id);
@@ -576,7 +512,34 @@ begin
     perform app.move_document(c.kind, c.id, 'void', jsonb_strip_nulls(jsonb_build_object('reason', p_reason,
       'date', case when app.closed_because(v.company_id, v.date) is null then v.date end)));
   end loop;
-  perform app.unpost_bank_line(p_txn_id, p_reason);
+
+  v := app.take_bank_line(p_txn_id);
+  if v.is_reconciled or v.status = 'reconciled' then
+    raise exception 'Reconciled — unreconcile first' using errcode = 'PT409', detail = 'status';
+  elsif v.journal_entry_id is null or v.matched_to is not null then
+    raise exception 'This line isn''t posted.' using errcode = 'PT409', detail = 'status';
+  elsif exists (select from public.ledgra_bank_transactions where matched_to = v.id) then
+    perform app.unmatch_bank_line(v.id);
+    return;
+  end if;
+  select * into strict e from public.ledgra_journal_entries where id = v.journal_entry_id;
+  if e.source_type not in ('bank_txn', 'bank_transfer') then
+    raise exception 'This line came with entry %. Take that back where it was recorded, and the line goes with it.',
+      coalesce(e.entry_number, '"' || e.description || '"') using errcode = 'PT409', detail = 'elsewhere';
+  end if;
+  -- A transfer's other line may be in a month that is sealed.
+  perform app.take_bank_line(id) from public.ledgra_bank_transactions where journal_entry_id = e.id and id <> v.id;
+  if exists (select from public.ledgra_bank_transactions where journal_entry_id = e.id and is_reconciled) then
+    raise exception 'The other line of this transfer is reconciled — unreconcile it first' using errcode = 'PT409', detail = 'status';
+  end if;
+  perform app.reverse_entry(e.id, case when app.closed_because(e.company_id, e.date,
+    (select array_agg(account_id) from public.ledgra_journal_lines where journal_entry_id = e.id)) is null then e.date end, p_reason);
+  with gone as (delete from public.ledgra_invoice_payments where journal_entry_id = e.id returning invoice_id)
+  select array_agg(distinct invoice_id) into v_invoices from gone;
+  with gone as (delete from public.ledgra_bill_payments where journal_entry_id = e.id returning bill_id)
+  select array_agg(distinct bill_id) into v_bills from gone;
+  perform app.settle('invoice', id) from unnest(v_invoices) id;
+  perform app.settle('bill', id) from unnest(v_bills) id;
 end $$;
 select app.offer('public.ledgra_unpost_bank_txn(uuid,text)', 'authenticated');
 
@@ -622,25 +585,81 @@ begin
 end $$;
 select app.offer('public.ledgra_recognise_bank_line(uuid)', 'authenticated');
 
+-- Moves money between two bank accounts of a company with one entry for both lines. A side whose line the bank
+-- has told of takes the entry, whether it is named or the only one that fits; the other side gets a line of the books.
 create or replace function app.transfer(p_company_id uuid, p_transfer jsonb) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
-  v jsonb := p_transfer;
+  t record;
+  v_from public.ledgra_bank_accounts;
+  v_to public.ledgra_bank_accounts;
+  v_line public.ledgra_bank_transactions;
+  v_id constant uuid := gen_random_uuid();
+  v_base constant text := (select base_currency from public.ledgra_companies where id = p_company_id);
+  v_note text;
+  v_entry uuid;
+  v_fitting uuid[];
+  v_lines uuid[] := '{}';
   v_side record;
-  v_ids uuid[];
 begin
+  perform app.require_keys(p_transfer, '{from_bank_account_id,to_bank_account_id,transfer_date,amount,reference,memo,from_line_id,to_line_id}');
   perform app.lock_books(p_company_id);
-  for v_side in select * from (values ('from_line_id', 'from_bank_account_id', 'debit'), ('to_line_id', 'to_bank_account_id', 'credit')) s (line, bank, txn_type)
-    where coalesce(v ->> s.line, '') = ''
+  select * into t from jsonb_to_record(p_transfer) x (from_bank_account_id uuid, to_bank_account_id uuid, transfer_date date,
+    amount numeric, reference text, memo text, from_line_id uuid, to_line_id uuid);
+  select * into v_from from public.ledgra_bank_accounts where id = t.from_bank_account_id and company_id = p_company_id;
+  select * into v_to from public.ledgra_bank_accounts where id = t.to_bank_account_id and company_id = p_company_id;
+  if v_from.id is null or v_to.id is null then
+    raise exception 'One of the bank accounts could not be found' using errcode = '23514';
+  elsif v_from.id = v_to.id then
+    raise exception 'From and To accounts must differ' using errcode = '23514';
+  elsif v_from.currency <> v_to.currency then
+    raise exception 'Cannot transfer between % and % accounts without FX', v_from.currency, v_to.currency using errcode = '23514';
+  elsif t.transfer_date is null then
+    raise exception 'Transfer date is required' using errcode = '23514';
+  end if;
+  t.amount := round(t.amount, app.booked_digits(v_from.currency));
+  if coalesce(t.amount, 0) <= 0 then
+    raise exception 'Amount must be greater than zero' using errcode = '23514';
+  end if;
+  v_note := ' — ' || coalesce(nullif(trim(t.memo), ''), nullif(trim(t.reference), ''));
+  v_entry := app.post_entry(p_company_id, jsonb_strip_nulls(jsonb_build_object('date', t.transfer_date,
+      'description', left(concat(format('Transfer from %s to %s', v_from.account_name, v_to.account_name), v_note), 240),
+      'reference', nullif(trim(t.reference), ''), 'source_type', 'bank_transfer', 'source_id', v_id, 'currency', v_from.currency,
+      'exchange_rate', case when v_from.currency <> v_base then app.known_rate(p_company_id, v_from.currency, t.transfer_date) end)),
+    jsonb_build_array(jsonb_build_object('account_id', v_to.account_id, 'debit', t.amount),
+      jsonb_build_object('account_id', v_from.account_id, 'credit', t.amount)));
+
+  for v_side in select * from (values (v_from.id, 'debit', t.from_line_id, 'Transfer to account'),
+    (v_to.id, 'credit', t.to_line_id, 'Transfer from account')) s (bank_id, txn_type, line_id, description)
   loop
-    select array_agg(t.id) into v_ids from public.ledgra_bank_transactions t
-    where t.company_id = p_company_id and t.bank_account_id = (v ->> v_side.bank)::uuid and t.txn_type = v_side.txn_type
-      and t.amount = (v ->> 'amount')::numeric and not t.from_books and t.status in ('uncategorized', 'ai_suggested')
-      and t.date between (v ->> 'transfer_date')::date - 5 and (v ->> 'transfer_date')::date + 5
-      and app.sealed_report(t.bank_account_id, t.date) is null;
-    if cardinality(v_ids) = 1 then v := v || jsonb_build_object(v_side.line, v_ids[1]); end if;
+    if v_side.line_id is null then
+      select array_agg(id) into v_fitting from public.ledgra_bank_transactions
+      where company_id = p_company_id and bank_account_id = v_side.bank_id and txn_type = v_side.txn_type
+        and amount = t.amount and not from_books and status in ('uncategorized', 'ai_suggested')
+        and date between t.transfer_date - 5 and t.transfer_date + 5 and app.sealed_report(bank_account_id, date) is null;
+      if cardinality(v_fitting) = 1 then v_side.line_id := v_fitting[1]; end if;
+    end if;
+    if v_side.line_id is null then
+      insert into public.ledgra_bank_transactions (company_id, bank_account_id, date, description, reference, amount, txn_type,
+        status, classification_source, journal_entry_id, transfer_id, from_books)
+      values (p_company_id, v_side.bank_id, t.transfer_date, concat(v_side.description, v_note), nullif(trim(t.reference), ''),
+        t.amount, v_side.txn_type, 'posted', 'books', v_entry, v_id, true)
+      returning id into v_side.line_id;
+    else
+      v_line := app.take_bank_line(v_side.line_id);
+      perform app.require_open_line(v_line);
+      if v_line.bank_account_id <> v_side.bank_id or v_line.txn_type <> v_side.txn_type then
+        raise exception 'A transfer takes money from one account and brings it to the other. These lines don''t.' using errcode = '23514';
+      elsif v_line.amount <> t.amount then
+        raise exception 'The transfer is %, and the bank''s line %. Post what differs, such as a fee, by itself.',
+          to_char(t.amount, 'FM999999999999990.00'), to_char(v_line.amount, 'FM999999999999990.00') using errcode = '23514';
+      end if;
+      update public.ledgra_bank_transactions set status = 'posted', journal_entry_id = v_entry, transfer_id = v_id
+      where id = v_line.id;
+    end if;
+    v_lines := v_lines || v_side.line_id;
   end loop;
-  return app.transfer_with_lines(p_company_id, v);
+  return jsonb_build_object('transfer_id', v_id, 'journal_entry_id', v_entry, 'from_line_id', v_lines[1], 'to_line_id', v_lines[2]);
 end $$;
 
 -- The lines of entries on bank accounts, or on one of them, in each account's currency. Openings and revaluations
@@ -678,20 +697,6 @@ $$;
 
 create or replace function app.write_bank_lines(p_entry_id uuid, p_always boolean default false) returns void
 language sql security definer set search_path = '' as $$ select app.write_entry_lines(array[p_entry_id], p_always, null) $$;
-
-create or replace function app.seal_of(p_report_id uuid) returns text language sql stable security definer set search_path = '' as $$
-  select case
-    when r.sealed_at is null or r.sealed_at = s.signed_off_at and r.difference = r.closing_balance - r.ledger_balance
-      and r.ledger_balance = r.opening_balance + (
-        select coalesce(sum(app.signed_sum(t.txn_type, t.amount)), 0) from public.ledgra_bank_transactions t
-        where t.reconciliation_report_id = r.id and t.status <> 'excluded')
-    then app.seal_of_lines(r.id)
-    else encode(sha256(convert_to(concat_ws('|', app.seal_of_lines(r.id), r.ledger_balance, r.difference, r.sealed_at, s.signed_off_at), 'utf8')), 'hex')
-  end
-  from public.ledgra_reconciliation_reports r
-  left join public.ledgra_reconciliation_signoffs s on s.report_id = r.id and s.revoked_at is null
-  where r.id = p_report_id
-$$;
 
 -- The ledger books cents. A line of half a cent more would never agree with its own entry.
 create or replace function app.round_bank_line() returns trigger language plpgsql security definer set search_path = '' as $$
@@ -810,3 +815,13 @@ begin
           select from public.ledgra_journal_lines l where l.journal_entry_id = t.journal_entry_id and l.account_id = v_opening)));
 end $$;
 select app.offer('public.ledgra_reconciliation_desk(uuid,date)', 'authenticated');
+
+create or replace function app.bank_document_of(p_entry_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select 'the match of a bank line' from public.ledgra_journal_entries
+  where id = p_entry_id and source_type = 'bank_txn' and source_step = 'difference'
+  union all select case e.source_type when 'bank_transfer' then 'a transfer between bank accounts' else 'a line of the bank' end
+  from public.ledgra_journal_entries e join public.ledgra_bank_transactions t on t.journal_entry_id = e.id
+  where e.id = p_entry_id and e.source_type in ('bank_txn', 'bank_transfer')
+  limit 1
+$$;

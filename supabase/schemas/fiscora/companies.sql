@@ -7,55 +7,6 @@ begin
   return null;
 end $$;
 
--- Puts whole objects under their keys and leaves the others alone, so that two panels saved at once both
--- keep theirs. A key whose value is null goes.
-create or replace function app.merge_finance_settings(p_company_id uuid, p_patch jsonb) returns public.ledgra_companies
-language plpgsql security definer set search_path = '' as $$
-declare v_company public.ledgra_companies;
-begin
-  perform app.require_finance(p_company_id, 'settings.edit');
-  update public.ledgra_companies c set settings = (
-    select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(c.settings || p_patch)
-    where value <> 'null' or not p_patch ? key)
-  where id = p_company_id returning * into v_company;
-  perform app.log_finance(p_company_id, 'settings', p_company_id::text, 'updated',
-    jsonb_build_object('keys', (select jsonb_agg(key) from jsonb_object_keys(p_patch) key)));
-  return v_company;
-end $$;
-revoke all on function app.merge_finance_settings(uuid,jsonb) from public, anon, authenticated, service_role;
-
--- Deleting a company takes its books along, so its name has to be typed.
-create or replace function app.delete_finance_company(p_company_id uuid, p_name text) returns void
-language plpgsql security definer set search_path = '' as $$
-begin
-  perform app.require_finance(p_company_id, 'admin');
-  if not exists (select from public.ledgra_companies where id = p_company_id and trim(name) = trim(p_name)) then
-    raise exception 'Type the company''s name as it is written to delete it.' using errcode = '22023';
-  end if;
-  update public.sharewick_companies
-  set ledgra_company_id = null, ledgra_sbc_expense_account_id = null, ledgra_apic_account_id = null
-  where ledgra_company_id = p_company_id;
-  delete from public.ledgra_companies where id = p_company_id;
-end $$;
-revoke all on function app.delete_finance_company(uuid,text) from public, anon, authenticated, service_role;
-
--- Files of the finance apps whose path names a company are for those who may see it, the others for whoever
--- sees any company of the workspace.
-create or replace function app.may_use_finance_files(p_paths text[]) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select not exists (
-    select from unnest(p_paths) path
-    where split_part(path, '/', 2) = 'fiscora' and not exists (
-      select from public.ledgra_companies c
-      where c.workspace_id::text = split_part(path, '/', 1)
-        and c.id = any ((select app.my_finance_companies())::uuid[])
-        and (c.id::text = any (string_to_array(path, '/')) or not exists (
-          select from public.ledgra_companies named
-          where named.workspace_id = c.workspace_id and named.id::text = any (string_to_array(path, '/'))))
-    )
-  )
-$$;
-
 -- What is deleted along with its company is no change of the books.
 create or replace function app.has_finance_company(p_company_id uuid) returns boolean
 language sql stable security definer set search_path = '' as $$
@@ -131,58 +82,6 @@ begin
     execute format('create index on %s (company_id, created_at desc, id)', p_table);
   end if;
   perform app.link_finance(p_table, p_links);
-end $$;
-
--- Posts the parts of a step: a list of step, part and amount, and where they apply account_id, description,
--- contact_id, project_id, tax_rate_id, and base, the amount in the company's currency where it was booked at
--- another rate. What the rates leave over is a realised gain or loss. A contact_id of the entry is that of all its lines.
-create or replace function app.post_described_parts(p_company_id uuid, p_entry jsonb, p_parts jsonb) returns uuid
-language plpgsql security definer set search_path = '' as $$
-declare
-  v_digits int;
-  v_base text;
-  v_rate constant numeric := coalesce((p_entry ->> 'exchange_rate')::numeric, 1);
-  v record;
-begin
-  select base_currency, app.booked_digits(base_currency) into strict v_base, v_digits from public.ledgra_companies where id = p_company_id;
-  with parts as (
-    select n, p.*, coalesce(p.contact_id, (p_entry ->> 'contact_id')::uuid) as whose, t.side, t.purpose, case when p.amount <> 0 then p.amount else p.base end < 0 as is_turned
-    from jsonb_array_elements(p_parts) with ordinality x (part, n)
-    cross join lateral jsonb_to_record(x.part) p (step text, part text, amount numeric, base numeric, account_id uuid,
-      description text, contact_id uuid, project_id uuid, tax_rate_id uuid)
-    left join app.postings t on t.step = p.step and t.part = p.part
-  ), purposes as materialized (
-    select purpose, app.posting_account(p_company_id, purpose) as id from parts where account_id is null group by purpose
-  ), lines as (
-    select min(n) as n, coalesce(p.account_id, a.id) as account_id, (p.side = 'debit') <> p.is_turned as is_debit,
-      sum(abs(p.amount)) as amount, case when count(p.base) > 0 then sum(abs(coalesce(p.base, round(p.amount / v_rate, v_digits)))) end as base,
-      p.description, p.whose as contact_id, p.project_id, p.tax_rate_id, min(p.purpose) as purpose, bool_or(p.side is null) as is_unknown,
-      min(p.step || ' ' || p.part) as name
-    from parts p left join purposes a on a.purpose = p.purpose
-    where p.amount <> 0 or p.base <> 0
-    group by 2, 3, p.description, p.whose, p.project_id, p.tax_rate_id
-  )
-  select jsonb_agg(jsonb_strip_nulls(jsonb_build_object('account_id', account_id, 'description', description,
-      'contact_id', contact_id, 'project_id', project_id, 'tax_rate_id', tax_rate_id,
-      case when is_debit then 'debit' else 'credit' end, amount,
-      case when is_debit then 'base_debit' else 'base_credit' end, base)) order by n) as lines,
-    min(name) filter (where is_unknown) as unknown, min(purpose) filter (where account_id is null) as missing,
-    -- Only amounts booked at different rates leave more over than their rounding.
-    sum(case when is_debit then 1 else -1 end * coalesce(base, round(amount / v_rate, v_digits))) as rest,
-    count(*) as count, count(base) > 0 as is_mixed
-  into v from lines;
-  if v.unknown is not null then
-    raise exception 'Nothing says how "%" is posted.', v.unknown;
-  elsif v.missing is not null then
-    raise exception 'Set an account for "%" in Default Accounts.', replace(v.missing, '_', ' ') using errcode = '23514';
-  elsif v.lines is null then
-    return null;
-  end if;
-  if v.is_mixed and abs(v.rest) > v.count * 0.5 * 10 ^ -v_digits then
-    v.lines := v.lines || jsonb_build_object('account_id', app.default_account(p_company_id, case when v.rest > 0 then 'realized_gain' else 'realized_loss' end),
-      case when v.rest > 0 then 'base_credit' else 'base_debit' end, abs(v.rest), 'description', 'Exchange difference');
-  end if;
-  return app.post_entry(p_company_id, p_entry - 'contact_id', v.lines);
 end $$;
 
 -- What a further amount of a document is worth in the company's currency at the document's own rate. The
@@ -361,21 +260,35 @@ create or replace function app.posting_limit(p_company_id uuid) returns numeric 
     and not p_company_id = any (app.my_finance_companies('accounting.approve'))
 $$;
 
+-- Deleting a company takes its books along, so its name has to be typed.
 create or replace function public.ledgra_delete_company(p_company_id uuid, p_name text) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
   perform app.require_finance(p_company_id, 'admin');
   perform app.lock_books(p_company_id);
-  perform app.delete_finance_company(p_company_id, p_name);
+  if not exists (select from public.ledgra_companies where id = p_company_id and trim(name) = trim(p_name)) then
+    raise exception 'Type the company''s name as it is written to delete it.' using errcode = '22023';
+  end if;
+  update public.sharewick_companies
+  set ledgra_company_id = null, ledgra_sbc_expense_account_id = null, ledgra_apic_account_id = null
+  where ledgra_company_id = p_company_id;
+  delete from public.ledgra_companies where id = p_company_id;
 end $$;
 select app.offer('public.ledgra_delete_company(uuid,text)', 'authenticated');
 
+-- Puts whole objects under their keys and leaves the others alone, so that two panels saved at once both
+-- keep theirs. A key whose value is null goes.
 create or replace function public.ledgra_merge_settings(p_company_id uuid, p_patch jsonb) returns public.ledgra_companies
 language plpgsql security definer set search_path = '' as $$
 declare
   v_before constant uuid := app.posting_account(p_company_id, 'inventory');
-  v_company public.ledgra_companies := app.merge_finance_settings(p_company_id, p_patch);
+  v_company public.ledgra_companies;
 begin
+  perform app.require_finance(p_company_id, 'settings.edit');
+  update public.ledgra_companies c set settings = (
+    select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(c.settings || p_patch)
+    where value <> 'null' or not p_patch ? key)
+  where id = p_company_id returning * into v_company;
   if v_before is distinct from app.posting_account(p_company_id, 'inventory') and exists (
     select from public.ledgra_stock_locations l join public.ledgra_items i on i.id = l.item_id
     where l.company_id = p_company_id and l.value <> 0 and i.inventory_account_id is null)
@@ -383,6 +296,8 @@ begin
     raise exception 'Stock is booked on "%". Choose that account on the items in stock before another becomes the default.',
       (select name from public.ledgra_accounts where id = v_before) using errcode = 'PT409';
   end if;
+  perform app.log_finance(p_company_id, 'settings', p_company_id::text, 'updated',
+    jsonb_build_object('keys', (select jsonb_agg(key) from jsonb_object_keys(p_patch) key)));
   return v_company;
 end $$;
 select app.offer('public.ledgra_merge_settings(uuid,jsonb)', 'authenticated');
@@ -523,23 +438,6 @@ language sql stable security definer set search_path = '' as $$
 $$;
 select app.offer('public.ledgra_admin_addresses(uuid)', 'service_role');
 
-create or replace function app.may_use_entry_files(p_paths text[], p_write boolean) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select app.may_use_journal_files(p_paths, p_write) and not exists (
-    select from unnest(p_paths) path
-    cross join lateral (select string_to_array(path, '/') as parts) p
-    where parts[2] = 'fiscora' and not case parts[3]
-      when 'reconciliations' then not p_write and exists (
-        select from public.ledgra_reconciliation_reports r join public.ledgra_companies c on c.id = r.company_id
-        where r.id::text = parts[4] and c.workspace_id::text = parts[1] and c.id = any (app.my_finance_companies('banking.view')))
-      when 'bank-statements' then exists (
-        select from public.ledgra_companies c
-        where c.id::text = parts[4] and c.workspace_id::text = parts[1]
-          and c.id = any (app.my_finance_companies(case when p_write then 'banking.edit' else 'banking.view' end)))
-        and not (p_write and exists (select from public.ledgra_reconciliation_signoffs where statement_file_s3_key = path))
-      else true end)
-$$;
-
 -- Pay runs of a workspace are written one after another, since its companies share the people of HR.
 create or replace function app.lock_pay(p_company_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 begin
@@ -583,32 +481,12 @@ create or replace function app.companies_of_one() returns uuid[] language sql st
     select from public.workspace_members where workspace_id = c.workspace_id and role <> 'guest' and user_id <> auth.uid())
 $$;
 
-create or replace function app.hr_people_with_pay(p_company_id uuid) returns jsonb
-language plpgsql stable security definer set search_path = '' as $$
-begin
-  perform app.require_finance(p_company_id, 'payroll.view');
-  return (
-    select coalesce(jsonb_agg(jsonb_build_object(
-      'id', h.id, 'first_name', h.first_name, 'last_name', h.last_name, 'email', h.email, 'job_title', h.job_title,
-      'department', d.name, 'employment_type', h.employment_type, 'employment_status', h.employment_status,
-      'hire_date', h.hire_date, 'termination_date', h.termination_date, 'salary', h.salary, 'notes', h.notes,
-      'created_at', h.created_at, 'updated_at', h.updated_at
-    ) order by h.first_name, h.last_name, h.id), '[]')
-    from public.ledgra_companies c
-    join public.crewden_employees h on h.workspace_id = c.workspace_id
-    left join public.crewden_departments d on d.id = h.department_id and d.workspace_id = c.workspace_id
-    where c.id = p_company_id);
-end $$;
-revoke all on function app.hr_people_with_pay(uuid) from public, anon, authenticated, service_role;
-
-create or replace function public.ledgra_hr_people(p_company_id uuid) returns jsonb
-language plpgsql stable security definer set search_path = '' as $$
-declare v_people constant jsonb := app.hr_people_with_pay(p_company_id);
-begin
-  if exists (select from public.ledgra_companies where id = p_company_id and workspace_id = any (app.my_pay_workspaces('payroll.view'))) then
-    return v_people;
-  end if;
-  return (select coalesce(jsonb_agg(person || '{"salary": null, "notes": null}' order by n), '[]')
-    from jsonb_array_elements(v_people) with ordinality p (person, n));
-end $$;
-select app.offer('public.ledgra_hr_people(uuid)', 'authenticated');
+-- companies/<company>/…, such as its logo, is for those who see the company; whoever may only look changes nothing.
+create or replace function app.may_use_company_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_companies c
+      where c.workspace_id::text = split_part(path, '/', 1) and c.id::text = split_part(path, '/', 4)
+        and c.id = any (app.my_finance_companies()) and (not p_write or public.ledgra_user_role(c.id) <> 'ledgra_viewer')))
+$$;

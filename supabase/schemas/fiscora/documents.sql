@@ -203,46 +203,6 @@ language sql stable security definer set search_path = '' as $$
   from app.document_kinds where kind = p_kind
 $$;
 
--- Saves a document and, where a status is given, takes it there in the same transaction. Totals, payments and
--- links to other records are the database's to write.
-create or replace function app.save_document_by_hand(
-  p_company_id uuid, p_kind text, p_document jsonb, p_lines jsonb default null, p_status text default null, p_details jsonb default '{}'
-) returns jsonb language plpgsql security definer set search_path = '' as $$
-declare
-  k app.document_kinds;
-  v_document jsonb := p_document;
-  v_key text;
-  v_id uuid;
-begin
-  select * into k from app.document_kinds where kind = p_kind;
-  perform app.require_finance(p_company_id, coalesce(k.area, 'sales') || '.edit');
-  select key into v_key from jsonb_object_keys(p_document) key
-  where key ~ '^(company_id|status|subtotal|total|.*_total|amount_.*|created_.*|updated_at|journal_.*|converted_.*|linked_.*|source_.*|sent_at|paid_at|posted_at|received_at|processed_at|exported_at|approval_status|refund_amount|refund_credit_note_id|total_amount|line_count)$'
-    and not (key = 'total' and p_kind = 'credit_note') limit 1;
-  if v_key is not null then
-    raise exception '"%" follows from the rest of the document.', v_key using errcode = '22023';
-  elsif k.kind not in ('delivery_note', 'sales_return', 'payment_run', 'goods_receipt') and coalesce(p_document ->> 'contact_id', '') = ''
-    and (p_document ->> 'id' is null or p_document ? 'contact_id') then
-    raise exception '% is required', case k.area when 'purchases' then 'Vendor' else 'Customer' end using errcode = '23514';
-  elsif k.is_priced and p_lines = '[]' or k.is_priced and p_lines is null and p_document ->> 'id' is null and p_kind <> 'credit_note' then
-    raise exception 'At least one line is required' using errcode = '23514';
-  end if;
-  -- A credit without lines is an amount alone.
-  if p_kind = 'credit_note' and p_lines is null and v_document ? 'total' then
-    if coalesce((v_document ->> 'total')::numeric, 0) <= 0 then
-      raise exception 'Total must be greater than zero' using errcode = '23514';
-    end if;
-    v_document := v_document || jsonb_build_object('subtotal', v_document -> 'total');
-  end if;
-  v_id := app.save_document(p_company_id, p_kind, v_document, p_lines);
-  if p_status is not null then
-    perform app.require_step(p_company_id, p_kind, p_status);
-    perform app.move_document(p_kind, v_id, p_status, p_details);
-  end if;
-  return app.document_row(p_kind, v_id);
-end $$;
-revoke all on function app.save_document_by_hand(uuid,text,jsonb,jsonb,text,jsonb) from public, anon, authenticated, service_role;
-
 create or replace function public.ledgra_move_document(p_kind text, p_id uuid, p_status text, p_details jsonb default '{}') returns jsonb
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -307,8 +267,78 @@ begin
   return old;
 end $$;
 
--- The document whose entry this is and that still counts on it, by its name.
-create or replace function app.standing_trade_document(p_entry_id uuid) returns text
+-- Saves a document and, where a status is given, takes it there in the same transaction. Totals, payments and
+-- links to other records are the database's to write.
+create or replace function public.ledgra_save_document(
+  p_company_id uuid, p_kind text, p_document jsonb, p_lines jsonb default null, p_status text default null, p_details jsonb default '{}'
+) returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  k app.document_kinds;
+  v_document jsonb := p_document;
+  v_lines jsonb;
+  v_key text;
+  v_id uuid;
+begin
+  -- As many rows as any other request writes: everyone else waits for it.
+  if jsonb_array_length(p_lines) > 5000 then
+    raise exception 'A document has at most 5,000 lines.' using errcode = '22023';
+  end if;
+  select * into k from app.document_kinds where kind = p_kind;
+  perform app.require_finance(p_company_id, coalesce(k.area, 'sales') || '.edit');
+  select key into v_key from jsonb_object_keys(p_document) key
+  where key ~ '^(company_id|status|subtotal|total|.*_total|amount_.*|created_.*|updated_at|journal_.*|converted_.*|linked_.*|source_.*|sent_at|paid_at|posted_at|received_at|processed_at|exported_at|approval_status|refund_amount|refund_credit_note_id|total_amount|line_count)$'
+    and not (key = 'total' and p_kind = 'credit_note') limit 1;
+  if v_key is not null then
+    raise exception '"%" follows from the rest of the document.', v_key using errcode = '22023';
+  elsif k.kind not in ('delivery_note', 'sales_return', 'payment_run', 'goods_receipt') and coalesce(p_document ->> 'contact_id', '') = ''
+    and (p_document ->> 'id' is null or p_document ? 'contact_id') then
+    raise exception '% is required', case k.area when 'purchases' then 'Vendor' else 'Customer' end using errcode = '23514';
+  elsif k.is_priced and p_lines = '[]' or k.is_priced and p_lines is null and p_document ->> 'id' is null and p_kind <> 'credit_note' then
+    raise exception 'At least one line is required' using errcode = '23514';
+  end if;
+  -- A credit without lines is an amount alone.
+  if p_kind = 'credit_note' and p_lines is null and v_document ? 'total' then
+    if coalesce((v_document ->> 'total')::numeric, 0) <= 0 then
+      raise exception 'Total must be greater than zero' using errcode = '23514';
+    end if;
+    v_document := v_document || jsonb_build_object('subtotal', v_document -> 'total');
+  end if;
+  if p_lines is not null then
+    select coalesce(jsonb_agg(line - '{received_cost,quantity_received,shipped_quantity}'::text[] order by n), '[]') into v_lines
+    from jsonb_array_elements(p_lines) with ordinality l (line, n);
+  end if;
+  v_id := app.save_document(p_company_id, p_kind, v_document, v_lines);
+  if p_status is not null then
+    perform app.require_step(p_company_id, p_kind, p_status);
+    perform app.move_document(p_kind, v_id, p_status, p_details);
+  end if;
+  return app.document_row(p_kind, v_id);
+end $$;
+select app.offer('public.ledgra_save_document(uuid,text,jsonb,jsonb,text,jsonb)', 'authenticated');
+
+-- What a document here is stored with, and no more.
+create or replace function app.stock_header(p_company_id uuid, p_header jsonb, p_keys text[]) returns jsonb
+language plpgsql immutable set search_path = '' as $$
+begin
+  perform app.require_keys(p_header, p_keys);
+  return jsonb_strip_nulls(p_header) || jsonb_build_object('company_id', p_company_id);
+end $$;
+
+-- As many as any other request writes: everyone else waits for it.
+create or replace function app.require_modest_lines(p_count integer) returns void language plpgsql immutable set search_path = '' as $$
+begin
+  if p_count > 5000 then
+    raise exception 'At most 5,000 lines can be posted at once.' using errcode = '22023';
+  end if;
+end $$;
+
+-- Whether a text names a document: "INV-10" isn't named by "INV-1001".
+create or replace function app.names_document(p_text text, p_number text) returns boolean
+language sql immutable set search_path = '' as $$
+  select length(p_number) > 2 and p_text ~* ('(^|[^[:alnum:]])' || regexp_replace(p_number, '([^[:alnum:]])', '\\\1', 'g') || '($|[^[:alnum:]])')
+$$;
+
+create or replace function app.trade_document_of(p_entry_id uuid) returns text
 language sql stable security definer set search_path = '' as $$
   select 'invoice ' || invoice_number from public.ledgra_invoices where journal_entry_id = p_entry_id
   union all select 'bill ' || bill_number from public.ledgra_bills where journal_entry_id = p_entry_id
@@ -319,86 +349,9 @@ language sql stable security definer set search_path = '' as $$
   union all select 'a payment' from public.ledgra_bill_payments where journal_entry_id = p_entry_id
   union all select 'the use of a credit' from public.ledgra_credit_uses where journal_entry_id = p_entry_id
   union all select 'a movement of stock' from public.ledgra_stock_movements where journal_entry_id = p_entry_id
+  union all select 'return ' || r.rma_number
+  from public.ledgra_journal_entries e join public.ledgra_sales_returns r on r.id = e.source_id
+  where e.id = p_entry_id and e.source_type = 'sales_return' and e.source_step = 'refunded' and r.status = 'refunded'
+  union all select 'a landed cost' from public.ledgra_landed_costs where journal_entry_id = p_entry_id
   limit 1
-$$;
-
-create or replace function public.ledgra_save_document(
-  p_company_id uuid, p_kind text, p_document jsonb, p_lines jsonb default null, p_status text default null, p_details jsonb default '{}'
-) returns jsonb language plpgsql security definer set search_path = '' as $$
-begin
-  -- As many rows as any other request writes: everyone else waits for it.
-  if jsonb_array_length(p_lines) > 5000 then
-    raise exception 'A document has at most 5,000 lines.' using errcode = '22023';
-  end if;
-  return app.save_document_by_hand(p_company_id, p_kind, p_document, case when p_lines is not null then (
-    select coalesce(jsonb_agg(line - '{received_cost,quantity_received,shipped_quantity}'::text[] order by n), '[]')
-    from jsonb_array_elements(p_lines) with ordinality l (line, n)) end, p_status, p_details);
-end $$;
-select app.offer('public.ledgra_save_document(uuid,text,jsonb,jsonb,text,jsonb)', 'authenticated');
-
-create or replace function app.standing_other_document(p_entry_id uuid) returns text
-language sql stable security definer set search_path = '' as $$
-  select coalesce(app.standing_trade_document(p_entry_id), (
-    select 'an expense posting of the cap table' from public.sharewick_journal_postings where journal_entry_id = p_entry_id))
-$$;
-
--- What a document here is stored with, and no more.
-create or replace function app.stock_header(p_company_id uuid, p_header jsonb, p_keys text[]) returns jsonb
-language plpgsql immutable set search_path = '' as $$
-begin
-  perform app.require_keys(p_header, p_keys);
-  return jsonb_strip_nulls(p_header) || jsonb_build_object('company_id', p_company_id);
-end $$;
-
-create or replace function app.standing_document_elsewhere(p_entry_id uuid) returns text
-language sql stable security definer set search_path = '' as $$
-  select coalesce(app.standing_other_document(p_entry_id), (
-    select 'return ' || r.rma_number from public.ledgra_journal_entries e join public.ledgra_sales_returns r on r.id = e.source_id
-    where e.id = p_entry_id and e.source_type = 'sales_return' and e.source_step = 'refunded' and r.status = 'refunded'), (
-    select 'a landed cost' from public.ledgra_landed_costs where journal_entry_id = p_entry_id limit 1))
-$$;
-
--- As many as any other request writes: everyone else waits for it.
-create or replace function app.require_modest_lines(p_count integer) returns void language plpgsql immutable set search_path = '' as $$
-begin
-  if p_count > 5000 then
-    raise exception 'At most 5,000 lines can be posted at once.' using errcode = '22023';
-  end if;
-end $$;
-
-create or replace function app.standing_document_without_pay(p_entry_id uuid) returns text
-language sql stable security definer set search_path = '' as $$
-  select coalesce((
-    select case e.source_type when 'bank_transfer' then 'a transfer between bank accounts' else 'a line of the bank' end
-    from public.ledgra_journal_entries e join public.ledgra_bank_transactions t on t.journal_entry_id = e.id
-    where e.id = p_entry_id and e.source_type in ('bank_txn', 'bank_transfer') limit 1), app.standing_document_elsewhere(p_entry_id))
-$$;
-
-create or replace function app.standing_document_but_expenses(p_entry_id uuid) returns text
-language sql stable security definer set search_path = '' as $$
-  select coalesce(app.standing_document_without_pay(p_entry_id), (
-    select 'pay run ' || run_number from public.ledgra_pay_runs
-    where p_entry_id in (journal_entry_id, payment_entry_id) limit 1))
-$$;
-
-create or replace function app.standing_document_but_matches(p_entry_id uuid) returns text language sql stable security definer set search_path = '' as $$
-  select coalesce(app.standing_document_but_expenses(p_entry_id), (
-    select 'an approved expense' from public.ledgra_expenses where journal_entry_id = p_entry_id
-    union all
-    select 'reimbursement run ' || r.run_number from public.ledgra_journal_entries e join public.ledgra_reimbursement_runs r on r.id = e.source_id
-    where e.id = p_entry_id and e.source_type = 'reimbursement_run' and r.status <> 'cancelled'
-    limit 1))
-$$;
-
--- Whether a text names a document: "INV-10" isn't named by "INV-1001".
-create or replace function app.names_document(p_text text, p_number text) returns boolean
-language sql immutable set search_path = '' as $$
-  select length(p_number) > 2 and p_text ~* ('(^|[^[:alnum:]])' || regexp_replace(p_number, '([^[:alnum:]])', '\\\1', 'g') || '($|[^[:alnum:]])')
-$$;
-
-create or replace function app.standing_document(p_entry_id uuid) returns text
-language sql stable security definer set search_path = '' as $$
-  select coalesce((
-    select 'the match of a bank line' from public.ledgra_journal_entries
-    where id = p_entry_id and source_type = 'bank_txn' and source_step = 'difference'), app.standing_document_but_matches(p_entry_id))
 $$;

@@ -54,3 +54,25 @@ begin
   return case when cardinality(v_found) = 1 then v_found[1] end;
 end $$;
 select app.offer('public.ledgra_payroll_account(uuid,uuid)', 'authenticated');
+
+-- The people of the workspace's HR. What they earn is for those who see pay in all of its companies.
+create or replace function public.ledgra_hr_people(p_company_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_sees_pay constant boolean := exists (
+    select from public.ledgra_companies where id = p_company_id and workspace_id = any (app.my_pay_workspaces('payroll.view')));
+begin
+  perform app.require_finance(p_company_id, 'payroll.view');
+  return (
+    select coalesce(jsonb_agg(jsonb_build_object(
+      'id', h.id, 'first_name', h.first_name, 'last_name', h.last_name, 'email', h.email, 'job_title', h.job_title,
+      'department', d.name, 'employment_type', h.employment_type, 'employment_status', h.employment_status,
+      'hire_date', h.hire_date, 'termination_date', h.termination_date, 'salary', case when v_sees_pay then h.salary end,
+      'notes', case when v_sees_pay then h.notes end, 'created_at', h.created_at, 'updated_at', h.updated_at
+    ) order by h.first_name, h.last_name, h.id), '[]')
+    from public.ledgra_companies c
+    join public.crewden_employees h on h.workspace_id = c.workspace_id
+    left join public.crewden_departments d on d.id = h.department_id and d.workspace_id = c.workspace_id
+    where c.id = p_company_id);
+end $$;
+select app.offer('public.ledgra_hr_people(uuid)', 'authenticated');

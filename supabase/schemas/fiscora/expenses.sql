@@ -233,27 +233,6 @@ begin
   return e;
 end $$;
 
--- The caller agrees. An expense with further approvers stays pending until the last of them does.
-create or replace function app.agree_to_expense(p_id uuid) returns public.ledgra_expenses
-language plpgsql security definer set search_path = '' as $$
-declare e public.ledgra_expenses;
-begin
-  select * into e from public.ledgra_expenses where id = p_id;
-  perform app.require_finance(e.company_id, null);
-  e := app.expense_for_change(p_id);
-  if e.status not in ('approved', 'reimbursed') and not app.agree(e.company_id, 'expenses.approve', 'expense', p_id, e.submitted_by,
-    app.expense_worth(e))
-  then
-    select * into e from public.ledgra_expenses where id = p_id;
-    return e;
-  end if;
-  perform app.require_finance(e.company_id, 'expenses.approve');
-  e := app.approve_expense(p_id);
-  update public.ledgra_approval_requests set status = 'cancelled', completed_at = now() where document_id = p_id and status = 'pending';
-  return e;
-end $$;
-revoke all on function app.agree_to_expense(uuid) from public, anon, authenticated, service_role;
-
 -- Turns an expense down. What it had posted is taken back.
 create or replace function app.reject_expense(p_id uuid, p_reason text) returns public.ledgra_expenses language plpgsql security definer set search_path = '' as $$
 declare
@@ -367,7 +346,7 @@ language sql stable security definer set search_path = '' as $$
   select not exists (
     select from unnest(p_paths) path
     cross join lateral (select string_to_array(path, '/') as parts, substr(path, length(split_part(path, '/', 1)) + length('/fiscora/') + 1) as key) p
-    where parts[2] = 'fiscora' and parts[3] = 'receipts' and not exists (
+    where not exists (
       select from public.ledgra_companies c
       where c.id::text = parts[4] and c.workspace_id::text = parts[1] and case
         when p_write then parts[5] = auth.uid()::text and c.id = any (app.my_finance_companies('expenses.edit')) and not exists (
@@ -445,7 +424,8 @@ begin
   return null;
 end $$;
 
--- As before, and at a rate that applies on the day of the trip: whoever drove doesn't choose a better one.
+-- A trip is priced to the cent at the rate that was chosen for it, which has to apply on its day: whoever drove
+-- doesn't choose a better one. src/lib/expenses/mileage.ts does the same on screen.
 create or replace function app.price_trip() returns trigger language plpgsql security definer set search_path = '' as $$
 declare r public.ledgra_mileage_rates;
 begin
@@ -460,6 +440,8 @@ begin
   return new;
 end $$;
 
+-- The caller agrees to an expense as they have seen it. One with further approvers stays pending until the last
+-- of them does.
 create or replace function public.ledgra_approve_expense(p_id uuid, p_seen jsonb default '{}') returns public.ledgra_expenses
 language plpgsql security definer set search_path = '' as $$
 declare e public.ledgra_expenses;
@@ -472,7 +454,16 @@ begin
   then
     raise exception 'Someone has changed this expense since you opened it. Look at it again.' using errcode = 'PT409';
   end if;
-  return app.agree_to_expense(p_id);
+  if e.status not in ('approved', 'reimbursed') and not app.agree(e.company_id, 'expenses.approve', 'expense', p_id, e.submitted_by,
+    app.expense_worth(e))
+  then
+    select * into e from public.ledgra_expenses where id = p_id;
+    return e;
+  end if;
+  perform app.require_finance(e.company_id, 'expenses.approve');
+  e := app.approve_expense(p_id);
+  update public.ledgra_approval_requests set status = 'cancelled', completed_at = now() where document_id = p_id and status = 'pending';
+  return e;
 end $$;
 select app.offer('public.ledgra_approve_expense(uuid,jsonb)', 'authenticated');
 
@@ -500,4 +491,13 @@ create or replace function app.my_spenders() returns uuid[] language sql stable 
     select id from spenders union all select id from drivers
     union all select submitted_by from public.ledgra_expenses where id = any ((select app.my_documents_to_approve())::uuid[])) people
   where id is not null
+$$;
+
+create or replace function app.expense_document_of(p_entry_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select 'an approved expense' from public.ledgra_expenses where journal_entry_id = p_entry_id
+  union all select 'reimbursement run ' || r.run_number
+  from public.ledgra_journal_entries e join public.ledgra_reimbursement_runs r on r.id = e.source_id
+  where e.id = p_entry_id and e.source_type = 'reimbursement_run' and r.status <> 'cancelled'
+  limit 1
 $$;

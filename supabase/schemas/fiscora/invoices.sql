@@ -202,17 +202,6 @@ begin
   return null;
 end $$;
 
--- Whether what an event told of still waits for someone.
-create or replace function app.still_waits_elsewhere(p_event text, p_id uuid) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select case p_event
-    when 'invoice.overdue' then exists (select from public.ledgra_invoices where id = p_id and amount_due > 0)
-    when 'bill.due' then exists (select from public.ledgra_bills where id = p_id and amount_due > 0)
-    when 'approval.requested' then exists (select from public.ledgra_approval_requests where id = p_id and status = 'pending')
-    else false end
-$$;
-select app.offer('app.still_waits_elsewhere(text,uuid)', 'service_role');
-
 create or replace function app.free_billed() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   update public.ledgra_delivery_notes set invoice_id = null where invoice_id = old.id;
@@ -317,47 +306,6 @@ language sql stable set search_path = '' as $$
     (select count(*)::int from public.ledgra_vendor_credits where contact_id = p_contact_id and status = 'open' and amount_remaining > 0.01) v
 $$;
 select app.offer('public.ledgra_contact_figures(uuid)', 'authenticated');
-
--- Undoes what was done with a line: its pair is parted, or its entry reversed with the payments it made. The
--- reversal stands on the entry's own day where that is open, so that no month shows the mistake.
-create or replace function app.unpost_bank_line(p_txn_id uuid, p_reason text default null) returns void
-language plpgsql security definer set search_path = '' as $$
-declare
-  v public.ledgra_bank_transactions;
-  e public.ledgra_journal_entries;
-  v_invoices uuid[];
-  v_bills uuid[];
-begin
-  perform app.require_finance((select company_id from public.ledgra_bank_transactions where id = p_txn_id), 'banking.post');
-  v := app.take_bank_line(p_txn_id);
-  if v.is_reconciled or v.status = 'reconciled' then
-    raise exception 'Reconciled — unreconcile first' using errcode = 'PT409', detail = 'status';
-  elsif v.journal_entry_id is null or v.matched_to is not null then
-    raise exception 'This line isn''t posted.' using errcode = 'PT409', detail = 'status';
-  elsif exists (select from public.ledgra_bank_transactions where matched_to = v.id) then
-    perform app.unmatch_bank_line(v.id);
-    return;
-  end if;
-  select * into strict e from public.ledgra_journal_entries where id = v.journal_entry_id;
-  if e.source_type not in ('bank_txn', 'bank_transfer') then
-    raise exception 'This line came with entry %. Take that back where it was recorded, and the line goes with it.',
-      coalesce(e.entry_number, '"' || e.description || '"') using errcode = 'PT409', detail = 'elsewhere';
-  end if;
-  -- A transfer's other line may be in a month that is sealed.
-  perform app.take_bank_line(id) from public.ledgra_bank_transactions where journal_entry_id = e.id and id <> v.id;
-  if exists (select from public.ledgra_bank_transactions where journal_entry_id = e.id and is_reconciled) then
-    raise exception 'The other line of this transfer is reconciled — unreconcile it first' using errcode = 'PT409', detail = 'status';
-  end if;
-  perform app.reverse_entry(e.id, case when app.closed_because(e.company_id, e.date,
-    (select array_agg(account_id) from public.ledgra_journal_lines where journal_entry_id = e.id)) is null then e.date end, p_reason);
-  with gone as (delete from public.ledgra_invoice_payments where journal_entry_id = e.id returning invoice_id)
-  select array_agg(distinct invoice_id) into v_invoices from gone;
-  with gone as (delete from public.ledgra_bill_payments where journal_entry_id = e.id returning bill_id)
-  select array_agg(distinct bill_id) into v_bills from gone;
-  perform app.settle('invoice', id) from unnest(v_invoices) id;
-  perform app.settle('bill', id) from unnest(v_bills) id;
-end $$;
-revoke all on function app.unpost_bank_line(uuid,text) from public, anon, authenticated, service_role;
 
 -- The hours of an invoice that is thrown away or void can be billed anew. A cancelled one may become a draft
 -- again, so it keeps them.

@@ -527,36 +527,12 @@ begin
   return null;
 end $$;
 
-create or replace function app.post_named_parts(p_company_id uuid, p_entry jsonb, p_parts jsonb) returns uuid
-language sql security definer set search_path = '' as $$
-  select app.post_described_parts(p_company_id, p_entry, (
-    select coalesce(jsonb_agg(given || case when given ->> 'description' is null and p.description is not null
-      then jsonb_build_object('description', p.description) else '{}' end order by n), '[]')
-    from jsonb_array_elements(p_parts) with ordinality x (given, n)
-    left join app.postings p on p.step = given ->> 'step' and p.part = given ->> 'part'))
-$$;
-
 create or replace function app.follow_entry() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   if new.is_posted and not old.is_posted then perform app.write_bank_lines(new.id); end if;
   if new.reversal_id is not null and old.reversal_id is null then perform app.take_bank_lines_back(new.id, new.reversal_id); end if;
   return null;
 end $$;
-
-create or replace function public.ledgra_delete_payment(p_kind text, p_payment_id uuid, p_reason text default null) returns void
-language plpgsql security definer set search_path = '' as $$
-begin
-  if exists (
-    select from public.ledgra_journal_entries e where source_type = 'bank_txn' and id in (
-      select journal_entry_id from public.ledgra_invoice_payments where p_kind <> 'bill' and id = p_payment_id
-      union all select journal_entry_id from public.ledgra_bill_payments where p_kind = 'bill' and id = p_payment_id))
-  then
-    raise exception 'This was paid by a line of the bank. Take that line back under Transactions, and the payment goes with it.'
-      using errcode = 'PT409';
-  end if;
-  perform app.delete_payment(p_kind, p_payment_id, p_reason);
-end $$;
-select app.offer('public.ledgra_delete_payment(text,uuid,text)', 'authenticated');
 
 -- Whether an entry, or what it takes back, gives an account another value and moves none of its money.
 create or replace function app.only_revalues(p_entry public.ledgra_journal_entries) returns boolean
@@ -756,3 +732,98 @@ language sql stable set search_path = '' as $$
   join public.ledgra_bank_accounts b on b.id = t.bank_account_id where t.journal_entry_id = p_entry_id and t.matched_to is null
 $$;
 select app.offer('public.ledgra_entry_papers(uuid)', 'authenticated');
+
+-- Posts the parts of a step: a list of step, part and amount, and where they apply account_id, description,
+-- contact_id, project_id, tax_rate_id, and base, the amount in the company's currency where it was booked at
+-- another rate. What the rates leave over is a realised gain or loss. A contact_id of the entry is that of all its lines.
+create or replace function app.post_parts(p_company_id uuid, p_entry jsonb, p_parts jsonb) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_owed constant uuid[] := array[app.posting_account(p_company_id, 'receivables'), app.posting_account(p_company_id, 'payables')];
+  v_name text;
+  v_digits int;
+  v_base text;
+  v_rate constant numeric := coalesce((p_entry ->> 'exchange_rate')::numeric, 1);
+  v record;
+begin
+  select a.name into v_name
+  from jsonb_to_recordset(p_parts) x (step text, part text, amount numeric, account_id uuid)
+  join app.postings p on p.step = x.step and p.part = x.part and p.purpose not in ('receivables', 'payables')
+  join public.ledgra_accounts a on a.id = x.account_id
+  where x.amount <> 0
+    and x.step = any ('{invoice,credit_note,bill,retainer,vendor_credit,grn,sale,sale_return,transfer_out,transfer_in,adjustment,opening,landed_cost}')
+    and x.account_id = any (v_owed)
+    -- What was booked there before can still be taken back.
+    and p_entry ->> 'source_step' is distinct from 'taken back'
+  limit 1;
+  if v_name is not null then
+    raise exception '"%" holds what open invoices and bills come to. Choose another account for this.', v_name using errcode = '23514';
+  end if;
+
+  select base_currency, app.booked_digits(base_currency) into strict v_base, v_digits from public.ledgra_companies where id = p_company_id;
+  with parts as (
+    select n, p.step, p.part, p.amount, p.base, p.account_id, coalesce(p.description, t.description) as description,
+      coalesce(p.contact_id, (p_entry ->> 'contact_id')::uuid) as contact_id, p.project_id, p.tax_rate_id, t.side, t.purpose,
+      case when p.amount <> 0 then p.amount else p.base end < 0 as is_turned
+    from jsonb_array_elements(p_parts) with ordinality x (part, n)
+    cross join lateral jsonb_to_record(x.part) p (step text, part text, amount numeric, base numeric, account_id uuid,
+      description text, contact_id uuid, project_id uuid, tax_rate_id uuid)
+    left join app.postings t on t.step = p.step and t.part = p.part
+  ), purposes as materialized (
+    select purpose, app.posting_account(p_company_id, purpose) as id from parts where account_id is null group by purpose
+  ), lines as (
+    select min(n) as n, coalesce(p.account_id, a.id) as account_id, (p.side = 'debit') <> p.is_turned as is_debit,
+      sum(abs(p.amount)) as amount, case when count(p.base) > 0 then sum(abs(coalesce(p.base, round(p.amount / v_rate, v_digits)))) end as base,
+      p.description, p.contact_id, p.project_id, p.tax_rate_id, min(p.purpose) as purpose, bool_or(p.side is null) as is_unknown,
+      min(p.step || ' ' || p.part) as name
+    from parts p left join purposes a on a.purpose = p.purpose
+    where p.amount <> 0 or p.base <> 0
+    group by 2, 3, p.description, p.contact_id, p.project_id, p.tax_rate_id
+  )
+  select jsonb_agg(jsonb_strip_nulls(jsonb_build_object('account_id', account_id, 'description', description,
+      'contact_id', contact_id, 'project_id', project_id, 'tax_rate_id', tax_rate_id,
+      case when is_debit then 'debit' else 'credit' end, amount,
+      case when is_debit then 'base_debit' else 'base_credit' end, base)) order by n) as lines,
+    min(name) filter (where is_unknown) as unknown, min(purpose) filter (where account_id is null) as missing,
+    -- Only amounts booked at different rates leave more over than their rounding.
+    sum(case when is_debit then 1 else -1 end * coalesce(base, round(amount / v_rate, v_digits))) as rest,
+    count(*) as count, count(base) > 0 as is_mixed
+  into v from lines;
+  if v.unknown is not null then
+    raise exception 'Nothing says how "%" is posted.', v.unknown;
+  elsif v.missing is not null then
+    raise exception 'Set an account for "%" in Default Accounts.', replace(v.missing, '_', ' ') using errcode = '23514';
+  elsif v.lines is null then
+    return null;
+  end if;
+  if v.is_mixed and abs(v.rest) > v.count * 0.5 * 10 ^ -v_digits then
+    v.lines := v.lines || jsonb_build_object('account_id', app.default_account(p_company_id, case when v.rest > 0 then 'realized_gain' else 'realized_loss' end),
+      case when v.rest > 0 then 'base_credit' else 'base_debit' end, abs(v.rest), 'description', 'Exchange difference');
+  end if;
+  return app.post_entry(p_company_id, p_entry - 'contact_id', v.lines);
+end $$;
+
+-- journals/<entry>/… holds what a posted amount is proved by: it is for those who see or change entries.
+create or replace function app.may_use_journal_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_journal_entries e join public.ledgra_companies c on c.id = e.company_id
+      where e.id::text = split_part(path, '/', 4) and c.workspace_id::text = split_part(path, '/', 1)
+        and c.id = any (app.my_finance_companies(case when p_write then 'accounting.edit' else 'accounting.view' end))))
+$$;
+
+-- The document whose entry this is and that still counts on it, by its name. Each app that posts says so for its
+-- own documents, by a function in app.entry_documents; the first that knows one answers.
+create or replace function app.standing_document(p_entry_id uuid) returns text
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_rule text;
+  v_document text;
+begin
+  for v_rule in select rule from app.entry_documents order by place loop
+    execute format('select %s($1)', v_rule) into v_document using p_entry_id;
+    exit when v_document is not null;
+  end loop;
+  return v_document;
+end $$;

@@ -129,3 +129,17 @@ begin
   update app.watched_books set through = v_today, alarms = w.alarms where company_id = c.id;
 end $$;
 select app.offer('public.ledgra_watch_books(uuid)', 'service_role');
+
+-- Whether what an event told of still waits for someone.
+create or replace function public.ledgra_still_waits(p_event text, p_id uuid) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select case p_event
+    when 'reconciliation.drift' then exists (select from public.ledgra_archive_alerts where id = p_id and status = 'open')
+    when 'invoice.overdue' then exists (select from public.ledgra_invoices where id = p_id and amount_due > 0)
+    when 'bill.due' then exists (select from public.ledgra_bills where id = p_id and amount_due > 0)
+    -- Where no rule names who agrees to an expense, the expense itself waits.
+    when 'approval.requested' then exists (select from public.ledgra_approval_requests where id = p_id and status = 'pending')
+      or exists (select from public.ledgra_expenses where id = p_id and status = 'pending' and submitted_at is not null)
+    else false end
+$$;
+select app.offer('public.ledgra_still_waits(text,uuid)', 'service_role');

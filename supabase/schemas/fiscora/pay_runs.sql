@@ -89,44 +89,6 @@ exception
     raise exception 'The figures of % don''t add up.', p_line ->> 'employee_name' using errcode = '23514';
 end $$;
 
--- Saves a draft. The lines that are given take the place of all it had.
-create or replace function app.write_pay_run(p_company_id uuid, p_run jsonb, p_lines jsonb default null) returns jsonb
-language plpgsql security definer set search_path = '' as $$
-declare
-  v public.ledgra_pay_runs;
-  v_line record;
-begin
-  perform app.require_finance(p_company_id, 'payroll.edit');
-  perform app.require_keys(p_run, '{id,country,currency,exchange_rate,pay_frequency,pay_period_start,pay_period_end,payment_date}');
-  if jsonb_array_length(p_lines) > 5000 then
-    raise exception 'A pay run has at most 5,000 people.' using errcode = '22023';
-  elsif p_run ->> 'country' <> all ('{US,IN,UK,AE,SA}') then
-    raise exception 'Pay can''t be worked out for this country, so nobody there would be taxed.' using errcode = '22023';
-  end if;
-  if p_run ->> 'id' is not null then
-    v := app.take_pay_run((p_run ->> 'id')::uuid, 'payroll.edit');
-    if v.company_id <> p_company_id or v.status <> 'draft' then
-      raise exception 'Pay run % is % and stays as it is.', v.run_number, v.status using errcode = 'PT409';
-    end if;
-    perform app.write_row('ledgra_pay_runs', p_run);
-  else
-    perform app.lock_pay(p_company_id);
-    v.id := app.write_row('ledgra_pay_runs', jsonb_strip_nulls(p_run)
-      || jsonb_build_object('company_id', p_company_id, 'run_number', app.next_number(p_company_id, 'pay_run', 'PAY')));
-  end if;
-  select * into v from public.ledgra_pay_runs where id = v.id;
-  if p_lines is not null then
-    delete from public.ledgra_pay_run_lines where pay_run_id = v.id;
-    for v_line in select line, n from jsonb_array_elements(p_lines) with ordinality l (line, n) loop
-      -- New rows always: an id could be that of another company's line.
-      perform app.write_pay_line(v, v_line.line - 'id', v_line.n::int);
-    end loop;
-  end if;
-  perform app.refuse_double_pay(v);
-  return to_jsonb(app.sum_pay_run(v.id));
-end $$;
-revoke all on function app.write_pay_run(uuid,jsonb,jsonb) from public, anon, authenticated, service_role;
-
 -- One line of a draft. Columns that aren't given stay as they are.
 create or replace function public.ledgra_save_pay_run_line(p_line jsonb) returns jsonb
 language plpgsql security definer set search_path = '' as $$
@@ -166,6 +128,23 @@ begin
 end $$;
 select app.offer('public.ledgra_pay_sums(uuid,text,date,date)', 'authenticated');
 
+-- What everyone was paid between two days for periods that began before a third, and for which part of a year.
+-- Drafts count: their people are paid before the later ones.
+create or replace function public.ledgra_earlier_pays(p_company_id uuid, p_country text, p_from date, p_to date, p_before date) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'payroll.view');
+  return (
+    select coalesce(jsonb_object_agg(employee_id, to_jsonb(s) - 'employee_id'), '{}') from (
+      select l.employee_id, sum(l.gross_pay) as gross_pay, sum(l.federal_tax) as federal_tax,
+        sum(1.0 / case r.pay_frequency when 'weekly' then 52 when 'biweekly' then 26 when 'semimonthly' then 24 else 12 end) as share_of_year
+      from public.ledgra_pay_runs r join public.ledgra_pay_run_lines l on l.pay_run_id = r.id
+      where r.company_id = p_company_id and r.country = p_country and r.payment_date between p_from and p_to and r.pay_period_start < p_before
+      group by l.employee_id
+    ) s);
+end $$;
+select app.offer('public.ledgra_earlier_pays(uuid,text,date,date,date)', 'authenticated');
+
 -- One person under two spellings of their id would be paid twice.
 create or replace function app.spell_employee_id() returns trigger language plpgsql set search_path = '' as $$
 begin
@@ -173,7 +152,9 @@ begin
   return new;
 end $$;
 
--- As before, but that a payment settles the account in which the pay is owed.
+-- Takes a pay run to its next status with all that it posts, or back by one. p_details: net_total, what the
+-- caller saw that they approve or pay; to pay, bank_account_id, and where they differ from the run's, date
+-- and exchange_rate; to take back, reason. A payment settles the account in which the pay is owed.
 create or replace function public.ledgra_move_pay_run(p_id uuid, p_status text, p_details jsonb default '{}') returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -247,16 +228,47 @@ begin
 end $$;
 select app.offer('public.ledgra_move_pay_run(uuid,text,jsonb)', 'authenticated');
 
+-- Saves a draft, as long as it is the one that its writer has seen. The lines that are given take the place of all it had.
 create or replace function public.ledgra_save_pay_run(p_company_id uuid, p_run jsonb, p_lines jsonb default null) returns jsonb
 language plpgsql security definer set search_path = '' as $$
-declare v public.ledgra_pay_runs;
+declare
+  v public.ledgra_pay_runs;
+  v_line record;
 begin
-  if p_run ->> 'seen' is not null then
+  perform app.require_finance(p_company_id, 'payroll.edit');
+  perform app.require_keys(p_run, '{id,seen,country,currency,exchange_rate,pay_frequency,pay_period_start,pay_period_end,payment_date}');
+  if jsonb_array_length(p_lines) > 5000 then
+    raise exception 'A pay run has at most 5,000 people.' using errcode = '22023';
+  elsif p_run ->> 'country' <> all ('{US,IN,UK,AE,SA}') then
+    raise exception 'Pay can''t be worked out for this country, so nobody there would be taxed.' using errcode = '22023';
+  end if;
+  if p_run ->> 'id' is not null then
     v := app.take_pay_run((p_run ->> 'id')::uuid, 'payroll.edit');
     if v.updated_at <> (p_run ->> 'seen')::timestamptz then
       raise exception 'Someone has changed this pay run since you opened it. Look at it again.' using errcode = 'PT409';
+    elsif v.company_id <> p_company_id or v.status <> 'draft' then
+      raise exception 'Pay run % is % and stays as it is.', v.run_number, v.status using errcode = 'PT409';
     end if;
+    perform app.write_row('ledgra_pay_runs', p_run - 'seen');
+  else
+    perform app.lock_pay(p_company_id);
+    v.id := app.write_row('ledgra_pay_runs', jsonb_strip_nulls(p_run - 'seen')
+      || jsonb_build_object('company_id', p_company_id, 'run_number', app.next_number(p_company_id, 'pay_run', 'PAY')));
   end if;
-  return app.write_pay_run(p_company_id, p_run - 'seen', p_lines);
+  select * into v from public.ledgra_pay_runs where id = v.id;
+  if p_lines is not null then
+    delete from public.ledgra_pay_run_lines where pay_run_id = v.id;
+    for v_line in select line, n from jsonb_array_elements(p_lines) with ordinality l (line, n) loop
+      -- New rows always: an id could be that of another company's line.
+      perform app.write_pay_line(v, v_line.line - 'id', v_line.n::int);
+    end loop;
+  end if;
+  perform app.refuse_double_pay(v);
+  return to_jsonb(app.sum_pay_run(v.id));
 end $$;
 select app.offer('public.ledgra_save_pay_run(uuid,jsonb,jsonb)', 'authenticated');
+
+create or replace function app.pay_run_of(p_entry_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select 'pay run ' || run_number from public.ledgra_pay_runs where p_entry_id in (journal_entry_id, payment_entry_id) limit 1
+$$;

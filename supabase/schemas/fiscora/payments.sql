@@ -1,4 +1,4 @@
--- The same as before, but that a payment may come with an id of its own.
+-- Records a payment of an invoice or bill. One that comes with an id of its own is never recorded twice.
 create or replace function app.record_payment(p_kind text, p_id uuid, p_payment jsonb) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -53,3 +53,31 @@ begin
   return app.document_row(p_kind, p_id);
 end $$;
 select app.offer('public.ledgra_record_payment(text,uuid,jsonb)', 'authenticated');
+
+create or replace function public.ledgra_delete_payment(p_kind text, p_payment_id uuid, p_reason text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  d jsonb;
+begin
+  if p_kind = 'bill' then
+    select company_id, bill_id as document_id, journal_entry_id, payment_run_id into v from public.ledgra_bill_payments where id = p_payment_id;
+  else
+    select company_id, invoice_id as document_id, journal_entry_id, null::uuid as payment_run_id into v from public.ledgra_invoice_payments where id = p_payment_id;
+  end if;
+  perform app.require_finance(v.company_id, case p_kind when 'bill' then 'purchases.post' else 'sales.post' end);
+  if exists (select from public.ledgra_journal_entries where id = v.journal_entry_id and source_type = 'bank_txn') then
+    raise exception 'This was paid by a line of the bank. Take that line back under Transactions, and the payment goes with it.'
+      using errcode = 'PT409';
+  elsif v.payment_run_id is not null then
+    raise exception 'This was paid in a payment run. Void the run instead.' using errcode = 'PT409';
+  end if;
+  d := app.take_document(p_kind, v.document_id);
+  if v.journal_entry_id is not null then perform app.reverse_entry(v.journal_entry_id, null, p_reason); end if;
+  if p_kind = 'bill' then delete from public.ledgra_bill_payments where id = p_payment_id;
+  else delete from public.ledgra_invoice_payments where id = p_payment_id; end if;
+  perform app.settle(p_kind, v.document_id);
+  perform app.even_out(d, app.control_account(p_kind, d), v.journal_entry_id, (d ->> 'amount_paid')::numeric,
+    (app.document_row(p_kind, v.document_id) ->> 'amount_paid')::numeric);
+end $$;
+select app.offer('public.ledgra_delete_payment(text,uuid,text)', 'authenticated');

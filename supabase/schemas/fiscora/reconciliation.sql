@@ -5,19 +5,6 @@ language sql stable security definer set search_path = '' as $$
   where bank_account_id = p_bank_account_id and status = 'signed_off' and p_date between period_start and period_end limit 1
 $$;
 
--- The digest of a sealed report: its figures, its lines and who signed. Any later change to one of them shows.
-create or replace function app.seal_of_lines(p_report_id uuid) returns text language sql stable security definer set search_path = '' as $$
-  select encode(sha256(convert_to(jsonb_build_object(
-    'report', jsonb_build_array(r.id, r.bank_account_id, r.period_start, r.period_end, trim_scale(r.opening_balance),
-      trim_scale(r.closing_balance), r.report_number),
-    'signed', (select jsonb_build_array(s.id, s.signature_name, s.notes, s.statement_file_sha256)
-      from public.ledgra_reconciliation_signoffs s where s.report_id = r.id and s.revoked_at is null),
-    'lines', (select jsonb_agg(jsonb_build_array(t.id, t.date, trim_scale(t.amount), t.txn_type, t.description, t.reference, t.status,
-        t.journal_entry_id) order by t.date, t.id)
-      from public.ledgra_bank_transactions t where t.reconciliation_report_id = r.id))::text, 'utf8')), 'hex')
-  from public.ledgra_reconciliation_reports r where r.id = p_report_id
-$$;
-
 -- A draft's figures, from the lines as they are.
 create or replace function app.sum_up_report(p_id uuid) returns public.ledgra_reconciliation_reports
 language sql security definer set search_path = '' as $$
@@ -311,17 +298,6 @@ begin
 end $$;
 select app.offer('public.ledgra_handle_archive_alerts(uuid,uuid[],text,text,integer)', 'authenticated');
 
-create or replace function public.ledgra_still_waits(p_event text, p_id uuid) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select case p_event
-    when 'reconciliation.drift' then exists (select from public.ledgra_archive_alerts where id = p_id and status = 'open')
-    -- Where no rule names who agrees to an expense, the expense itself waits.
-    when 'approval.requested' then app.still_waits_elsewhere(p_event, p_id) or exists (
-      select from public.ledgra_expenses where id = p_id and status = 'pending' and submitted_at is not null)
-    else app.still_waits_elsewhere(p_event, p_id) end
-$$;
-select app.offer('public.ledgra_still_waits(text,uuid)', 'service_role');
-
 -- The day's check of all that a company has sealed; each one plans the next.
 create or replace function app.plan_archive_sweep(p_company_id uuid) returns void language sql security definer set search_path = '' as $$
   select public.schedule_work('fiscora-reconciliation-sweep', jsonb_build_object('company_id', p_company_id, 'lane', p_company_id),
@@ -393,3 +369,49 @@ begin
   end if;
   return new;
 end $$;
+
+-- The digest of a sealed report: its figures, its lines and who signed. Any later change to one of them shows.
+-- Figures that don't follow from the lines, or that came after the seal, are part of it themselves.
+create or replace function app.seal_of(p_report_id uuid) returns text language sql stable security definer set search_path = '' as $$
+  select case
+    when r.sealed_at is null or r.sealed_at = s.signed_off_at and r.difference = r.closing_balance - r.ledger_balance
+      and r.ledger_balance = r.opening_balance + (
+        select coalesce(sum(app.signed_sum(t.txn_type, t.amount)), 0) from public.ledgra_bank_transactions t
+        where t.reconciliation_report_id = r.id and t.status <> 'excluded')
+    then d.digest
+    else encode(sha256(convert_to(concat_ws('|', d.digest, r.ledger_balance, r.difference, r.sealed_at, s.signed_off_at), 'utf8')), 'hex')
+  end
+  from public.ledgra_reconciliation_reports r
+  left join public.ledgra_reconciliation_signoffs s on s.report_id = r.id and s.revoked_at is null
+  cross join lateral (
+    select encode(sha256(convert_to(jsonb_build_object(
+      'report', jsonb_build_array(r.id, r.bank_account_id, r.period_start, r.period_end, trim_scale(r.opening_balance),
+        trim_scale(r.closing_balance), r.report_number),
+      'signed', case when s.id is not null then jsonb_build_array(s.id, s.signature_name, s.notes, s.statement_file_sha256) end,
+      'lines', (select jsonb_agg(jsonb_build_array(t.id, t.date, trim_scale(t.amount), t.txn_type, t.description, t.reference, t.status,
+          t.journal_entry_id) order by t.date, t.id)
+        from public.ledgra_bank_transactions t where t.reconciliation_report_id = r.id))::text, 'utf8')), 'hex') as digest
+  ) d
+  where r.id = p_report_id
+$$;
+
+-- reconciliations/<report>/… is the archive of a sealed report, which only the backend writes.
+create or replace function app.may_use_reconciliation_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not p_write and not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_reconciliation_reports r join public.ledgra_companies c on c.id = r.company_id
+      where r.id::text = split_part(path, '/', 4) and c.workspace_id::text = split_part(path, '/', 1)
+        and c.id = any (app.my_finance_companies('banking.view'))))
+$$;
+
+-- bank-statements/<company>/… stays as it is once someone has signed with it.
+create or replace function app.may_use_statement_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_companies c
+      where c.id::text = split_part(path, '/', 4) and c.workspace_id::text = split_part(path, '/', 1)
+        and c.id = any (app.my_finance_companies(case when p_write then 'banking.edit' else 'banking.view' end)))
+      or p_write and exists (select from public.ledgra_reconciliation_signoffs where statement_file_s3_key = path))
+$$;

@@ -81,7 +81,8 @@ begin
   raise exception 'Choose a next date within the last year: what was due since then is made at once.' using errcode = '23514';
 end $$;
 
--- The same as before when a schedule's day has come, but nothing that one of them holds keeps the others from running.
+-- Runs a schedule when its day has come. What the books refuse is written beside it and tried again the next day,
+-- so that nothing one of them holds keeps the others from running.
 create or replace function public.ledgra_run_due_document(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 begin
   perform app.run_recurring_document(p_id);

@@ -118,23 +118,6 @@ create or replace function app.note_agreement(
   from public.inkseal_audit_trail where document_id = p_document_id
 $$;
 
-create or replace function public.inkseal_read_ceremony(p_entry jsonb) returns jsonb
-language plpgsql security definer set search_path = '' as $$
-declare
-  v_page jsonb := app.inkseal_read_ceremony(p_entry);
-  v_document_id uuid := (v_page #>> '{agreement,id}')::uuid;
-begin
-  if v_document_id is null then return v_page; end if;
-  return jsonb_set(v_page, '{agreement,signed_sha256}', coalesce(to_jsonb((
-    select sha256 from public.inkseal_file_digests
-    where document_id = v_document_id and path = v_page #>> '{agreement,signed_file}')), 'null')) || jsonb_build_object(
-    'form', app.shown_form(v_document_id, (v_page #>> '{signer,id}')::uuid),
-    'watermarks', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'text', text, 'opacity', opacity,
-        'rotation', rotation, 'font_size', font_size, 'color', color, 'position', position) order by created_at, id), '[]')
-      from public.inkseal_watermarks where document_id = v_document_id and enabled));
-end $$;
-select app.offer('public.inkseal_read_ceremony(jsonb)', 'service_role');
-
 create or replace function app.seal_entry() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare

@@ -196,77 +196,6 @@ begin
   end if;
 end $$;
 
--- What a signer is shown: the file, their own fields and what others have filled in, and nothing before
--- they have proved who they are.
-create or replace function app.read_ceremony(p_entry jsonb) returns jsonb
-language plpgsql security definer set search_path = '' as $$
-declare
-  v record;
-  v_signer public.inkseal_signers;
-  v_document public.inkseal_documents;
-  v_step text;
-  v_sender jsonb;
-begin
-  select * into v from app.enter_ceremony(p_entry);
-  v_signer := v.signer;
-  v_document := v.document;
-  v_sender := (
-    select jsonb_build_object(
-      'name', (select coalesce(display_name, email) from public.profiles
-        where user_id = coalesce(v_document.owner_id, v_document.created_by)),
-      'company', coalesce(nullif(b.company_name, ''), w.name),
-      'logo_url', case when b.signing_show_branding then b.logo_url end,
-      'color', b.primary_color, 'welcome', nullif(b.signing_page_message, ''))
-    from public.workspaces w left join public.inkseal_branding b on b.workspace_id = w.id
-    where w.id = v_document.workspace_id);
-  if v.missing <> '{}' then
-    return jsonb_build_object('missing', v.missing, 'sender', v_sender,
-      'email_hint', regexp_replace(v_signer.email, '^(.)[^@]*', '\1•••'));
-  end if;
-
-  v_step := app.ceremony_step(v_signer, v_document);
-  if v_step = 'draft' then
-    raise exception 'This agreement is not open for signing yet.' using errcode = 'PT409', detail = 'draft';
-  elsif v_step = 'unopened' then
-    -- Sent, but the backend has not read its file yet: it does so now, and asks again.
-    return jsonb_build_object('unopened', v_document.id);
-  end if;
-  if v_step = 'open' then
-    if v_signer.viewed_at is null then
-      update public.inkseal_signers set viewed_at = now() where id = v_signer.id;
-      perform app.note_agreement(v_document.id, v_signer.id, 'viewed', p_entry, jsonb_build_object('identity', v.proof));
-    end if;
-    insert into public.inkseal_signer_events (document_id, signer_id, event_type, ip_address)
-    select v_document.id, v_signer.id, 'link_clicked', p_entry ->> 'ip'
-    where not exists (
-      select from public.inkseal_signer_events
-      where signer_id = v_signer.id and event_type = 'link_clicked' and created_at > now() - interval '10 minutes');
-  end if;
-  return jsonb_build_object(
-    'step', v_step, 'sender', v_sender,
-    'agreement', jsonb_build_object(
-      'id', v_document.id, 'title', v_document.title, 'message', v_document.message,
-      'page_count', v_document.page_count, 'expires_at', v_document.expires_at,
-      'completed_at', v_document.completed_at,
-      'file', case when v_step in ('open', 'waiting', 'signed', 'copy', 'completed') then
-        split_part(split_part(v_document.file_url, '/inkseal-documents/', 2), '?', 1) end,
-      'signed_file', case when v_document.status = 'completed' then
-        split_part(split_part(v_document.signed_file_url, '/inkseal-documents/', 2), '?', 1) end,
-      'sha256', (select sha256 from public.inkseal_file_digests
-        where document_id = v_document.id and kind = 'original' order by created_at limit 1)),
-    'signer', jsonb_build_object('id', v_signer.id, 'name', v_signer.name, 'email', v_signer.email,
-      'role', v_signer.role, 'signed_at', v_signer.signed_at, 'has_consented', v_signer.consented_at is not null),
-    'fields', (select coalesce(jsonb_agg(to_jsonb(f) - array['created_at', 'updated_at']
-        order by f.page_number, f.y, f.x, f.id), '[]')
-      from public.inkseal_fields f where f.document_id = v_document.id and f.signer_id = v_signer.id),
-    'filled', (select coalesce(jsonb_agg(jsonb_build_object('id', f.id, 'field_type', f.field_type,
-        'page_number', f.page_number, 'x', f.x, 'y', f.y, 'width', f.width, 'height', f.height,
-        'font_size', f.font_size, 'value', f.value)), '[]')
-      from public.inkseal_fields f
-      where f.document_id = v_document.id and f.signer_id is distinct from v_signer.id and trim(f.value) <> ''));
-end $$;
-select app.offer('app.read_ceremony(jsonb)', 'service_role');
-
 -- The signer agrees to sign electronically, and to the words that they were shown.
 create or replace function public.inkseal_consent(p_entry jsonb, p_words text) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -278,114 +207,6 @@ begin
   perform app.note_agreement((v.document).id, (v.signer).id, 'consented', p_entry, jsonb_build_object('words', p_words));
 end $$;
 select app.offer('public.inkseal_consent(jsonb,text)', 'service_role');
-
--- What signers have put in place of what the sender had filled in.
-create or replace function app.changes_in_words(p_document_id uuid, p_signer_id uuid default null) returns text
-language sql stable set search_path = '' as $$
-  select string_agg(format('%s changed “%s” from “%s” to “%s”.', e.metadata ->> 'signer_name', c ->> 'label', c ->> 'from',
-    coalesce(c ->> 'to', 'nothing')), ' ' order by e.created_at)
-  from public.inkseal_audit_trail e, jsonb_array_elements(app.list(e.metadata -> 'changes')) c
-  where e.document_id = p_document_id and e.signer_id = coalesce(p_signer_id, e.signer_id)
-$$;
-
--- Signs: checks that everything required is there, then writes values, signature, signer, history and the
--- agreement's state together. The agreement is completed with its last signature.
---
--- Where the page says what it showed ("form" in the entry), nothing of that may have changed. A field that it can't
--- have shown stays empty, whatever the sender has put there.
-create or replace function public.inkseal_sign(p_entry jsonb, p_values jsonb, p_signature text) returns jsonb
-language plpgsql security definer set search_path = '' as $$
-declare
-  v record;
-  v_signer public.inkseal_signers;
-  v_document public.inkseal_documents;
-  v_field public.inkseal_fields;
-  v_value text;
-  v_changes jsonb := '[]';
-  v_in_person boolean := p_entry ? 'in_person';
-  v_is_last boolean;
-begin
-  select * into v from app.act_in_ceremony(p_entry);
-  v_signer := v.signer;
-  v_document := v.document;
-  if p_entry ->> 'form' <> app.shown_form(v_document.id, v_signer.id) or exists (
-    select from public.inkseal_fields f where signer_id = v_signer.id and app.is_fixed(f) and not p_values ? f.id::text
-  ) then
-    raise exception 'The sender has changed this agreement meanwhile. Open your link again and look at it once more.'
-      using errcode = 'PT409', detail = 'changed';
-  end if;
-  if v_signer.consented_at is null then
-    raise exception 'Agree to sign electronically first.' using errcode = 'PT409', detail = 'no_consent';
-  end if;
-  if exists (
-    select from jsonb_object_keys(p_values) k
-    where not exists (select from public.inkseal_fields where id::text = k and signer_id = v_signer.id)
-  ) then
-    raise exception 'This field is not yours to fill.' using errcode = 'PT403', detail = 'wrong_field';
-  end if;
-  if coalesce(p_signature, '') !~ '^data:image/(png|jpeg);base64,[A-Za-z0-9+/=]+$' or length(p_signature) > 700000 then
-    raise exception 'Your signature is missing.' using errcode = 'PT422', detail = 'no_signature';
-  end if;
-
-  for v_field in
-    select * from public.inkseal_fields where document_id = v_document.id and signer_id = v_signer.id
-    order by page_number, y, x, id
-  loop
-    v_value := case when app.is_fixed(v_field) then v_field.default_value
-      else app.checked_value(v_field, p_values ->> v_field.id::text, p_entry ->> 'day') end;
-    if v_value is null and v_field.required then
-      raise exception '"%" on page % is still empty.', coalesce(nullif(v_field.label, ''), v_field.field_type), v_field.page_number
-        using errcode = 'PT422', detail = 'missing_field';
-    end if;
-    update public.inkseal_fields set value = v_value, filled_at = case when v_value is not null then now() end
-    where id = v_field.id;
-    if trim(v_field.default_value) not in ('', 'false') and v_value is distinct from v_field.default_value
-      and v_field.field_type not in ('signature', 'initials', 'date_signed') then
-      v_changes := v_changes || jsonb_build_object('label', coalesce(nullif(v_field.label, ''), v_field.field_type),
-        'from', v_field.default_value, 'to', v_value);
-    end if;
-    if v_value is not null then
-      insert into public.inkseal_signer_events (document_id, signer_id, event_type, ip_address, metadata)
-      values (v_document.id, v_signer.id, 'field_filled', p_entry ->> 'ip',
-        jsonb_build_object('field_label', coalesce(nullif(v_field.label, ''), v_field.field_type)));
-    end if;
-  end loop;
-
-  if p_entry ? 'seconds' then
-    insert into public.inkseal_signer_events (document_id, signer_id, event_type, ip_address, metadata)
-    values (v_document.id, v_signer.id, 'time_on_page', p_entry ->> 'ip', jsonb_build_object('seconds', p_entry -> 'seconds'));
-  end if;
-  insert into public.inkseal_signatures (signer_id, document_id, picture) values (v_signer.id, v_document.id, p_signature);
-  update public.inkseal_signers set status = case when v_in_person then 'completed' else 'signed' end, signed_at = now()
-  where id = v_signer.id;
-  perform app.note_agreement(v_document.id, v_signer.id, case when v_in_person then 'signed_in_person' else 'signed' end,
-    p_entry, jsonb_build_object('signer_name', v_signer.name, 'email', v_signer.email, 'identity', v.proof,
-      'signed_sha256', app.signed_digest(v_signer.id)) || case when v_changes <> '[]' then jsonb_build_object('changes', v_changes) else '{}' end);
-
-  v_is_last := not exists (
-    select from public.inkseal_signers where document_id = v_document.id and role <> 'cc'
-      and status not in ('signed', 'completed'));
-  update public.inkseal_documents set status = case when v_is_last then 'completed' else 'in_progress' end,
-    completed_at = case when v_is_last then now() end
-  where id = v_document.id;
-  if v_in_person then perform app.advance_session((p_entry ->> 'in_person')::uuid); end if;
-
-  if v_is_last then
-    perform app.note_agreement(v_document.id, null, case when v_in_person then 'completed_in_person' else 'completed' end,
-      '{}', jsonb_build_object('total_signers', (
-        select count(*) from public.inkseal_signers where document_id = v_document.id and role <> 'cc')));
-    perform app.tell_owner(v_document, 'completed', 'Everyone has signed', app.changes_in_words(v_document.id));
-    perform public.schedule_work('inkseal-seal', jsonb_build_object('document_id', v_document.id), now(), v_document.id::text);
-  else
-    perform app.tell_owner(v_document, 'signed', v_signer.name || ' has signed', app.changes_in_words(v_document.id, v_signer.id));
-    if v_document.signing_order = 'sequential' then
-      perform public.schedule_work('inkseal-next-signer', jsonb_build_object('document_id', v_document.id), now(),
-        v_signer.id::text);
-    end if;
-  end if;
-  return jsonb_build_object('is_completed', v_is_last);
-end $$;
-select app.offer('public.inkseal_sign(jsonb,jsonb,text)', 'service_role');
 
 create or replace function public.inkseal_decline(p_entry jsonb, p_reason text) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -633,3 +454,197 @@ begin
   update public.scrivana_signatures set status = new.status where agreement_signer_id = new.id;
   return null;
 end $$;
+
+-- What a signer is shown: the file, their own fields and what others have filled in, and nothing before
+-- they have proved who they are.
+create or replace function public.inkseal_read_ceremony(p_entry jsonb) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  v_signer public.inkseal_signers;
+  v_document public.inkseal_documents;
+  v_step text;
+  v_sender jsonb;
+  v_signed_file text;
+begin
+  select * into v from app.enter_ceremony(p_entry);
+  v_signer := v.signer;
+  v_document := v.document;
+  v_sender := (
+    select jsonb_build_object(
+      'name', (select coalesce(display_name, email) from public.profiles
+        where user_id = coalesce(v_document.owner_id, v_document.created_by)),
+      'company', coalesce(nullif(b.company_name, ''), w.name),
+      -- From the backend's own root on: people outside reach it by another name.
+      'logo_url', case when b.signing_show_branding then
+        regexp_replace(b.logo_url, '^https?://[^/]+(?=/storage/v1/object/public/branding/)', '') end,
+      'color', b.primary_color, 'welcome', nullif(b.signing_page_message, ''),
+      'look', case when b.workspace_id is not null then jsonb_build_object(
+        'theme', b.signing_page_theme, 'title', nullif(b.signing_page_title, ''), 'background', nullif(b.signing_page_bg, ''),
+        'button', nullif(b.signing_button_text, ''), 'has_progress', b.signing_show_progress, 'has_company', b.signing_show_branding,
+        'accent', b.accent_color, 'font', b.font_family, 'radius', b.border_radius, 'is_powered', b.show_powered_by) end)
+    from public.workspaces w left join public.inkseal_branding b on b.workspace_id = w.id
+    where w.id = v_document.workspace_id);
+  if v.missing <> '{}' then
+    return jsonb_build_object('missing', v.missing, 'sender', v_sender,
+      'email_hint', regexp_replace(v_signer.email, '^(.)[^@]*', '\1•••'));
+  end if;
+
+  v_step := app.ceremony_step(v_signer, v_document);
+  if v_step = 'draft' then
+    raise exception 'This agreement is not open for signing yet.' using errcode = 'PT409', detail = 'draft';
+  elsif v_step = 'unopened' then
+    -- Sent, but the backend has not read its file yet: it does so now, and asks again.
+    return jsonb_build_object('unopened', v_document.id);
+  end if;
+  if v_step = 'open' then
+    if v_signer.viewed_at is null then
+      update public.inkseal_signers set viewed_at = now() where id = v_signer.id;
+      perform app.note_agreement(v_document.id, v_signer.id, 'viewed', p_entry, jsonb_build_object('identity', v.proof));
+    end if;
+    insert into public.inkseal_signer_events (document_id, signer_id, event_type, ip_address)
+    select v_document.id, v_signer.id, 'link_clicked', p_entry ->> 'ip'
+    where not exists (
+      select from public.inkseal_signer_events
+      where signer_id = v_signer.id and event_type = 'link_clicked' and created_at > now() - interval '10 minutes');
+  end if;
+  if v_document.status = 'completed' then
+    v_signed_file := split_part(split_part(v_document.signed_file_url, '/inkseal-documents/', 2), '?', 1);
+  end if;
+  return jsonb_build_object(
+    'step', v_step, 'sender', v_sender,
+    'form', app.shown_form(v_document.id, v_signer.id),
+    'agreement', jsonb_build_object(
+      'id', v_document.id, 'title', v_document.title, 'message', v_document.message,
+      'page_count', v_document.page_count, 'expires_at', v_document.expires_at,
+      'completed_at', v_document.completed_at,
+      'file', case when v_step in ('open', 'waiting', 'signed', 'copy', 'completed') then
+        split_part(split_part(v_document.file_url, '/inkseal-documents/', 2), '?', 1) end,
+      'signed_file', v_signed_file,
+      'sha256', (select sha256 from public.inkseal_file_digests
+        where document_id = v_document.id and kind = 'original' order by created_at limit 1),
+      'signed_sha256', (select sha256 from public.inkseal_file_digests
+        where document_id = v_document.id and path = v_signed_file)),
+    'signer', jsonb_build_object('id', v_signer.id, 'name', v_signer.name, 'email', v_signer.email,
+      'role', v_signer.role, 'signed_at', v_signer.signed_at, 'has_consented', v_signer.consented_at is not null),
+    'fields', (select coalesce(jsonb_agg(to_jsonb(f) - array['created_at', 'updated_at']
+        order by f.page_number, f.y, f.x, f.id), '[]')
+      from public.inkseal_fields f where f.document_id = v_document.id and f.signer_id = v_signer.id),
+    'filled', (select coalesce(jsonb_agg(jsonb_build_object('id', f.id, 'field_type', f.field_type,
+        'page_number', f.page_number, 'x', f.x, 'y', f.y, 'width', f.width, 'height', f.height,
+        'font_size', f.font_size, 'value', f.value)), '[]')
+      from public.inkseal_fields f
+      where f.document_id = v_document.id and f.signer_id is distinct from v_signer.id and trim(f.value) <> ''),
+    'watermarks', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'text', text, 'opacity', opacity,
+        'rotation', rotation, 'font_size', font_size, 'color', color, 'position', position) order by created_at, id), '[]')
+      from public.inkseal_watermarks where document_id = v_document.id and enabled));
+end $$;
+select app.offer('public.inkseal_read_ceremony(jsonb)', 'service_role');
+
+-- What signers have put in place of what the sender had filled in.
+create or replace function app.changes_in_words(p_document_id uuid, p_signer_id uuid default null) returns text
+language sql stable set search_path = '' as $$
+  select string_agg(format('%s changed “%s” from “%s” to “%s”.', e.metadata ->> 'signer_name', c ->> 'label', c ->> 'from',
+    coalesce(c ->> 'to', 'nothing')), ' ' order by e.created_at)
+  from public.inkseal_audit_trail e, jsonb_array_elements(app.list(e.metadata -> 'changes')) c
+  where e.document_id = p_document_id and e.signer_id = coalesce(p_signer_id, e.signer_id)
+$$;
+
+-- Signs: checks that everything required is there, then writes values, signature, signer, history and the
+-- agreement's state together. The agreement is completed with its last signature.
+--
+-- Where the page says what it showed ("form" in the entry), nothing of that may have changed. A field that it can't
+-- have shown stays empty, whatever the sender has put there.
+create or replace function public.inkseal_sign(p_entry jsonb, p_values jsonb, p_signature text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  v_signer public.inkseal_signers;
+  v_document public.inkseal_documents;
+  v_field public.inkseal_fields;
+  v_value text;
+  v_changes jsonb := '[]';
+  v_in_person boolean := p_entry ? 'in_person';
+  v_is_last boolean;
+begin
+  select * into v from app.act_in_ceremony(p_entry);
+  v_signer := v.signer;
+  v_document := v.document;
+  if p_entry ->> 'form' <> app.shown_form(v_document.id, v_signer.id) or exists (
+    select from public.inkseal_fields f where signer_id = v_signer.id and app.is_fixed(f) and not p_values ? f.id::text
+  ) then
+    raise exception 'The sender has changed this agreement meanwhile. Open your link again and look at it once more.'
+      using errcode = 'PT409', detail = 'changed';
+  end if;
+  if v_signer.consented_at is null then
+    raise exception 'Agree to sign electronically first.' using errcode = 'PT409', detail = 'no_consent';
+  end if;
+  if exists (
+    select from jsonb_object_keys(p_values) k
+    where not exists (select from public.inkseal_fields where id::text = k and signer_id = v_signer.id)
+  ) then
+    raise exception 'This field is not yours to fill.' using errcode = 'PT403', detail = 'wrong_field';
+  end if;
+  if coalesce(p_signature, '') !~ '^data:image/(png|jpeg);base64,[A-Za-z0-9+/=]+$' or length(p_signature) > 700000 then
+    raise exception 'Your signature is missing.' using errcode = 'PT422', detail = 'no_signature';
+  end if;
+
+  for v_field in
+    select * from public.inkseal_fields where document_id = v_document.id and signer_id = v_signer.id
+    order by page_number, y, x, id
+  loop
+    v_value := case when app.is_fixed(v_field) then v_field.default_value
+      else app.checked_value(v_field, p_values ->> v_field.id::text, p_entry ->> 'day') end;
+    if v_value is null and v_field.required then
+      raise exception '"%" on page % is still empty.', coalesce(nullif(v_field.label, ''), v_field.field_type), v_field.page_number
+        using errcode = 'PT422', detail = 'missing_field';
+    end if;
+    update public.inkseal_fields set value = v_value, filled_at = case when v_value is not null then now() end
+    where id = v_field.id;
+    if trim(v_field.default_value) not in ('', 'false') and v_value is distinct from v_field.default_value
+      and v_field.field_type not in ('signature', 'initials', 'date_signed') then
+      v_changes := v_changes || jsonb_build_object('label', coalesce(nullif(v_field.label, ''), v_field.field_type),
+        'from', v_field.default_value, 'to', v_value);
+    end if;
+    if v_value is not null then
+      insert into public.inkseal_signer_events (document_id, signer_id, event_type, ip_address, metadata)
+      values (v_document.id, v_signer.id, 'field_filled', p_entry ->> 'ip',
+        jsonb_build_object('field_label', coalesce(nullif(v_field.label, ''), v_field.field_type)));
+    end if;
+  end loop;
+
+  if p_entry ? 'seconds' then
+    insert into public.inkseal_signer_events (document_id, signer_id, event_type, ip_address, metadata)
+    values (v_document.id, v_signer.id, 'time_on_page', p_entry ->> 'ip', jsonb_build_object('seconds', p_entry -> 'seconds'));
+  end if;
+  insert into public.inkseal_signatures (signer_id, document_id, picture) values (v_signer.id, v_document.id, p_signature);
+  update public.inkseal_signers set status = case when v_in_person then 'completed' else 'signed' end, signed_at = now()
+  where id = v_signer.id;
+  perform app.note_agreement(v_document.id, v_signer.id, case when v_in_person then 'signed_in_person' else 'signed' end,
+    p_entry, jsonb_build_object('signer_name', v_signer.name, 'email', v_signer.email, 'identity', v.proof,
+      'signed_sha256', app.signed_digest(v_signer.id)) || case when v_changes <> '[]' then jsonb_build_object('changes', v_changes) else '{}' end);
+
+  v_is_last := not exists (
+    select from public.inkseal_signers where document_id = v_document.id and role <> 'cc'
+      and status not in ('signed', 'completed'));
+  update public.inkseal_documents set status = case when v_is_last then 'completed' else 'in_progress' end,
+    completed_at = case when v_is_last then now() end
+  where id = v_document.id;
+  if v_in_person then perform app.advance_session((p_entry ->> 'in_person')::uuid); end if;
+
+  if v_is_last then
+    perform app.note_agreement(v_document.id, null, case when v_in_person then 'completed_in_person' else 'completed' end,
+      '{}', jsonb_build_object('total_signers', (
+        select count(*) from public.inkseal_signers where document_id = v_document.id and role <> 'cc')));
+    perform app.tell_owner(v_document, 'completed', 'Everyone has signed', app.changes_in_words(v_document.id));
+    perform public.schedule_work('inkseal-seal', jsonb_build_object('document_id', v_document.id), now(), v_document.id::text);
+  else
+    perform app.tell_owner(v_document, 'signed', v_signer.name || ' has signed', app.changes_in_words(v_document.id, v_signer.id));
+    if v_document.signing_order = 'sequential' then
+      perform public.schedule_work('inkseal-next-signer', jsonb_build_object('document_id', v_document.id), now(),
+        v_signer.id::text);
+    end if;
+  end if;
+  return jsonb_build_object('is_completed', v_is_last);
+end $$;
+select app.offer('public.inkseal_sign(jsonb,jsonb,text)', 'service_role');

@@ -45,26 +45,6 @@ begin
 end $$;
 select app.offer('public.inkseal_draft_from_template(uuid,uuid)', 'service_role');
 
-create or replace function app.inkseal_read_ceremony(p_entry jsonb) returns jsonb
-language plpgsql security definer set search_path = '' as $$
-declare
-  v_page jsonb := app.read_ceremony(p_entry);
-  v_workspace_id uuid := (select (e.document).workspace_id from app.enter_ceremony(p_entry) e);
-  v_look jsonb;
-begin
-  if not v_page ? 'sender' then return v_page; end if;
-  select jsonb_build_object(
-    'theme', signing_page_theme, 'title', nullif(signing_page_title, ''), 'background', nullif(signing_page_bg, ''),
-    'button', nullif(signing_button_text, ''), 'has_progress', signing_show_progress, 'has_company', signing_show_branding,
-    'accent', accent_color, 'font', font_family, 'radius', border_radius, 'is_powered', show_powered_by)
-  into v_look from public.inkseal_branding where workspace_id = v_workspace_id;
-  return jsonb_set(v_page, '{sender}', v_page -> 'sender' || jsonb_build_object(
-    'look', v_look,
-    -- From the backend's own root on: people outside reach it by another name.
-    'logo_url', regexp_replace(v_page -> 'sender' ->> 'logo_url', '^https?://[^/]+(?=/storage/v1/object/public/branding/)', '')));
-end $$;
-revoke all on function app.inkseal_read_ceremony(jsonb) from public, anon, authenticated, service_role;
-
 -- A watermark that stays is part of the signed file, and could say anything.
 create or replace function app.guard_watermark() returns trigger
 language plpgsql security definer set search_path = '' as $$

@@ -91,7 +91,7 @@ begin
   return null;
 end $$;
 
--- As before, but a link from a shared table writes nothing into a private one of someone else.
+-- Writes the other side of links. A shared table writes nothing into a private one of someone else.
 create or replace function app.link_back(p_links jsonb) returns void language sql set search_path = '' as $$
   with changed as (
     select l.back_id, l.back_row, bool_or(l.back_is_single) as is_single,
@@ -344,7 +344,7 @@ begin
 end $$;
 select app.offer('public.add_property(uuid,text,text,jsonb,uuid)', 'authenticated');
 
--- As before. The ids are read first, so that the rows are found by them: otherwise each cell that is typed
+-- Writes cells by row. The ids are read first, so that the rows are found by them: otherwise each cell that is typed
 -- would look through the rows of all tables.
 create or replace function public.write_cells(p_cells jsonb) returns uuid[] language sql set search_path = '' as $$
   with cells as materialized (

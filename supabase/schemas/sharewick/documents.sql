@@ -24,3 +24,24 @@ begin
   end if;
   return new;
 end $$;
+
+-- Files of a company lie in a folder of its own and follow its levels; others of the equity product are for those
+-- whom no company holds back. A file that a document names is never replaced or removed.
+create or replace function app.may_use_equity_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  with files as (
+    select path, split_part(path, '/', 1) as workspace, split_part(path, '/', 3) as folder from unnest(p_paths) path
+  ), companies as (
+    select id::text, workspace_id::text, id = any ((select app.my_companies('records', p_write))::uuid[]) as is_open
+    from public.sharewick_companies where workspace_id::text in (select workspace from files)
+  )
+  select not exists (
+    select from files f join companies c on c.workspace_id = f.workspace
+    where not c.is_open and (f.folder = c.id or f.folder not in (select id from companies))
+  ) and not (p_write and exists (
+    select from files f join public.sharewick_documents d on d.company_id::text = f.folder
+    where split_part(split_part(d.file_url, '?', 1), f.workspace || '/sharewick/', 2)
+      = substr(f.path, length(f.workspace) + 12)
+  ))
+$$;
+revoke all on function app.may_use_equity_files(text[],boolean) from public, anon, authenticated, service_role;

@@ -7,10 +7,10 @@ import {
   useState,
 } from 'react'
 import { cn } from '#core/ui/cn.ts'
-import { writeNumber } from '#core/ui/numericText.ts'
 import { bookedDigits } from '#lib/currency.ts'
 import { monthNames } from '#lib/day.ts'
 import { clamp } from '#lib/number.ts'
+import { writeNumber } from '#lib/numericText.ts'
 import { total } from '#lib/reports/balances.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { financeToast } from '../kit/financeToast.ts'

@@ -1,6 +1,6 @@
-import { readNumber } from '#core/ui/numericText.ts'
 import { readCsvLines } from '#lib/csv.ts'
 import { roundTo } from '#lib/number.ts'
+import { readTypedNumber } from '#lib/numericText.ts'
 import { total } from '#lib/reports/balances.ts'
 import { spreadYear } from '#lib/reports/budget.ts'
 
@@ -41,14 +41,8 @@ export function amountAt(amounts: Amounts, accountId: string, column: number): n
 export function readAmount(text: string, locale: string, digits = 2): number | null | undefined {
   const trimmed = text.trim()
   if (!trimmed || /^[-–—]$/.test(trimmed)) return null
-  // Months and account names, as beside the figures of another sheet.
-  if (/\p{L}\p{Ll}{2,}/u.test(trimmed)) return undefined
-  const [, negative] = /^\((.*)\)$/.exec(trimmed) ?? []
-  const { number } = readNumber(negative ? `-${negative}` : trimmed, locale, {
-    decimals: true,
-    negative: true,
-  })
-  return /\d/.test(number) ? roundTo(Number(number), digits) : undefined
+  const { number, problem } = readTypedNumber(trimmed, locale, { decimals: true, negative: true })
+  return problem ? undefined : roundTo(Number(number), digits)
 }
 
 type Block = (number | null | undefined)[][]

@@ -5,6 +5,7 @@ import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { ChartFilter } from '#lib/charts/chartConfig.ts'
 import { type DatabaseProperty, selectOptions } from '#lib/databases/model.ts'
@@ -123,16 +124,24 @@ function FilterCondition({ filter, property, onChange }: FilterConditionProps) {
             placeholder="Value..."
             className="h-7 min-w-0 flex-1 text-xs"
           />
+        ) : isNumber ? (
+          <NumericInput
+            aria-label="Value"
+            placeholder="Value..."
+            noFormat
+            allowNegative
+            value={String(value)}
+            onChange={(text) => set(toNumber(text))}
+            className="h-7 min-w-0 flex-1 text-xs"
+          />
         ) : (
           <>
             <Input
               aria-label="Value"
               placeholder="Value..."
-              type={isNumber ? 'number' : 'text'}
-              step="any"
               list={names.length > 0 ? choices : undefined}
               value={value}
-              onValueChange={(text) => set(isNumber ? toNumber(text) : text)}
+              onValueChange={set}
               className="h-7 min-w-0 flex-1 text-xs"
             />
             {names.length > 0 && (

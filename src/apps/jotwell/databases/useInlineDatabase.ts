@@ -7,7 +7,7 @@ import { queryClient } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { openCalculation } from '#lib/databases/calculation.ts'
-import { type Cells, type LinkedTables, optionOf } from '#lib/databases/model.ts'
+import { type Cells, cellOf, type LinkedTables, optionOf } from '#lib/databases/model.ts'
 import { type PropertyPatch, packChange, placesAt } from '#lib/databases/sheetChange.ts'
 import { readText } from '#lib/read.ts'
 import { movedBefore } from './movedBefore.ts'
@@ -192,10 +192,17 @@ function tableActions(userId: string, databaseId: string) {
     )
   }
 
+  /** A cell as it is at this moment, which the screen may not show yet. */
+  const cellNow = (rowId: string, propertyId: string): unknown => {
+    const row = currentRows().find(({ id }) => id === rowId)
+    return row && cellOf(row, propertyId)
+  }
+
   return {
     addRows,
     addProperty,
     moveRows,
+    cellNow,
     /** Puts a row at a place among others that a view shows together. The rows between them stay put. */
     moveAmong(id: string, others: readonly RowRecord[], index: number) {
       const last = others.at(-1)
@@ -206,6 +213,11 @@ function tableActions(userId: string, databaseId: string) {
     },
     /** Cells of one row or of thousands, by row and column. The others stay as they are. */
     writeCells: (changes: ReadonlyMap<string, Cells>) => void unsaved.write(changes),
+    /** One cell, given its value or a function that works it out from the cell as it is now. */
+    changeCell(rowId: string, propertyId: string, next: unknown) {
+      const value = typeof next === 'function' ? next(cellNow(rowId, propertyId)) : next
+      void unsaved.write(new Map([[rowId, { [propertyId]: value }]]))
+    },
     retry: () => unsaved.retry(),
     discard: () => unsaved.discard(),
     settle: (isOwn: boolean) => void unsaved.settle(isOwn),

@@ -2,13 +2,13 @@ import { TrendingDown } from 'lucide-react'
 import { useMemo } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { writeNumber } from '#core/ui/numericText.ts'
 import {
   antiDilutionType,
   computeAntiDilution,
   type NewRoundTerms,
 } from '#lib/equity/antiDilution.ts'
 import type { ShareClass } from '#lib/equity/records.ts'
+import { writeNumber } from '#lib/numericText.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useFigures } from '../parts/useFigures.ts'

@@ -4,10 +4,10 @@ import { dataOf } from '#core/data/errors.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
-import { writeNumber } from '#core/ui/numericText.ts'
 import { poolSize } from '#lib/equity/fullyDiluted.ts'
 import { grantBudgetUnits } from '#lib/grants/grant.ts'
 import { sum } from '#lib/number.ts'
+import { writeNumber } from '#lib/numericText.ts'
 import { shareClassRecords } from './shareClasses.ts'
 
 /** Written as in the form that the question belongs to. */

@@ -23,6 +23,9 @@ it.each([
   'https://169.254.169.254/latest/meta-data',
   'https://[::1]/',
   'https://[::ffff:10.0.0.1]/',
+  'https://[::127.0.0.1]/',
+  'https://[fec0::1]/',
+  'https://[64:ff9b:1::7f00:1]/',
   'https://[fd00::1]/',
 ])('refuses %s', async (address) => {
   await expect(outgoingFetch(hostWith({}), address)).rejects.toMatchObject({

@@ -78,11 +78,11 @@ function pictureAt(address: string): HTMLImageElement {
 }
 
 /**
- * What the number editor takes: a minus sign, digits and one decimal mark. Where that is a comma, people
- * type points as well, in 1.500 as in 12.5; what they mean is read in the end.
+ * What the number editor takes: a minus sign, digits, grouped or not, and one decimal mark. A comma or a
+ * point may be either; what people mean is read in the end, since a key that is ignored makes 125 of 12,5.
  */
 const isNumberBegun = (text: string): boolean =>
-  (ownWriting.decimal === ',' ? /^-?[\d.]*,?\d*$/ : /^-?\d*\.?\d*$/).test(text)
+  /^-?(?:\d*|\d{1,3}(?:[.,]\d{2,3})*)[.,]?\d*$/.test(text)
 
 const optionPills = ({ value, property }: CellDrawing) =>
   (property.type === 'select' ? [value] : readList(value))

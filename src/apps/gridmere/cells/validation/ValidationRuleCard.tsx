@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import type { ValidationRule } from '#lib/databases/validation.ts'
 import { readList, readText } from '#lib/read.ts'
@@ -58,21 +59,23 @@ export function ValidationRuleCard({
       )}
       {ruleType === 'numberRange' && (
         <div className="flex items-center gap-2">
-          <Input
-            type="number"
+          <NumericInput
+            noFormat
+            allowNegative
             aria-label="Min"
             placeholder="Min"
             value={readText(rule.value, '')}
-            onValueChange={(value) => onChange({ value })}
+            onChange={(value) => onChange({ value })}
             className="min-w-0 flex-1"
           />
           to
-          <Input
-            type="number"
+          <NumericInput
+            noFormat
+            allowNegative
             aria-label="Max"
             placeholder="Max"
             value={readText(rule.value2, '')}
-            onValueChange={(value2) => onChange({ value2 })}
+            onChange={(value2) => onChange({ value2 })}
             className="min-w-0 flex-1"
           />
         </div>

@@ -21,6 +21,13 @@ function nameOfUrl(url: string): string {
   }
 }
 
+const readFiles = (cell: unknown) =>
+  readList(cell).map((each) => {
+    const { url: address, name } = readObject(each)
+    const link = readText(address, '') || readText(each, '')
+    return { url: link, name: readText(name, '') || link }
+  })
+
 export function Attachments({ property, value, onChange }: CellPanelProps) {
   const { currentWorkspace } = useWorkspace()
   const { upload, isUploading, progress, lastError } = useS3Upload(
@@ -29,20 +36,25 @@ export function Attachments({ property, value, onChange }: CellPanelProps) {
   )
   const [url, setUrl] = useState('')
   const picker = useRef<HTMLInputElement>(null)
-  const files = readList(value).map((each) => {
-    const { url: address, name } = readObject(each)
-    const link = readText(address, '') || readText(each, '')
-    return { url: link, name: readText(name, '') || link }
-  })
-  const latest = useRef(files)
-  latest.current = files
+  const files = readFiles(value)
+  // An upload ends long after the drawing in which it began.
+  const latest = useRef(onChange)
+  latest.current = onChange
 
+  const addFile = (file: { url: string; name: string }) =>
+    latest.current((now: unknown) => [...readFiles(now), file])
   const add = () => {
     const address = url.trim()
     if (!address) return
-    onChange([...files, { url: address, name: nameOfUrl(address) }])
+    addFile({ url: address, name: nameOfUrl(address) })
     setUrl('')
   }
+  const remove = (file: { url: string; name: string }) =>
+    onChange((now: unknown) => {
+      const held = readFiles(now)
+      const place = held.findIndex(({ url, name }) => url === file.url && name === file.name)
+      return held.filter((_, index) => index !== place)
+    })
   const store = async (chosen: readonly File[]) => {
     for (const file of chosen) {
       const name = file.name.replace(/[^\w.-]+/g, '-').slice(-80)
@@ -54,8 +66,7 @@ export function Attachments({ property, value, onChange }: CellPanelProps) {
         toast.error(`“${file.name}” could not be uploaded`, { description: lastError()?.message })
         return
       }
-      latest.current = [...latest.current, { url: stored.publicUrl, name: file.name }]
-      onChange(latest.current)
+      addFile({ url: stored.publicUrl, name: file.name })
     }
   }
   return (
@@ -78,7 +89,7 @@ export function Attachments({ property, value, onChange }: CellPanelProps) {
             icon={Trash2}
             size="icon-sm"
             label="Remove attachment"
-            onClick={() => onChange(files.filter((_, place) => place !== index))}
+            onClick={() => remove(file)}
           />
         </div>
       ))}

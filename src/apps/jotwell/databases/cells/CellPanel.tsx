@@ -15,7 +15,7 @@ import { TagChip } from '../../pages/tags/TagChip.tsx'
 import type { PropertyRecord } from '../tableRecords.ts'
 import { Attachments } from './Attachments.tsx'
 import { DayChoice } from './DayChoice.tsx'
-import { nextLinks } from './nextLinks.ts'
+import { nextLinks, toggled } from './nextLinks.ts'
 import { SelectOptionEditor } from './SelectOptionEditor.tsx'
 
 export interface CellPanelProps {
@@ -24,6 +24,7 @@ export interface CellPanelProps {
   linked: LinkedTables
   /** What was typed to open it. */
   typed: string
+  /** Takes the new value or, for lists, a function that works it out from the cell as it is by then. */
   onChange: (value: unknown) => void
   /** Gives a select column other options. */
   onOptions: (options: readonly SelectOption[]) => void
@@ -81,8 +82,8 @@ function Choices({ property, value, linked, typed, onChange, onOptions, onClose 
 
   const choose = (id: string) => {
     if (property.type === 'select') onChange(id === value ? null : id)
-    else if (isRelation) onChange(nextLinks(property, chosen, id))
-    else onChange(chosen.includes(id) ? chosen.filter((each) => each !== id) : [...chosen, id])
+    else if (isRelation) onChange((now: unknown) => nextLinks(property, readList(now), id))
+    else onChange((now: unknown) => toggled(readList(now), id))
     setSearch('')
     if (isSingle) onClose()
   }

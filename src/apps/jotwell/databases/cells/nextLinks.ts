@@ -10,3 +10,7 @@ export function nextLinks(
   if (others.length < links.length) return others.length ? others : null
   return optionOf(relation, 'relationType') === 'one' ? [rowId] : [...links, rowId]
 }
+
+/** A list with an entry added, or without it where it was in there. */
+export const toggled = (list: readonly unknown[], id: string): unknown[] =>
+  list.includes(id) ? list.filter((each) => each !== id) : [...list, id]

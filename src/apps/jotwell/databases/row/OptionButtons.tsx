@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import type { SelectOption } from '#lib/databases/model.ts'
 import { readList } from '#lib/read.ts'
 import { TagChip } from '../../pages/tags/TagChip.tsx'
+import { toggled } from '../cells/nextLinks.ts'
 
 interface OptionButtonsProps {
   options: readonly SelectOption[]
@@ -52,9 +53,7 @@ export function MultiSelectButtons({ value, options, onChange }: ChoiceProps) {
     <OptionButtons
       options={options}
       chosen={(id) => ids.includes(id)}
-      onPress={(id) =>
-        onChange(ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id])
-      }
+      onPress={(id) => onChange((now: unknown) => toggled(readList(now), id))}
     />
   )
 }

@@ -25,7 +25,7 @@ export function RelationPicker({ property, value, linked, onChange }: RelationPi
   if (!relatedId) return <p className="text-muted-foreground">No database linked</p>
   const table = linked.get(relatedId)
   const ids = readList(value).map(String)
-  const press = (id: string) => onChange(nextLinks(property, ids, id))
+  const press = (id: string) => onChange((now: unknown) => nextLinks(property, readList(now), id))
   const wanted = search.trim().toLowerCase()
   const found = (table?.rows ?? [])
     .map(({ id }) => ({ id, title: rowTitle(table!, id) }))

@@ -30,7 +30,7 @@ export const RowDetailFields = ({ table, row, canEdit }: RowDetailFieldsProps) =
           value: cellOf(row, id),
           linked: table.linked,
           canEdit,
-          onChange: (next) => table.writeCells(new Map([[row.id, { [id]: next }]])),
+          onChange: (next) => table.changeCell(row.id, id, next),
           onOptions: (options) => void table.changeOptions(property, { options }),
         })}
       </Field>

@@ -51,7 +51,7 @@ function LoadedRow({ databaseId, rowId, canEdit }: LoadedRowProps) {
         properties={table.properties.filter(({ is_title }) => !is_title)}
         linked={table.linked}
         canEdit={canEdit}
-        onUpdateCell={(id, value) => table.writeCells(new Map([[rowId, { [id]: value }]]))}
+        onUpdateCell={(id, value) => table.changeCell(rowId, id, value)}
         onUpdateOptions={(property, patch) => void table.changeOptions(property, patch)}
       />
     </section>

@@ -108,8 +108,11 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     writeCells(changes)
   }
   /** Writes the active cell and answers with its place: the blank line becomes a row. */
-  const put = (next: unknown): Place | undefined => {
-    if (!place || !property || sameCell(next, value)) return place
+  const put = (wanted: unknown): Place | undefined => {
+    if (!place || !property) return place
+    const held = table.cellNow(place.rowId, property.id)
+    const next = typeof wanted === 'function' ? wanted(held) : wanted
+    if (sameCell(next, held)) return place
     const cells = { [property.id]: next }
     if (place.rowId !== blankRow) {
       change(new Map([[place.rowId, cells]]))

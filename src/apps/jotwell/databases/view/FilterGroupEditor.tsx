@@ -4,12 +4,14 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuCheckItem } from '#core/ui/Menu.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { FilterCondition, FilterGroup } from '#lib/databases/filters.ts'
 import { type SelectOption, selectOptions } from '#lib/databases/model.ts'
 import { operatorLabels } from '#lib/databases/operatorLabels.ts'
 import { typeOf } from '#lib/databases/propertyTypes.ts'
 import type { Day } from '#lib/day.ts'
+import { typedNumber } from '#lib/number.ts'
 import { readList, readText } from '#lib/read.ts'
 import { TagChip } from '../../pages/tags/TagChip.tsx'
 import type { PropertyRecord } from '../tableRecords.ts'
@@ -198,20 +200,26 @@ function FilterValueInput({ property, condition, onChange }: FilterValueInputPro
       />
     )
   }
-  const isNumber = type === 'number'
+  if (type === 'number') {
+    return (
+      <NumericInput
+        aria-label="Value"
+        placeholder="Value"
+        noFormat
+        allowNegative
+        value={String(value ?? '')}
+        onChange={(text) => onChange(typedNumber(text))}
+        className="w-full"
+      />
+    )
+  }
   return (
     <Input
       key={property.id}
       aria-label="Value"
       placeholder="Value"
-      type={isNumber ? 'number' : 'text'}
-      step="any"
       defaultValue={String(value ?? '')}
-      onValueChange={(text) => {
-        if (!isNumber) return onChange(text)
-        const number = Number.parseFloat(text)
-        onChange(Number.isNaN(number) ? null : number)
-      }}
+      onValueChange={onChange}
       className="w-full"
     />
   )

@@ -3,10 +3,10 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
-import { writeNumber } from '#core/ui/numericText.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { writeNumber } from '#lib/numericText.ts'
 import { capitalize, plural } from '#lib/text.ts'
 import {
   applyCompanyReview,

@@ -1,7 +1,7 @@
 import { writeDay } from '#core/ui/dayText.ts'
-import { writeNumber } from '#core/ui/numericText.ts'
 import { readDay } from '#lib/day.ts'
 import type { ExtractionFieldSpec } from '#lib/extraction/unifiedExtractionSchema.ts'
+import { writeNumber } from '#lib/numericText.ts'
 import { capitalize } from '#lib/text.ts'
 
 /** "monthly" is "Monthly", and "iso" the abbreviation that it is. */

@@ -1,7 +1,7 @@
 import { SlidersHorizontal } from 'lucide-react'
 import { useId, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
-import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { toNumber } from '#lib/number.ts'
 import { defaultThresholds, normalizeThresholds, type PoolThresholds } from './poolThresholds.ts'
@@ -57,14 +57,12 @@ export function ThresholdsPopover({ value, onChange }: ThresholdsPopoverProps) {
             <label htmlFor={id + key} className="font-medium">
               {label}
             </label>
-            <Input
+            <NumericInput
               id={id + key}
-              type="number"
-              min={0}
-              max={100}
+              noFormat
               value={texts[key]}
-              onValueChange={(text) => setTexts((typed) => ({ ...typed, [key]: text }))}
-              onBlur={apply}
+              onChange={(text) => setTexts((typed) => ({ ...typed, [key]: text }))}
+              onLeave={apply}
             />
           </div>
         ))}

@@ -1,5 +1,5 @@
-import { writeNumber } from '#core/ui/numericText.ts'
 import type { WaterfallResult } from '#lib/equity/waterfall/waterfall.ts'
+import { writeNumber } from '#lib/numericText.ts'
 
 export interface ClassComparison {
   classId: string

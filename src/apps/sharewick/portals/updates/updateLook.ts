@@ -1,8 +1,8 @@
 import { format, parseISO } from 'date-fns'
-import { writeNumber } from '#core/ui/numericText.ts'
 import type { Day } from '#lib/day.ts'
 import type { OwnershipPart, PublishedUpdate } from '#lib/equity/investorUpdate.ts'
 import { roundTo } from '#lib/number.ts'
+import { writeNumber } from '#lib/numericText.ts'
 import { countText, dateText } from '../portalFormats.ts'
 
 export const updateChartPalette = [
