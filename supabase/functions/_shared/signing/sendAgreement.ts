@@ -1,3 +1,4 @@
+import { plural } from '#lib/text.ts'
 import { asService } from '../clients.ts'
 import { databaseRefusal } from '../databaseRefusal.ts'
 import type { FunctionHost } from '../host.ts'
@@ -53,6 +54,19 @@ export async function openAgreement(
   const pdf = await openPdf(bytes).catch((error) => {
     throw error instanceof UnusablePdf ? refuse('unusable_file', error.message) : error
   })
+  const beyond = await db
+    .from('inkseal_fields')
+    .select('page_number')
+    .eq('document_id', documentId)
+    .gt('page_number', pdf.getPageCount())
+    .limit(1)
+  if (beyond.error) throw beyond.error
+  if (beyond.data[0]) {
+    throw refuse(
+      'missing_page',
+      `A field stands on page ${beyond.data[0].page_number}, but the file has ${plural(pdf.getPageCount(), 'page')}. Place it anew.`,
+    )
+  }
   const { error } = await db.rpc('inkseal_open_agreement', {
     p_document_id: documentId,
     p_path: path,
