@@ -267,3 +267,8 @@ begin
   return to_jsonb(app.sum_pay_run(v.id));
 end $$;
 select app.offer('public.ledgra_save_pay_run(uuid,jsonb,jsonb)', 'authenticated');
+
+create or replace function app.pay_run_of(p_entry_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select 'pay run ' || run_number from public.ledgra_pay_runs where p_entry_id in (journal_entry_id, payment_entry_id) limit 1
+$$;

@@ -24,6 +24,7 @@ import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
 import { peopleById } from '#lib/payroll/people.ts'
 import { counted, matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
+import { useCompanyRate } from '../../currencies/useCompanyRate.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
@@ -51,7 +52,6 @@ import {
   type WholePayRun,
 } from './payRuns.ts'
 import { payslipColumns } from './payslipColumns.tsx'
-import { useCompanyRate } from './RateField.tsx'
 import { takeOut, workOutAgain } from './workOutAgain.ts'
 
 interface PayRunViewProps {
