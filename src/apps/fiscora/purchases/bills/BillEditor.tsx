@@ -46,7 +46,9 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
   const fillFromOrder = async (id: string) => {
     try {
       const order = orders.find((each) => each.id === id)
-      const lines = await outstandingLines(id, bill?.id)
+      const received = await outstandingLines(id, bill?.id)
+      const isEarly = received.length === 0
+      const lines = isEarly ? await outstandingLines(id, bill?.id, true) : received
       if (!order || lines.length === 0) {
         financeToast.info(
           'No outstanding lines on this PO — everything has already been received and billed.',
@@ -63,7 +65,9 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
         term: people.find((each) => each.id === order.contact_id)?.payment_terms ?? 30,
         lines,
       })
-      financeToast.success(`Prefilled ${plural(lines.length, 'line')} from PO`)
+      financeToast.success(
+        `Prefilled ${plural(lines.length, 'line')} from PO${isEarly ? '. The goods are still to come' : ''}`,
+      )
     } catch (cause) {
       financeToast.error(cause, 'Could not prefill from PO')
     }
