@@ -1,5 +1,74 @@
+-- The line of an invoice that asks for these hours.
+alter table public.ledgra_time_entries add column invoice_line_id uuid references public.ledgra_invoice_lines (id) on delete set null;
+create index on public.ledgra_time_entries (invoice_line_id) where invoice_line_id is not null;
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.ledgra_bill_time(p_project_id uuid, p_entry_ids uuid[], p_by text default 'task', p_date date default null)
+returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  v_project public.ledgra_projects;
+  v_contact public.ledgra_contacts;
+  v_date constant date := coalesce(p_date, (now() at time zone 'utc')::date);
+  v_count int;
+  v_usual jsonb;
+  v_tax uuid;
+  v_is_alone boolean;
+  v_lines jsonb;
+  v_invoice uuid;
+begin
+  select * into v_project from public.ledgra_projects where id = p_project_id;
+  perform app.require_finance(v_project.company_id, 'sales.edit');
+  if v_project.contact_id is null then
+    raise exception 'Choose the project''s customer first.' using errcode = 'PT409', detail = 'contact_id';
+  end if;
+  perform app.lock_books(v_project.company_id);
+  v_is_alone := v_project.company_id = any (app.companies_of_one());
+  select * into v_contact from public.ledgra_contacts where id = v_project.contact_id;
+  -- Terms and tax are those with which an invoice begins that is typed by hand.
+  select coalesce(settings -> 'invoicing', '{}') into v_usual from public.ledgra_companies where id = v_project.company_id;
+  select id into v_tax from public.ledgra_tax_rates
+  where company_id = v_project.company_id and is_active and direction <> 'purchases'
+    and (is_default or rate > 0 and rate = (v_usual ->> 'default_tax_rate')::numeric)
+  order by rate > 0 and rate = coalesce((v_usual ->> 'default_tax_rate')::numeric, 0) desc, is_default desc limit 1;
+  select count(*) into v_count from (
+    select from public.ledgra_time_entries
+    where id = any (p_entry_ids) and project_id = p_project_id and is_billable and invoice_id is null and timer_started_at is null
+      and (approval_status = 'approved' or v_is_alone)
+    for update) found;
+  if v_count = 0 or v_count <> cardinality(p_entry_ids) then
+    raise exception 'Some of these hours were billed or changed meanwhile. Look through them again.' using errcode = 'PT409';
+  end if;
+  select jsonb_agg(jsonb_build_object('description', v_project.name || coalesce(': ' || label, ''), 'quantity', hours, 'unit_price', rate,
+    'project_id', p_project_id, 'tax_rate_id', v_tax) order by label, rate)
+  into v_lines from (
+    select case p_by when 'person' then app.person_label(e.user_id) else t.name end as label, e.rate, sum(e.hours) as hours
+    from public.ledgra_time_entries e left join public.ledgra_project_tasks t on t.id = e.task_id
+    where e.id = any (p_entry_ids) group by 1, 2) lines;
+  v_invoice := app.save_document(v_project.company_id, 'invoice', jsonb_build_object('contact_id', v_project.contact_id,
+    'issue_date', v_date, 'due_date', v_date + coalesce(v_contact.payment_terms, (v_usual ->> 'payment_terms_days')::int, 30)), v_lines);
+  -- Each knows its line, so that it can be billed again when someone takes that off the draft.
+  update public.ledgra_time_entries e set invoice_id = v_invoice, invoice_line_id = l.id
+  from (
+    select e.id, dense_rank() over (order by case p_by when 'person' then app.person_label(e.user_id) else t.name end, e.rate) - 1 as position
+    from public.ledgra_time_entries e left join public.ledgra_project_tasks t on t.id = e.task_id where e.id = any (p_entry_ids)
+  ) x join public.ledgra_invoice_lines l on l.invoice_id = v_invoice and l.position = x.position
+  where e.id = x.id;
+  return app.document_row('invoice', v_invoice);
+end $$;
+
+select app.offer('public.ledgra_bill_time(uuid,uuid[],text,date)', 'authenticated');
+
+create or replace function app.free_hours_of_line() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_off constant numeric := case tg_op when 'UPDATE' then old.quantity - new.quantity end;
+begin
+  update public.ledgra_time_entries e set invoice_id = null, invoice_line_id = null
+  from (
+    select id, sum(hours) over (order by date desc, created_at desc, id) as freed from public.ledgra_time_entries where invoice_line_id = old.id
+  ) x where x.id = e.id and (v_off is null or x.freed <= v_off) and app.has_finance_company(old.company_id);
+  return case tg_op when 'DELETE' then old else new end;
+end $$;
+
 create or replace function app.move_stock(
   p_company_id uuid, p_kind text, p_entry jsonb, p_movements jsonb, p_allow_negative boolean default false, p_more jsonb default '[]'
 ) returns uuid language plpgsql security definer set search_path = '' as $$
@@ -118,3 +187,5 @@ begin
 end $$;
 set check_function_bodies = on;
 -- End of the functions.
+
+create trigger free_hours before delete or update of quantity on public.ledgra_invoice_lines for each row execute function app.free_hours_of_line();
