@@ -20,6 +20,7 @@ import { deleteDraft, type WholeDocument } from '../../trade/documents.ts'
 import { ApprovalPanel } from '../approvals/ApprovalPanel.tsx'
 import { useApprovalGate } from '../approvals/useApprovalGate.ts'
 import { MatchPanel } from '../matching/MatchPanel.tsx'
+import type { BilledLine } from '../matching/useThreeWayMatch.ts'
 import { billableOrders, outstandingLines } from './bills.ts'
 
 interface BillEditorProps {
@@ -91,7 +92,7 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
       stored={stored}
       filled={filled}
       second={{ column: 'due_date', label: 'Due date', days: 30 }}
-      more={
+      more={(typed) => (
         <>
           <Field label="Purchase order" optional>
             <Combobox
@@ -111,10 +112,15 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
           {tags.fields}
           {bill && <ApprovalPanel documentId={bill.id} number={bill.bill_number} />}
           {bill?.purchase_order_id && (
-            <MatchPanel billId={bill.id} purchaseOrderId={bill.purchase_order_id} isShort />
+            <MatchPanel
+              billId={bill.id}
+              purchaseOrderId={bill.purchase_order_id}
+              typed={typed as readonly BilledLine[]}
+              isShort
+            />
           )}
         </>
-      }
+      )}
       moreValues={{
         purchase_order_id: orderId,
         ...tags.values,
