@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { DataRow, type RowLook, rowHeight } from './DataRow.tsx'
+import { DataRow, type RowLook } from './DataRow.tsx'
 
 /** Below this all rows are drawn, which keeps the browser's own search and print useful. */
 const virtualFrom = 100
@@ -8,6 +8,7 @@ interface DataRowsProps<Row> extends RowLook<Row> {
   rows: readonly Row[]
   ids: readonly string[]
   scroller: HTMLElement | null
+  rowHeight: number
   tableId: string
   selected: ReadonlySet<string>
   activeId: string | undefined
@@ -21,6 +22,7 @@ export function DataRows<Row>({
   rows,
   ids,
   scroller,
+  rowHeight,
   tableId,
   selected,
   activeId,
@@ -42,7 +44,7 @@ export function DataRows<Row>({
 
   return (
     <>
-      <Spacer rows={first} />
+      <Spacer height={first * rowHeight} />
       {rows.slice(first, end).map((row, i) => {
         const id = ids[first + i]!
         return (
@@ -59,16 +61,16 @@ export function DataRows<Row>({
           />
         )
       })}
-      <Spacer rows={rows.length - end} />
+      <Spacer height={(rows.length - end) * rowHeight} />
     </>
   )
 }
 
-function Spacer({ rows }: { rows: number }) {
-  if (rows <= 0) return null
+function Spacer({ height }: { height: number }) {
+  if (height <= 0) return null
   return (
     <tr aria-hidden>
-      <td style={{ height: rows * rowHeight }} />
+      <td style={{ height }} />
     </tr>
   )
 }

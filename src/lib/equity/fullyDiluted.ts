@@ -44,6 +44,8 @@ export interface FullyDilutedCapTable {
   issuedShares: number
   /** The issued shares as the common ones that they convert into. */
   issuedAsCommon: number
+  /** The pool's shares that nobody has been granted. */
+  reservedShares: number
   /** What a holding, grant, warrant or convertible adds to the fully diluted shares, by its id. */
   sharesOf: (recordId: string) => number
   /** The row that counts a holding, grant, warrant or convertible, by its id. */
@@ -223,6 +225,11 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
       holding.converted += shares
       byRecord.set(safe.id, { holding, shares })
     }
+  } else {
+    for (const safe of records.convertibles ?? []) {
+      const holding = people.first({ name: safe.investor_name, email: safe.investor_email })
+      if (holding) byRecord.set(safe.id, { holding, shares: 0 })
+    }
   }
 
   const whole = sumOf('total', 'Total', holdings)
@@ -246,6 +253,7 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
     fullyDilutedShares: total.totalSecurities,
     issuedShares: total.outstandingShares,
     issuedAsCommon,
+    reservedShares: pool.reserved,
     sharesOf: (recordId) => byRecord.get(recordId)?.shares ?? 0,
     rowIdOf: (recordId) => byRecord.get(recordId)?.holding.id,
   }

@@ -22,10 +22,20 @@ import {
   plannedVests,
 } from '#lib/grants/vesting.ts'
 import { sum, toNumber } from '#lib/number.ts'
-import type { Numeric } from './records.ts'
+import { conversionTerms } from './antiDilution.ts'
+import type { Numeric, ShareClass } from './records.ts'
 
 export interface PersonRows {
-  holders: { id: string; name: string; shares: number; class: string | null }[]
+  holders: {
+    id: string
+    name: string
+    shares: number
+    class: string | null
+    /** Of the class, where it says more than its name. */
+    terms?: ClassTerms | null
+  }[]
+  /** What investors paid for a share in the latest priced round. */
+  round_price?: Numeric
   /** With the terms that their notes hold. */
   grants: Grant[]
   transactions: {
@@ -41,6 +51,11 @@ export interface PersonRows {
   }[]
   valuations: Valuation[]
 }
+
+type ClassTerms = Pick<
+  ShareClass,
+  'class_type' | 'price_per_share' | 'original_issue_price' | 'conversion_price'
+>
 
 export interface PersonGrant {
   id: string
@@ -80,7 +95,7 @@ export interface Activity {
   date: Day
   description: string
   shares: number | null
-  /** What was paid for the shares: above 0 when they came in, below 0 when they left. */
+  /** The holder's money: above 0 what they got for the shares, below 0 what they paid. */
   amount: number | null
 }
 
@@ -195,7 +210,7 @@ function viewTransaction(
     date: row.created_at.slice(0, 10),
     description: row.description ?? '',
     shares: row.shares,
-    amount: paid ? (leaving.includes(kind) ? -1 : 1) * Math.abs(paid) : null,
+    amount: paid ? (leaving.includes(kind) ? 1 : -1) * Math.abs(paid) : null,
   }
 }
 
@@ -234,9 +249,30 @@ function holdingsByClass(holders: PersonRows['holders']): PersonEquity['holdings
   return [...byClass].map(([name, shares]) => ({ name, shares })).filter(({ shares }) => shares > 0)
 }
 
+/**
+ * What shares are worth; nothing where nobody has said so. The fair value is that of common shares, and
+ * preferred ones are worth what the last investors paid for theirs.
+ */
+function worthOf(
+  { shares, terms }: PersonRows['holders'][number],
+  commonPrice: number | undefined,
+  roundPrice: Numeric,
+): number | undefined {
+  if (terms?.class_type !== 'preferred') return commonPrice && commonPrice * toNumber(shares)
+  const { originalIssuePrice, conversionRatio } = conversionTerms(terms)
+  const price = toNumber(roundPrice) * conversionRatio || originalIssuePrice
+  return price > 0 ? price * toNumber(shares) : undefined
+}
+
 export function viewPersonEquity(rows: PersonRows, today: Day): PersonEquity {
   const latest = valuationOn(rows.valuations, today)
-  const price = latest && toNumber(latest.fmv_per_share)
+  // Before the first valuation, a share is worth what the latest grant says, in all places alike.
+  const price = latest
+    ? toNumber(latest.fmv_per_share)
+    : rows.grants
+        .toSorted((a, b) => (b.grant_date ?? '').localeCompare(a.grant_date ?? ''))
+        .map((grant) => toNumber(grant.current_fmv) || toNumber(grant.grant_date_fmv))
+        .find((value) => value > 0)
   const grants = rows.grants.map((grant) => viewGrant(grant, price, today))
   const running = rows.grants.filter((grant) => !isOffer(grant) && !isClosed(grant))
   const held = running.map((grant) => ({
@@ -244,10 +280,11 @@ export function viewPersonEquity(rows: PersonRows, today: Day): PersonEquity {
     reach: reachOf(grant, today),
   }))
   const reached = (key: keyof PersonEquity['vested']) => sum(held.map(({ reach }) => reach[key]))
-  const sharesOwned = sum(rows.holders.map((holder) => toNumber(holder.shares)))
-  // Before the first valuation, shares are worth what the latest grant says.
-  const perShare = price ?? held.find(({ currentFmv }) => currentFmv !== null)?.currentFmv
-  const isValued = perShare !== undefined
+  const owned = rows.holders
+    .filter((holder) => toNumber(holder.shares) > 0)
+    .map((holder) => worthOf(holder, price, rows.round_price))
+  const isValued =
+    owned.every((worth) => worth !== undefined) && (price !== undefined || owned.length > 0)
   const vests = running.flatMap((grant) =>
     plannedVests(grant)
       .filter((event) => event.vestDate <= today && event.shares > 0)
@@ -262,7 +299,7 @@ export function viewPersonEquity(rows: PersonRows, today: Day): PersonEquity {
     today,
     fmv: latest && price ? { price, date: latest.valuation_date } : null,
     value: isValued
-      ? sharesOwned * (perShare ?? 0) + sum(held.map((grant) => grant.intrinsicValue))
+      ? sum(owned.map((worth) => worth ?? 0)) + sum(held.map((grant) => grant.intrinsicValue))
       : null,
     unvestedValue: isValued
       ? sum(

@@ -59,6 +59,8 @@ export interface OptionGrant extends Grant {
 /** A row of SAFEs and notes, as far as its conversion depends on it. */
 export interface SafeInstrument {
   id: string
+  /** "note" is a loan; anything else is paid for future shares. */
+  instrument_type?: string | null
   investor_name: string
   investor_email?: string | null
   investment_amount: Numeric

@@ -13,6 +13,13 @@ const isZip = (bytes: Uint8Array) => startsWith(bytes, 0x50, 0x4b)
 const isOldWorkbook = (bytes: Uint8Array) =>
   startsWith(bytes, 0xd0, 0xcf, 0x11, 0xe0) || (startsWith(bytes, 0x09) && bytes[2] === 0x04)
 
+/** How banks hand statements to other programs. Their online banking exports the same as a table. */
+const bankFormats = [
+  ['OFX', /^\s*(OFXHEADER:|<\?OFX|<OFX>)/i],
+  ['MT940', /^:(20|25|28C|60F):/m],
+  ['CAMT', /urn:iso:std:iso:20022:tech:xsd:camt\./],
+] as const
+
 /**
  * Reads a CSV, XLSX or XLS file by what it holds, whatever it is called. It takes seconds for a large
  * file: a page calls `openTableFile`, which does this beside the window.
@@ -20,6 +27,8 @@ const isOldWorkbook = (bytes: Uint8Array) =>
 export function readTableFile(bytes: Uint8Array, name: string): TableFile {
   const isWorkbook = isZip(bytes) || isOldWorkbook(bytes)
   const text = isWorkbook ? '' : decodeText(bytes)
+  const format = bankFormats.find(([, signs]) => signs.test(text.slice(0, 2000)))?.[0]
+  if (format) throw new Error(`This is a bank’s ${format} file. Have the bank export it as CSV.`)
   // Many programs save a web page or an XML document as ".xls".
   if (isWorkbook || /^\s*<(\?xml|!doctype|html|table|meta)/i.test(text)) {
     return { name, sheets: readSheets(isWorkbook ? bytes : text) }

@@ -26,6 +26,13 @@ const cors = {
   'access-control-max-age': '86400',
 }
 
+/** Fonts that documents load in pieces lie beside the page. */
+globalThis.readFontFile = async (name) => {
+  const response = await fetch(new URL(`/fonts/${name}`, Deno.env.get('PAGE_URL')))
+  if (!response.ok) throw new Error(`The page has no font ${name}`)
+  return new Uint8Array(await response.arrayBuffer())
+}
+
 /** Serves a function on the hosted edge runtime, which leaves the page's cross-origin calls to it. */
 export function serveHosted(handler: FunctionHandler): void {
   Deno.serve(async (request) => {

@@ -815,3 +815,13 @@ begin
           select from public.ledgra_journal_lines l where l.journal_entry_id = t.journal_entry_id and l.account_id = v_opening)));
 end $$;
 select app.offer('public.ledgra_reconciliation_desk(uuid,date)', 'authenticated');
+
+create or replace function app.bank_document_of(p_entry_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select 'the match of a bank line' from public.ledgra_journal_entries
+  where id = p_entry_id and source_type = 'bank_txn' and source_step = 'difference'
+  union all select case e.source_type when 'bank_transfer' then 'a transfer between bank accounts' else 'a line of the bank' end
+  from public.ledgra_journal_entries e join public.ledgra_bank_transactions t on t.journal_entry_id = e.id
+  where e.id = p_entry_id and e.source_type in ('bank_txn', 'bank_transfer')
+  limit 1
+$$;

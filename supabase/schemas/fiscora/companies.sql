@@ -7,23 +7,6 @@ begin
   return null;
 end $$;
 
--- Files of the finance apps whose path names a company are for those who may see it, the others for whoever
--- sees any company of the workspace.
-create or replace function app.may_use_finance_files(p_paths text[]) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select not exists (
-    select from unnest(p_paths) path
-    where split_part(path, '/', 2) = 'fiscora' and not exists (
-      select from public.ledgra_companies c
-      where c.workspace_id::text = split_part(path, '/', 1)
-        and c.id = any ((select app.my_finance_companies())::uuid[])
-        and (c.id::text = any (string_to_array(path, '/')) or not exists (
-          select from public.ledgra_companies named
-          where named.workspace_id = c.workspace_id and named.id::text = any (string_to_array(path, '/'))))
-    )
-  )
-$$;
-
 -- What is deleted along with its company is no change of the books.
 create or replace function app.has_finance_company(p_company_id uuid) returns boolean
 language sql stable security definer set search_path = '' as $$
@@ -455,36 +438,6 @@ language sql stable security definer set search_path = '' as $$
 $$;
 select app.offer('public.ledgra_admin_addresses(uuid)', 'service_role');
 
--- Whoever may only look changes no file of a company, and the documents of an entry are for those who see
--- or change entries: they are what a posted amount is proved by. So are statements and sealed reports.
-create or replace function app.may_use_entry_files(p_paths text[], p_write boolean) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select not exists (
-    select from unnest(p_paths) path
-    cross join lateral (select string_to_array(path, '/') as parts) p
-    where parts[2] = 'fiscora' and not (case
-      when parts[3] = 'journals' then exists (
-        select from public.ledgra_journal_entries e join public.ledgra_companies c on c.id = e.company_id
-        where e.id::text = parts[4] and c.workspace_id::text = parts[1]
-          and c.id = any (app.my_finance_companies(case when p_write then 'accounting.edit' else 'accounting.view' end)))
-      when p_write then exists (
-        select from public.ledgra_companies c
-        where c.workspace_id::text = parts[1] and public.ledgra_user_role(c.id) <> 'ledgra_viewer'
-          and (c.id::text = any (parts) or not exists (
-            select from public.ledgra_companies named where named.workspace_id = c.workspace_id and named.id::text = any (parts))))
-      else true end
-    and case parts[3]
-      when 'reconciliations' then not p_write and exists (
-        select from public.ledgra_reconciliation_reports r join public.ledgra_companies c on c.id = r.company_id
-        where r.id::text = parts[4] and c.workspace_id::text = parts[1] and c.id = any (app.my_finance_companies('banking.view')))
-      when 'bank-statements' then exists (
-        select from public.ledgra_companies c
-        where c.id::text = parts[4] and c.workspace_id::text = parts[1]
-          and c.id = any (app.my_finance_companies(case when p_write then 'banking.edit' else 'banking.view' end)))
-        and not (p_write and exists (select from public.ledgra_reconciliation_signoffs where statement_file_s3_key = path))
-      else true end))
-$$;
-
 -- Pay runs of a workspace are written one after another, since its companies share the people of HR.
 create or replace function app.lock_pay(p_company_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 begin
@@ -526,4 +479,14 @@ create or replace function app.companies_of_one() returns uuid[] language sql st
   select coalesce(array_agg(id), '{}') from public.ledgra_companies c
   where id = any (app.my_finance_companies()) and not exists (
     select from public.workspace_members where workspace_id = c.workspace_id and role <> 'guest' and user_id <> auth.uid())
+$$;
+
+-- companies/<company>/…, such as its logo, is for those who see the company; whoever may only look changes nothing.
+create or replace function app.may_use_company_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_companies c
+      where c.workspace_id::text = split_part(path, '/', 1) and c.id::text = split_part(path, '/', 4)
+        and c.id = any (app.my_finance_companies()) and (not p_write or public.ledgra_user_role(c.id) <> 'ledgra_viewer')))
 $$;

@@ -346,7 +346,7 @@ language sql stable security definer set search_path = '' as $$
   select not exists (
     select from unnest(p_paths) path
     cross join lateral (select string_to_array(path, '/') as parts, substr(path, length(split_part(path, '/', 1)) + length('/fiscora/') + 1) as key) p
-    where parts[2] = 'fiscora' and parts[3] = 'receipts' and not exists (
+    where not exists (
       select from public.ledgra_companies c
       where c.id::text = parts[4] and c.workspace_id::text = parts[1] and case
         when p_write then parts[5] = auth.uid()::text and c.id = any (app.my_finance_companies('expenses.edit')) and not exists (
@@ -491,4 +491,13 @@ create or replace function app.my_spenders() returns uuid[] language sql stable 
     select id from spenders union all select id from drivers
     union all select submitted_by from public.ledgra_expenses where id = any ((select app.my_documents_to_approve())::uuid[])) people
   where id is not null
+$$;
+
+create or replace function app.expense_document_of(p_entry_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select 'an approved expense' from public.ledgra_expenses where journal_entry_id = p_entry_id
+  union all select 'reimbursement run ' || r.run_number
+  from public.ledgra_journal_entries e join public.ledgra_reimbursement_runs r on r.id = e.source_id
+  where e.id = p_entry_id and e.source_type = 'reimbursement_run' and r.status <> 'cancelled'
+  limit 1
 $$;

@@ -802,3 +802,28 @@ begin
   end if;
   return app.post_entry(p_company_id, p_entry - 'contact_id', v.lines);
 end $$;
+
+-- journals/<entry>/… holds what a posted amount is proved by: it is for those who see or change entries.
+create or replace function app.may_use_journal_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_journal_entries e join public.ledgra_companies c on c.id = e.company_id
+      where e.id::text = split_part(path, '/', 4) and c.workspace_id::text = split_part(path, '/', 1)
+        and c.id = any (app.my_finance_companies(case when p_write then 'accounting.edit' else 'accounting.view' end))))
+$$;
+
+-- The document whose entry this is and that still counts on it, by its name. Each app that posts says so for its
+-- own documents, by a function in app.entry_documents; the first that knows one answers.
+create or replace function app.standing_document(p_entry_id uuid) returns text
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_rule text;
+  v_document text;
+begin
+  for v_rule in select rule from app.entry_documents order by place loop
+    execute format('select %s($1)', v_rule) into v_document using p_entry_id;
+    exit when v_document is not null;
+  end loop;
+  return v_document;
+end $$;

@@ -394,3 +394,24 @@ create or replace function app.seal_of(p_report_id uuid) returns text language s
   ) d
   where r.id = p_report_id
 $$;
+
+-- reconciliations/<report>/… is the archive of a sealed report, which only the backend writes.
+create or replace function app.may_use_reconciliation_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not p_write and not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_reconciliation_reports r join public.ledgra_companies c on c.id = r.company_id
+      where r.id::text = split_part(path, '/', 4) and c.workspace_id::text = split_part(path, '/', 1)
+        and c.id = any (app.my_finance_companies('banking.view'))))
+$$;
+
+-- bank-statements/<company>/… stays as it is once someone has signed with it.
+create or replace function app.may_use_statement_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_companies c
+      where c.id::text = split_part(path, '/', 4) and c.workspace_id::text = split_part(path, '/', 1)
+        and c.id = any (app.my_finance_companies(case when p_write then 'banking.edit' else 'banking.view' end)))
+      or p_write and exists (select from public.ledgra_reconciliation_signoffs where statement_file_s3_key = path))
+$$;

@@ -75,10 +75,10 @@ end $$;
 select app.offer('public.inkseal_note_mail(uuid,text,boolean)', 'service_role');
 
 -- Finds the signer for whom someone came, and what still has to be proved. An entry is one of
---   {"token", "session", "can_mail"}   a link, and the digest of what a code has opened
+--   {"token", "can_mail"}              a link
 --   {"in_person", "user_id"}           the signer whose turn it is on a device that is handed around
 --   {"document_id", "user_id"}         a signed-in person whose own address is a signer's
--- with "ip" and "agent" as the backend knows them, and the "day" and "seconds" that the page tells.
+-- with the "session" that codes have opened, "ip" and "agent" as the backend knows them, and the "day" and "seconds" that the page tells.
 create or replace function app.enter_ceremony(
   p_entry jsonb, out signer public.inkseal_signers, out document public.inkseal_documents,
   out proof jsonb, out missing text[]
@@ -100,7 +100,9 @@ begin
     end if;
   elsif p_entry ? 'in_person' then
     select * into v_session from public.inkseal_in_person_sessions
-    where id = (p_entry ->> 'in_person')::uuid and status = 'active';
+    where id = (p_entry ->> 'in_person')::uuid and status = 'active'
+      -- The device is that of whoever began the session.
+      and initiated_by = (p_entry ->> 'user_id')::uuid;
     v_signer_id := (v_session.signers -> v_session.current_signer_index ->> 'id')::uuid;
     proof := jsonb_build_object('way', 'in_person', 'handed_by', (
       select coalesce(display_name, email) from public.profiles where user_id = (p_entry ->> 'user_id')::uuid));
@@ -125,20 +127,28 @@ begin
   end if;
   select * into document from public.inkseal_documents where id = signer.document_id;
 
-  if p_entry ? 'token' then
-    if signer.auth_method = 'email_code' or v_link ->> 'way' = 'hand' and v_can_mail then
-      missing := missing || 'email_code'::text;
-    end if;
-    if signer.auth_method = 'access_code' then missing := missing || 'access_code'::text; end if;
-    if exists (
-      select from public.outside_sessions where digest = p_entry ->> 'session'
-        and link_id = (v_link ->> 'id')::uuid and expires_at > now()
-    ) then
-      proof := proof || jsonb_build_object('codes', missing);
-      missing := '{}';
-    end if;
+  -- The codes that the sender asks for hold whichever way someone comes in. Only a confirmed account has shown
+  -- already whose mailbox it is.
+  if signer.auth_method = 'email_code' and proof -> 'is_confirmed' is distinct from 'true'
+    or v_link ->> 'way' = 'hand' and v_can_mail then
+    missing := missing || 'email_code'::text;
+  end if;
+  if signer.auth_method = 'access_code' then missing := missing || 'access_code'::text; end if;
+  if exists (
+    select from public.outside_sessions s join public.inkseal_links l on l.id = s.link_id
+    where s.digest = p_entry ->> 'session' and s.expires_at > now() and l.signer_id = signer.id
+      and (not p_entry ? 'token' or l.id = (v_link ->> 'id')::uuid)
+  ) then
+    proof := proof || jsonb_build_object('codes', missing);
+    missing := '{}';
   end if;
 end $$;
+
+create or replace function public.inkseal_entered_link(p_entry jsonb) returns text
+language sql stable security definer set search_path = '' as $$
+  select l.token from app.enter_ceremony(p_entry) e join public.inkseal_links l on l.signer_id = (e.signer).id and l.way = 'mail'
+$$;
+select app.offer('public.inkseal_entered_link(jsonb)', 'service_role');
 
 create or replace function app.ceremony_step(p_signer public.inkseal_signers, p_document public.inkseal_documents) returns text
 language sql stable security definer set search_path = '' as $$

@@ -106,3 +106,8 @@ begin
   return next v;
 end $$;
 select app.offer('public.sharewick_post_expense(uuid,text)', 'authenticated');
+
+create or replace function app.expense_posting_of(p_entry_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select 'an expense posting of the cap table' from public.sharewick_journal_postings where journal_entry_id = p_entry_id limit 1
+$$;

@@ -117,6 +117,12 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
               top={<CompanySwitcher />}
               buttons={
                 <>
+                  <span
+                    title="The currency of these books"
+                    className="fiscora-topbar-currency mr-2 text-muted-foreground text-xs max-sm:hidden"
+                  >
+                    {formats.currency}
+                  </span>
                   <RunningTimer />
                   <div className="fiscora-topbar-notifications">
                     <FinanceNotices key={companyId} />
@@ -124,16 +130,8 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
                 </>
               }
               search={
-                <div className="relative w-full">
-                  <div className="fiscora-topbar-search">
-                    <SearchButton onClick={() => runOffered('palette.open')} />
-                  </div>
-                  <span
-                    title="The currency of these books"
-                    className="fiscora-topbar-currency absolute inset-y-0 left-full ml-3 flex items-center text-muted-foreground text-xs max-sm:hidden"
-                  >
-                    {formats.currency}
-                  </span>
+                <div className="fiscora-topbar-search">
+                  <SearchButton onClick={() => runOffered('palette.open')} />
                 </div>
               }
             />

@@ -298,9 +298,10 @@ it('lets a company go with all its records', async () => {
 })
 
 it('finds the default accounts in every starter chart, and those that a company chose', async () => {
-  const [{ codes }] = (await sql<{ codes: Record<string, string> }>(
-    'select app.default_account_codes() as codes',
-  )) as [{ codes: Record<string, string> }]
+  const defaults = await sql<{ purpose: string; code: string }>(
+    'select * from app.default_accounts',
+  )
+  const codes = Object.fromEntries(defaults.map(({ purpose, code }) => [purpose, code]))
   for (const { key, code } of defaultAccountSlots) expect(codes[key], key).toBe(code)
   for (const { key, accounts: chart } of accountTemplates) {
     const missing = Object.values(codes).filter((code) => !chart.some((each) => each.code === code))

@@ -140,6 +140,7 @@ it('takes leave off again for whoever works a draft out without seeing salaries'
     employees: [{ id: 'hr-x', name: 'X', salary: null, hourly_rate: null } as PayrollEmployee],
     leave: [{ ...leave, employee_id: 'hr-x' }],
     tables: [],
+    earlier: {},
   })
   expect([draft.gross_total, again.gross_total]).toEqual([2100, 2100])
 

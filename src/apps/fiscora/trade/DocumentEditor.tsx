@@ -14,6 +14,7 @@ import { goToUnreadField } from '#core/ui/unreadField.ts'
 import { addDays, type Day, dayOf } from '#lib/day.ts'
 import type { ValidationIssue } from '#lib/ledger/issue.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
+import { useCompanyRate } from '../currencies/useCompanyRate.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { financeToast } from '../kit/financeToast.ts'
@@ -163,6 +164,9 @@ export function DocumentEditor<K extends DocumentKind>({
   useLeaveGuard(guard, isDirty)
 
   const isForeign = head.currency !== formats.currency
+  // The rate of the document's day counts until another is typed.
+  const companyRate = useCompanyRate(head.currency, head.first)
+  const rate = isForeign ? (typedNumber(head.rate) ?? companyRate) : 1
   const set = (changes: Partial<DocumentHead>) =>
     setHead((now) => ({
       ...now,
@@ -203,7 +207,7 @@ export function DocumentEditor<K extends DocumentKind>({
       ...(old?.id && { id: old.id }),
       contact_id: head.contact_id,
       currency: head.currency,
-      exchange_rate: isForeign ? typedNumber(head.rate) : null,
+      exchange_rate: isForeign ? (rate ?? null) : null,
       [firstColumn]: head.first,
       ...(second && { [second.column]: head.second }),
       notes: [...notesAbove, head.notes.trim()].filter(Boolean).join('\n') || null,
@@ -211,7 +215,8 @@ export function DocumentEditor<K extends DocumentKind>({
       ...moreValues,
     } as unknown as Partial<DocumentRow<K>>
     const found = validate({ ...document, lines: kept }, status).map(({ message }) => message)
-    if (isForeign && status && !typedNumber(head.rate)) {
+    const hasUnpriced = lines.some(({ listed, unit_price }) => listed && !unit_price)
+    if (isForeign && !rate && (status || hasUnpriced)) {
       found.push(`Enter how much ${head.currency} one ${formats.currency} is.`)
     }
     setMistakes(found)
@@ -308,6 +313,7 @@ export function DocumentEditor<K extends DocumentKind>({
           <Field label={`${head.currency} for one ${formats.currency}`} className="col-start-4">
             <NumericInput
               value={head.rate}
+              placeholder={numberText(companyRate)}
               step="0.0001"
               noFormat
               onChange={(rate) => set({ rate })}
@@ -332,7 +338,7 @@ export function DocumentEditor<K extends DocumentKind>({
         lines={lines}
         onChange={setLines}
         currency={head.currency}
-        rate={isForeign ? typedNumber(head.rate) : null}
+        rate={rate}
         side={side}
         showAccounts={showAccounts}
       />

@@ -253,5 +253,5 @@ it('shows outsiders no file as a logo that its chooser may not open', async () =
   // Nor in an address that seems to name another file first.
   const twofold = await choose(`sharewick/${closed}/board.pdf`, 'files.example/orvane-hub.x')
   expect(twofold.error?.code).toBe('42501')
-  expect((await choose(`fiscora/${c.companyId}/logo.png`)).data).toHaveLength(1)
+  expect((await choose(`fiscora/companies/${c.companyId}/logo.png`)).data).toHaveLength(1)
 })

@@ -14,7 +14,7 @@ import {
   type SheetChange,
 } from '#lib/databases/sheetChange.ts'
 import { keepChanges, takeChanges, withoutDisputed } from './keptChanges.ts'
-import { asRefusal, isPassing, storeChange } from './storeChange.ts'
+import { isPassing, storeChange } from './storeChange.ts'
 
 /** Names this window in what it writes, so that it needn't follow its own changes. */
 export const writer = crypto.randomUUID()
@@ -287,7 +287,7 @@ function openSheetTable(userId: string, databaseId: string) {
           tell()
           break
         }
-        takeBack(next, asRefusal(error))
+        takeBack(next, error)
       }
     }
     isSending = false

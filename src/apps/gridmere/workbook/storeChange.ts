@@ -1,5 +1,5 @@
 import { supabase } from '#core/data/client.ts'
-import { BackendError, dataOf, toBackendError } from '#core/data/errors.ts'
+import { type BackendError, dataOf, toBackendError } from '#core/data/errors.ts'
 import type { Cells } from '#lib/databases/model.ts'
 import { packChange, type SheetChange } from '#lib/databases/sheetChange.ts'
 
@@ -12,19 +12,6 @@ const changedAtOnce = 10_000
 /** Whether a later try may succeed. An answer without a code isn't the database's. */
 export const isPassing = ({ kind, code }: BackendError) =>
   ['network', 'server', 'throttled', 'unauthorized'].includes(kind) || (kind === 'unknown' && !code)
-
-/** Reasons that were written for people stay; what the database says by itself names tables and constraints. */
-export function asRefusal(error: BackendError): BackendError {
-  const { kind, code, message } = error
-  if (/^\p{Lu}/u.test(message)) return error
-  const reason =
-    code === '57014'
-      ? 'It takes longer than the backend allows. Try it in smaller parts.'
-      : kind === 'invalid' || kind === 'conflict'
-        ? "The table can't hold one of these values."
-        : 'The backend could not store it. Try again in a moment.'
-  return new BackendError(kind, reason, { code, cause: error })
-}
 
 interface StoredChange {
   /** The same for each attempt, so that a lost answer stores nothing twice. */

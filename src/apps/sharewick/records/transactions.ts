@@ -16,6 +16,15 @@ export const transactionRecords = defineRecords({
   ],
 })
 
+/** The SAFEs and notes that became shares: a few entries of a ledger that may be long. */
+export const conversionRecords = defineRecords({
+  table: 'sharewick_transactions',
+  key: 'sharewick-conversions',
+  scope: 'company_id',
+  where: { transaction_type: 'conversion' },
+  order: [['created_at', 'desc']],
+})
+
 export function useEquityTransactions(companyId: string | null | undefined) {
   const { rows: transactions, ...list } = transactionRecords.useList(companyId)
   return { transactions, ...list, addTransaction: transactionRecords.add }

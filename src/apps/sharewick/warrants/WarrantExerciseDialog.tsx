@@ -1,18 +1,16 @@
 import { useState } from 'react'
-import { confirm } from '#core/ui/confirm.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import type { Day } from '#lib/day.ts'
-import { beyondAuthorized } from '#lib/equity/shareClasses.ts'
 import { costOf } from '#lib/fraction.ts'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
-import { useCapTable } from '../parts/useCapTable.ts'
 import { changeCapTable } from '../records/changeCapTable.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
+import { askAboutNewShares } from '../records/shareholders.ts'
 import type { Warrant } from '../records/warrants.ts'
 import { remaining } from './warrantStatuses.ts'
 
@@ -24,31 +22,18 @@ export function WarrantExerciseDialog({
   warrant: Warrant
   onClose: () => void
 }) {
-  const { company, companyId, format } = useEquity()
-  const { data: capital } = useCapTable()
+  const { companyId, format } = useEquity()
   const { shareClasses } = useShareClasses(companyId)
   const [shares, setShares] = useState(String(remaining(warrant)))
   const [date, setDate] = useState<Day | null>(todayIsoDate())
   const count = toNumber(shares)
   const shareClass = shareClasses.find(({ id }) => id === warrant.share_class_id)
 
-  const questionOf = ({ name, left }: { name: string; left: number }) => ({
-    title: 'Issue more shares than are authorized?',
-    description: `${name} may issue ${format.formatNumber(left)} more, and this takes ${format.formatNumber(count)}. The shares above that are valid only once the authorized number is raised.`,
-    confirmLabel: 'Issue anyway',
-  })
-
   const recordExercise = async () => {
     if (count < 1 || count > remaining(warrant)) {
       return { shares: `Choose from 1 to ${format.formatNumber(remaining(warrant))} shares.` }
     }
-    const beyond = beyondAuthorized(count, [
-      { ...company, issued_shares: capital?.table.issuedShares ?? 0 },
-      ...(shareClass ? [shareClass] : []),
-    ])
-    if (beyond && !(await confirm(questionOf(beyond)))) {
-      return { shares: `Only ${format.formatNumber(beyond.left)} more are authorized.` }
-    }
+    await askAboutNewShares(companyId, [{ classId: warrant.share_class_id, shares: count }])
     await changeCapTable(
       companyId,
       {

@@ -26,9 +26,8 @@ export const inksealHandlers: DueHandlers = {
   },
   'inkseal-bulk': async (payload, host) => {
     const id = readText(readObject(payload).job_id, '')
-    if (await sendBulk(host, id)) {
-      await schedule(host, 'inkseal-bulk', { job_id: id }, `${id} ${Date.now()}`)
-    }
+    const next = await sendBulk(host, id)
+    if (next) await schedule(host, 'inkseal-bulk', { job_id: id }, `${id} ${next.getTime()}`, next)
   },
   'inkseal-seal': seal,
   'inkseal-report': report,

@@ -108,6 +108,8 @@ it('lets calls without a key through to open functions alone', async () => {
 it('shows a person’s own equity after the code, until the link ends', async () => {
   const mia = { name: 'Mia', email: 'Mia@example.com', shares: 500 }
   const { id: shareholder_id } = await add('sharewick_shareholders', mia)
+  // From a round, which asks for no address.
+  await add('sharewick_shareholders', { name: 'mia ', shares: 70 })
   const rival = { name: 'Rival', email: 'rival@example.com', shares: 9000 }
   const { id: rivalId } = await add('sharewick_shareholders', rival)
   const file_url = `http://old.test/storage/v1/s3/orvane-hub/${workspaceId}/sharewick/a b.pdf`
@@ -134,7 +136,7 @@ it('shows a person’s own equity after the code, until the link ends', async ()
   const { body } = await read()
   expect(body).toMatchObject({
     name: 'Mia',
-    holdings: [{ shares: 500 }],
+    holdings: [{ shares: 570 }],
     vested: { shares: 4800, of: 4800 },
     documents: [
       { title: 'Elsewhere', fileUrl: null },
@@ -142,6 +144,10 @@ it('shows a person’s own equity after the code, until the link ends', async ()
     ],
   })
   expect(JSON.stringify(body)).not.toMatch(/Rival|7777|9000/)
+
+  // Another Mia: nobody can tell any more whose the shares without an address are.
+  await add('sharewick_shareholders', { name: 'Mia', email: 'mia@other.example', shares: 1 })
+  expect((await read()).body.holdings).toMatchObject([{ shares: 500 }])
 
   const { rows } = await backend.context.engine.asOwner((db) =>
     db.query(

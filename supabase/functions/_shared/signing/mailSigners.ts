@@ -4,6 +4,7 @@ import { asService } from '../clients.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
 import { readBranding } from './branding.ts'
+import { countLetter, isThrottled } from './countLetter.ts'
 
 /** What a sender reads where messages only stay on the server. */
 export const noMailServer = 'No mail server is set up. Hand over the links yourself.'
@@ -13,6 +14,8 @@ interface MailResult {
   email: string
   success: boolean
   error?: string
+  /** There were too many letters for now; this one can go out later. */
+  mustWait?: boolean
 }
 
 interface Mailing {
@@ -45,7 +48,7 @@ export async function mailSigners(
   ])
   const failure = document.error ?? signers.error ?? links.error
   if (failure) throw failure
-  const { title, workspaces, expires_at, workspace_id } = document.data!
+  const { title, workspaces, expires_at, workspace_id, owner_id, created_by } = document.data!
   const branding = await readBranding(host, workspace_id)
   const company = branding?.company ?? workspaces.name
   const tokens = new Map(links.data?.map(({ signer_id, token }) => [signer_id, token]))
@@ -68,30 +71,33 @@ export async function mailSigners(
       )
     }
     const subject = fill(branding?.email_subject_template) ?? `Please sign “${title}”`
-    const error = await host
-      .sendMail(
-        letter({
-          to: email,
-          // A subject is one line.
-          subject: (isReminder ? `Reminder: ${subject}` : subject).replace(/\s+/g, ' '),
-          heading: title,
-          paragraphs: [
-            fill(branding?.email_body_template) ??
-              `Hello ${name}, ${company} asks you to read and sign this agreement.`,
-            ...(text ? [text] : []),
-            ...(until ? [`You can sign it until ${until}.`] : []),
-          ],
-          button: {
-            label: 'Read and sign',
-            link: `${requiredEnv(host, 'PAGE_URL')}/sign/${tokens.get(id)}`,
-          },
-          note: 'This link is yours alone: whoever has it can sign for you. Don’t pass it on.',
-          look: branding?.look,
-        }),
-      )
+    const written = letter({
+      to: email,
+      // A subject is one line.
+      subject: (isReminder ? `Reminder: ${subject}` : subject).replace(/\s+/g, ' '),
+      heading: title,
+      paragraphs: [
+        fill(branding?.email_body_template) ??
+          `Hello ${name}, ${company} asks you to read and sign this agreement.`,
+        ...(text ? [text] : []),
+        ...(until ? [`You can sign it until ${until}.`] : []),
+      ],
+      button: {
+        label: 'Read and sign',
+        link: `${requiredEnv(host, 'PAGE_URL')}/sign/${tokens.get(id)}`,
+      },
+      note: 'This link is yours alone: whoever has it can sign for you. Don’t pass it on.',
+      look: branding?.look,
+    })
+    let mustWait = false
+    const error = await countLetter(host, email, owner_id ?? created_by)
+      .then(() => host.sendMail(written))
       .then(
         (isSent) => (isSent ? null : noMailServer),
-        (reason: Error) => reason.message || 'The mail server did not accept the message.',
+        (reason: Error) => {
+          mustWait = isThrottled(reason)
+          return reason.message || 'The mail server did not accept the message.'
+        },
       )
     const noted = await db.rpc('inkseal_note_mail', {
       p_signer_id: id,
@@ -99,7 +105,7 @@ export async function mailSigners(
       p_is_reminder: isReminder,
     })
     if (noted.error) throw noted.error
-    return error ? { ...result, success: false, error } : { ...result, success: true }
+    return error ? { ...result, success: false, error, mustWait } : { ...result, success: true }
   }
   return Promise.all(
     (signers.data ?? [])

@@ -1,5 +1,3 @@
-import { Buffer } from 'node:buffer'
-import { inflateSync } from 'node:zlib'
 import {
   concatTransformationMatrix,
   drawObject,
@@ -10,34 +8,13 @@ import {
 import { isFilled } from '#lib/signing/fieldTypes.ts'
 import { drawFields, type FilledField } from './drawFields.ts'
 import { seenPage } from './pageGeometry.ts'
+import { unpackModestly } from './unpackModestly.ts'
 
 /** Why a file can't be sent to be signed. */
 export class UnusablePdf extends Error {}
 
-const mostUnpacked = 200_000_000
-
-/**
- * Whether what has to be unpacked to read a PDF at all is of a sensible size. A small file may stand for
- * gigabytes, and everyone else would wait for them.
- */
-function unpacksModestly(bytes: Uint8Array): boolean {
-  const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
-  const objects = /\/(?:ObjStm|XRef)\b[\s\S]{0,2000}?stream\r?\n/g
-  let left = mostUnpacked
-  for (const found of file.toString('latin1').matchAll(objects)) {
-    const start = found.index + found[0].length
-    const end = file.indexOf('endstream', start)
-    if (end < 0) continue
-    try {
-      left -= inflateSync(file.subarray(start, end), { maxOutputLength: left }).length
-    } catch (error) {
-      if ((error as { code?: string }).code === 'ERR_BUFFER_TOO_LARGE') return false
-      // Packed in another way, or not at all: the reader finds out.
-    }
-    if (left <= 0) return false
-  }
-  return true
-}
+/** The objects of some ten thousand pages. */
+const mostUnpacked = 64 * 1024 * 1024
 
 /** Opens a PDF, or says in words for people why it can't be signed. */
 export async function openPdf(bytes: Uint8Array): Promise<PDFDocument> {
@@ -45,10 +22,11 @@ export async function openPdf(bytes: Uint8Array): Promise<PDFDocument> {
   if (!new TextDecoder('latin1').decode(bytes.subarray(0, 1024)).includes('%PDF-')) {
     throw unusable('is not a PDF')
   }
-  if (!unpacksModestly(bytes)) throw unusable('is damaged')
   let pdf: PDFDocument
   try {
-    pdf = await PDFDocument.load(bytes, { updateMetadata: false })
+    pdf = await unpackModestly(mostUnpacked, () =>
+      PDFDocument.load(bytes, { updateMetadata: false }),
+    )
   } catch (error) {
     const isLocked = error instanceof Error && /encrypt|password/i.test(error.message)
     throw unusable(isLocked ? 'is locked with a password. Save it without one first' : 'is damaged')

@@ -28,6 +28,8 @@ interface ImportOptions {
   bankAccountId: string
   fileName: string
   statement: BankStatement
+  /** The file shows money in and out the other way round, and the next one will too. */
+  isTurned: boolean
   /** How lines are tied to what the books know; not at all without it. */
   matching?: Parameters<typeof pairWithBooks>[2]
   /** What the banking defaults say of lines that no rule takes. */
@@ -85,6 +87,7 @@ export async function importStatement({
   bankAccountId,
   fileName,
   statement,
+  isTurned,
   matching,
   simpleRules,
   onProgress,
@@ -97,6 +100,7 @@ export async function importStatement({
         p_statement: {
           file_name: fileName,
           ...statement.metadata,
+          inverted: isTurned,
           ...(statement.closingBalance !== undefined && {
             closing_balance: statement.closingBalance,
           }),

@@ -1,6 +1,7 @@
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { bookedDigits } from '#lib/currency.ts'
 import { addDays, dayOf, daysBetween } from '#lib/day.ts'
 import { roundTo } from '#lib/number.ts'
 import { buildBillLinesFromPo } from '#lib/trade/purchaseOrders.ts'
@@ -119,7 +120,7 @@ export async function outstandingLines(
     dataOf(
       await supabase
         .from('ledgra_purchase_order_lines')
-        .select('*, item:ledgra_items (track_inventory)')
+        .select('*, item:ledgra_items (track_inventory), order:ledgra_purchase_orders (currency)')
         .eq('po_id', orderId)
         .order('position'),
     ) ?? []
@@ -133,7 +134,9 @@ export async function outstandingLines(
         .eq('ordered.po_id', orderId)
         .neq('bill.status', 'void'),
     ) ?? []
+  const digits = bookedDigits(lines[0]?.order?.currency ?? 'USD')
   const open = buildBillLinesFromPo({
+    digits,
     poLines: lines.map((line) => ({
       ...line,
       quantity_received: line.item?.track_inventory ? line.quantity_received : line.quantity,
@@ -152,7 +155,7 @@ export async function outstandingLines(
       position,
       project_id,
       discount_percent,
-      discount_amount: roundTo((discount_amount * line.quantity) / quantity, 2),
+      discount_amount: roundTo((discount_amount * line.quantity) / quantity, digits),
       goods_receipt_line_id: null,
       received_cost: null,
     }

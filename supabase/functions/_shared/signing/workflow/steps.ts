@@ -11,6 +11,7 @@ import { letter } from '../../mail/letter.ts'
 import { outgoingFetch } from '../../outgoing/outgoingFetch.ts'
 import type { Outcome } from '../../steps/runSteps.ts'
 import { readBranding } from '../branding.ts'
+import { countLetter } from '../countLetter.ts'
 import { sendAgreement } from '../sendAgreement.ts'
 import type { Run } from './readRun.ts'
 
@@ -172,6 +173,7 @@ export const steps: Record<
     }
     for (const address of new Set(to)) {
       const isMember = run.members.some(({ email }) => email === address)
+      if (!isMember) await countLetter(host, address, run.owner?.id ?? null)
       const isSent = await host.sendMail(
         letter({
           to: address,
