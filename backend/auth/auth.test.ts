@@ -450,11 +450,11 @@ it('slows guessing down, even side by side, without counting against others', as
 })
 
 it('lets people in after the clock was set back', async () => {
-  const { session, user } = await signUp('longago@example.com')
+  const { session, user } = await signUp('early@example.com')
   await sql(`update auth.attempts set last_at = now() + interval '1 day'`)
   const { error } = await backend
     .client()
-    .auth.signInWithPassword({ email: 'longago@example.com', password })
+    .auth.signInWithPassword({ email: 'early@example.com', password })
   expect(error).toBeNull()
 
   const claims = JSON.parse(atob(session.access_token.split('.')[1]!))
