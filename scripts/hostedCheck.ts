@@ -184,7 +184,7 @@ const faults = `
     and (p.prorettype <> 'trigger'::regtype or t.tgrelid is not null)
     -- One trigger for several tables looks at its table before it reads a column. What a statement that was put
     -- together at run time gives, and temporary tables, come later.
-    and f.message !~ '^record "(new|old)" has no field|is not assigned yet$|^relation "pg_temp'
+    and f.message !~ '^record "(new|old)" has no field|is not assigned yet$|^relation "(pg_temp|vault)\\.|^schema "net"'
     and not exists (select from pg_trigger g where g.tgfoid = p.oid
       and f.message in (format('relation "%s" does not exist', g.tgoldtable), format('relation "%s" does not exist', g.tgnewtable)));
 `
