@@ -386,7 +386,13 @@ begin
     where e.id = any (p_entry_ids) group by 1, 2) lines;
   v_invoice := app.save_document(v_project.company_id, 'invoice', jsonb_build_object('contact_id', v_project.contact_id,
     'issue_date', v_date, 'due_date', v_date + coalesce(v_contact.payment_terms, app.setting('fiscora', v_settings, 'invoicing', 'payment_terms_days')::int)), v_lines);
-  update public.ledgra_time_entries set invoice_id = v_invoice where id = any (p_entry_ids);
+  -- Each knows its line, so that it can be billed again when someone takes that off the draft.
+  update public.ledgra_time_entries e set invoice_id = v_invoice, invoice_line_id = l.id
+  from (
+    select e.id, dense_rank() over (order by case p_by when 'person' then app.person_label(e.user_id) else t.name end, e.rate) - 1 as position
+    from public.ledgra_time_entries e left join public.ledgra_project_tasks t on t.id = e.task_id where e.id = any (p_entry_ids)
+  ) x join public.ledgra_invoice_lines l on l.invoice_id = v_invoice and l.position = x.position
+  where e.id = x.id;
   return app.document_row('invoice', v_invoice);
 end $$;
 
