@@ -1,20 +1,22 @@
-import { type FunctionHandler, requiredEnv } from '../_shared/host.ts'
+import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
 import {
   agreementBucket,
   grantRequest,
   writeGrantAgreement,
 } from '../_shared/papers/agreement/grantAgreement.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { requireCompany } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 const days30 = 30 * 24 * 3600 * 1000
 
+export const body = grantRequest
+
 /** Puts a grant's agreement before the people who sign it: the company's signer, then the recipient. */
-const createEnvelope: FunctionHandler = async (request, host) => {
+export default async function createEnvelope(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
-  const { grantId } = await readBody(request, grantRequest)
+  const { grantId } = await readBody(request, body)
   const { grant, title, companyName, workspaceId, signer, pdf } = await writeGrantAgreement(
     person,
     grantId,
@@ -84,7 +86,7 @@ const createEnvelope: FunctionHandler = async (request, host) => {
   const sent = await person.db.functions.invoke('inkseal-send', {
     body: { document_id: envelope.id },
   })
-  return Response.json({
+  return reply({
     signing_links: envelope.signers.map(({ email, signing_token: token }, i) => ({
       url: `${requiredEnv(host, 'PAGE_URL')}/sign/${token}`,
       email,
@@ -94,4 +96,3 @@ const createEnvelope: FunctionHandler = async (request, host) => {
     notified: !sent.error && sent.data?.success === true,
   })
 }
-export default createEnvelope
