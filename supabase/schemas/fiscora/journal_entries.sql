@@ -312,9 +312,25 @@ select app.offer('public.ledgra_ledger_totals(uuid,date,date)', 'authenticated')
 -- in the company's currency follows from its rate.
 create or replace function public.ledgra_post_entry(p_company_id uuid, p_entry jsonb, p_lines jsonb, p_post boolean default true)
 returns setof public.ledgra_journal_entries language plpgsql security definer set search_path = '' as $$
-declare v_id uuid;
+declare
+  v_id uuid;
+  v_posted public.ledgra_journal_entries;
 begin
   perform app.require_finance(p_company_id, case when p_post then 'accounting.post' else 'accounting.edit' end);
+  perform app.lock_books(p_company_id);
+  -- Where the connection broke before the answer came, the same entry is posted again.
+  select * into v_posted from public.ledgra_journal_entries where id = (p_entry ->> 'id')::uuid and company_id = p_company_id and is_posted;
+  if v_posted.id is not null then
+    if (v_posted.date, v_posted.description) is distinct from ((p_entry ->> 'date')::date, coalesce(p_entry ->> 'description', ''))
+      or (select sum(debit) from public.ledgra_journal_lines where journal_entry_id = v_posted.id)
+        is distinct from (select sum(round(coalesce((line ->> 'debit')::numeric, 0), app.booked_digits(coalesce(v_posted.currency, c.base_currency))))
+          from jsonb_array_elements(p_lines) line, public.ledgra_companies c where c.id = p_company_id)
+    then
+      raise exception '% is posted already. Reverse it to change it.', v_posted.entry_number using errcode = 'PT409';
+    end if;
+    return next v_posted;
+    return;
+  end if;
   if coalesce(p_entry ->> 'source_type', 'manual') <> 'manual' then
     raise exception 'An entry for another record is posted with that record.' using errcode = '22023';
   elsif jsonb_path_exists(p_lines, '$[*] ? (exists (@.base_debit) || exists (@.base_credit))') then

@@ -87,6 +87,18 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
+it('posts an entry once, also where its answer was lost and it is sent again', async () => {
+  const id = crypto.randomUUID()
+  const first = await post({ id }, sale())
+  expect(await post({ id }, sale())).toMatchObject({ entry_number: first.entry_number })
+  await expect(post({ id }, [debit('1100', 7), credit('4000', 7)])).rejects.toThrow(
+    'is posted already',
+  )
+  expect(
+    await sql('select from ledgra_journal_lines where journal_entry_id = $1', [id]),
+  ).toHaveLength(2)
+})
+
 it('numbers entries without gaps, also after a refused one, and posts a record only once', async () => {
   const source = { source_id: crypto.randomUUID() }
   const first = await post(source, sale())

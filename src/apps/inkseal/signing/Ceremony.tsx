@@ -47,6 +47,7 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
   const opened = useRef(Date.now())
   const document = useRef<HTMLDivElement>(null)
   const room = useRef<HTMLDivElement>(null)
+  const steps = useRef<HTMLElement>(null)
   const visit = useRef<Visit>(undefined)
   const isWide = useMediaQuery('(min-width: 1024px)')
 
@@ -79,6 +80,18 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
   const [hasInitialled, setInitialled] = useState(
     fields.every(({ field_type }) => field_type !== 'initials'),
   )
+  /** What stands in front; a new one takes the focus, so that it is read out and Tab goes on from there. */
+  const step = state === 'signing' && !hasInitialled ? 'initialling' : state
+  const lastStep = useRef(step)
+  useEffect(() => {
+    const isFirst = lastStep.current === 'idle'
+    if (lastStep.current === step) return
+    lastStep.current = step
+    const heading = !isFirst && steps.current?.querySelector('h2')
+    if (!heading) return
+    heading.tabIndex = -1
+    heading.focus()
+  }, [step])
   const lookAt = (field: CeremonyField) => {
     const place = isWide && document.current?.querySelector(`[data-field="${field.id}"]`)
     if (place) place.scrollIntoView({ block: 'center', behavior: 'smooth' })
@@ -170,6 +183,7 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
 
       <div className="mx-auto flex w-full max-w-7xl flex-1 flex-col gap-6 px-3 pt-4 pb-24 sm:px-4 lg:grid lg:grid-cols-[minmax(0,1fr)_26rem] lg:items-start lg:pb-8">
         <aside
+          ref={steps}
           className={
             isWide
               ? 'sticky top-20 order-last flex flex-col gap-5 rounded-2xl border bg-card p-5'

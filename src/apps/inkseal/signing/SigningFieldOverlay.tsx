@@ -67,7 +67,7 @@ export function SigningFieldOverlay({
                 )}
               </>
             ) : byHand ? (
-              <Tag className="bg-amber-600">
+              <Tag className="bg-amber-700">
                 <PenLine aria-hidden className="size-3" /> Sign here
               </Tag>
             ) : (

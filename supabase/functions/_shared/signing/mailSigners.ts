@@ -81,6 +81,7 @@ export async function mailSigners(
     }
     const subject = fill(branding?.email_subject_template) ?? `Please sign “${title}”`
     const written = letter({
+      from: 'Inkseal',
       to: email,
       // A subject is one line.
       subject: (isReminder ? `Reminder: ${subject}` : subject).replace(/\s+/g, ' '),

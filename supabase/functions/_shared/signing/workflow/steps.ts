@@ -179,6 +179,7 @@ export const steps: Record<
       if (!isMember) await countLetter(host, address, run.owner?.id ?? null)
       const isSent = await host.sendMail(
         letter({
+          from: 'Inkseal',
           to: address,
           subject: (filled(forThem, 'subject') || run.document.title).replace(/\s+/g, ' '),
           heading: filled(forThem, 'subject') || run.document.title,
