@@ -1,5 +1,45 @@
+alter table public.sharewick_option_grants add column measured_with jsonb check (jsonb_typeof(measured_with) = 'object');
+comment on column public.sharewick_option_grants.measured_with is
+  'The assumptions of its fair value. Without its own, a grant is measured with the company''s.';
+
+alter table public.sharewick_transactions add column instrument_shares bigint check (instrument_shares > 0);
+comment on column public.sharewick_transactions.instrument_shares is
+  'What the entry used up of its warrant, where the holder paid with a part of the shares.';
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.sharewick_ask_for_exercise(
+  p_grant_id uuid, p_shares bigint, p_payment_method text, p_email text
+) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  v_grant public.sharewick_option_grants;
+  v_request uuid;
+begin
+  select * into v_grant from public.sharewick_option_grants where id = p_grant_id;
+  insert into public.sharewick_exercise_requests (company_id, grant_id, shares, payment_method, requested_by_email)
+  values (v_grant.company_id, p_grant_id, p_shares, p_payment_method, p_email) returning id into v_request;
+  insert into public.sharewick_notifications
+    (company_id, type, title, message, severity, related_entity_type, related_entity_id, action_url)
+  values (v_grant.company_id, 'exercise', v_grant.recipient_name || ' asks for an exercise',
+    replace(to_char(p_shares, 'FM999,999,999,999'), ',', e'\u202f') || ' options wait for a decision.',
+    'info', 'grant', p_grant_id, '#view=grants/exercises');
+  return v_request;
+end $$;
+
+select app.offer('public.sharewick_ask_for_exercise(uuid,bigint,text,text)', 'service_role');
+
+create or replace function public.sharewick_save_assumptions(
+  p_company_id uuid, p_before jsonb, p_next jsonb, p_from date
+) returns void language plpgsql set search_path = '' as $$
+begin
+  perform public.sharewick_merge_settings(p_company_id, jsonb_build_object('stock_comp_expense', p_next));
+  update public.sharewick_option_grants
+  set measured_with = case when grant_date < p_from then p_before end
+  where company_id = p_company_id and (measured_with is null) = (grant_date < p_from);
+end $$;
+
+select app.offer('public.sharewick_save_assumptions(uuid,jsonb,jsonb,date)', 'authenticated');
+
 create or replace function public.sharewick_person_equity(p_company_id uuid, p_email text, p_shareholder_id uuid default null)
 returns jsonb language sql stable security definer set search_path = '' as $$
   with named as (
@@ -45,6 +85,9 @@ returns jsonb language sql stable security definer set search_path = '' as $$
       from public.sharewick_grant_links l join grants g on g.id = l.grant_id
       where g.status = 'offered' and lower(trim(g.recipient_email)) = p_email
         and l.is_active and coalesce(l.expires_at > now(), true)),
+    'requests', (select coalesce(jsonb_agg(jsonb_build_object('grant_id', r.grant_id, 'shares', r.shares,
+        'status', r.status, 'requested_at', r.requested_at, 'reason', r.decision_reason) order by r.requested_at desc), '[]')
+      from public.sharewick_exercise_requests r where r.grant_id in (select id from grants)),
     'transactions', (select coalesce(jsonb_agg(to_jsonb(t) order by t.created_at desc, t.id), '[]')
       from public.sharewick_transactions t where company_id = c.id and (
         shareholder_id in (select id from holders) or from_shareholder_id in (select id from holders)
@@ -221,5 +264,26 @@ begin
 end $$;
 
 select app.offer('public.sharewick_import_records(uuid,jsonb)', 'authenticated');
+
+create or replace function app.keep_holder_on_record() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  -- A company that is being deleted takes its holders along.
+  if exists (select from public.sharewick_companies where id = old.company_id) and exists (
+    select from public.sharewick_transactions where company_id = old.company_id
+      and old.id in (shareholder_id, from_shareholder_id, to_shareholder_id)
+  ) then
+    raise exception '% stands in the ledger. Archive them instead.', old.name using errcode = '23503';
+  end if;
+  return old;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
+
+-- What a grant was measured with is no change of the grant.
+drop trigger log_changed on public.sharewick_option_grants;
+create trigger log_changed after update or delete on public.sharewick_option_grants
+  for each row execute function app.log_changed('grant', 'recipient_name', '{measured_with}');
+
+create trigger keep_on_record before delete on public.sharewick_shareholders
+  for each row execute function app.keep_holder_on_record();

@@ -21,6 +21,8 @@ const auditActions: Record<string, string> = {
   delegated: 'Handed to whoever stands in',
   reminder_sent: 'Reminder mailed',
   expired: 'Expired',
+  extended: 'Time to sign changed',
+  sealed_again: 'Signed file made again',
   completed: 'Completed',
   completed_in_person: 'Completed in person',
 }

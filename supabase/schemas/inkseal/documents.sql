@@ -175,6 +175,11 @@ begin
       is distinct from (old.file_url, old.file_name, old.page_count) then
     raise exception 'This agreement was sent: its file stays as the signers saw it.' using errcode = '42501';
   end if;
+  -- More time opens an expired agreement again.
+  if old.status = 'expired' and new.status = 'expired' and new.expires_at is distinct from old.expires_at
+    and coalesce(new.expires_at > now(), true) then
+    new.status := case when v_is_signed then 'in_progress' else 'pending' end;
+  end if;
   if v_is_signed and (new.title, new.signing_order) is distinct from (old.title, old.signing_order) then
     raise exception 'Someone has signed this agreement: it stays as it is.' using errcode = '42501';
   end if;
@@ -193,6 +198,18 @@ create or replace function app.note_void() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   perform app.note_agreement(new.id, null, 'voided', '{}', jsonb_build_object('user_id', auth.uid()));
+  return null;
+end $$;
+
+-- Until when one can sign is part of what was sent. Where it was over already, the signers hear of it.
+create or replace function app.note_extension() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.note_agreement(new.id, null, 'extended', '{}', jsonb_build_object('user_id', auth.uid(), 'until', new.expires_at));
+  if old.status = 'expired' and new.status <> 'expired' then
+    perform public.schedule_work('inkseal-extended', jsonb_build_object('document_id', new.id), now(),
+      format('%s %s', new.id, new.expires_at));
+  end if;
   return null;
 end $$;
 
@@ -336,13 +353,13 @@ begin
       coalesce((v_signer ->> 'order_position')::integer, v_position))
     returning * into v_added;
     insert into public.inkseal_fields (document_id, signer_id, field_type, page_number, x, y, width, height,
-      required, label, placeholder, default_value, options, font_size, font_family)
+      required, label, placeholder, default_value, is_open, options, font_size, font_family)
     select v_document.id, v_added.id, f.field_type, coalesce(f.page_number, 1), coalesce(f.x, 100),
       coalesce(f.y, 100), coalesce(f.width, 200), coalesce(f.height, 40), coalesce(f.required, true), f.label,
-      f.placeholder, f.default_value, coalesce(f.options, '{}'), coalesce(f.font_size, 12), f.font_family
+      f.placeholder, f.default_value, coalesce(f.is_open, false), coalesce(f.options, '{}'), coalesce(f.font_size, 12), f.font_family
     from jsonb_to_recordset(app.list(v_signer -> 'fields')) as f (
       field_type text, page_number integer, x numeric, y numeric, width numeric, height numeric, required boolean,
-      label text, placeholder text, default_value text, options text[], font_size numeric, font_family text);
+      label text, placeholder text, default_value text, is_open boolean, options text[], font_size numeric, font_family text);
     v_signers := v_signers || jsonb_build_object(
       'id', v_added.id, 'email', v_added.email, 'signing_token', v_added.signing_token);
   end loop;

@@ -69,8 +69,8 @@ interface DocumentEditorProps<K extends DocumentKind> {
   filled?: FilledIn<K>
   /** Its second day, such as the due date, and how many days after the first it usually is. */
   second?: { column: string; label: string; days: number; optional?: boolean }
-  /** Fields of this kind alone, below the common ones, and what they hold. */
-  more?: ReactNode
+  /** Fields of this kind alone, below the common ones, and what they hold. They may follow the typed lines. */
+  more?: ReactNode | ((lines: readonly LineToSave[]) => ReactNode)
   moreValues?: Partial<DocumentRow<K>>
   /** Goes above the typed notes as they are saved, line by line. */
   notesAbove?: readonly string[]
@@ -335,7 +335,7 @@ export function DocumentEditor<K extends DocumentKind>({
         {(kind === 'invoice' || kind === 'bill') && (
           <ProjectOfLines lines={lines} onChange={setLines} />
         )}
-        {more}
+        {typeof more === 'function' ? more(linesToSave(lines)) : more}
       </div>
 
       {side === 'sales' && head.contact_id && <CreditWarning contactId={head.contact_id} />}
