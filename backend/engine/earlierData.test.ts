@@ -7,6 +7,8 @@ import { migrate } from './migrate.ts'
 import { openEngine } from './openEngine.ts'
 
 const migrations = join(import.meta.dirname, '../../supabase/migrations')
+/** What the database works out of other rows, and may do anew. */
+const workedOut = ['updated_at', 'outstanding_balance']
 const ann = {
   sub: '00000000-0000-4000-8000-000000000001',
   email: 'ann@example.com',
@@ -50,8 +52,8 @@ it('keeps what people had before the newest migrations, and goes on with it', as
       kept.map(async ({ name }) => {
         const { rows } = await db.query(
           `select name, row from app.kept k where name = $1
-           and not exists (select from ${name} r where to_jsonb(r) @> k.row)`,
-          [name],
+           and not exists (select from ${name} r where to_jsonb(r) @> jsonb_strip_nulls(k.row) - $2::text[])`,
+          [name, workedOut],
         )
         return rows
       }),
