@@ -24,6 +24,20 @@ begin
 end $$;
 select app.offer('public.ledgra_undelivered_goods(uuid)', 'authenticated');
 
+-- Takes an invoice's goods out of stock, with a delivery note that is packed and shipped at once.
+create or replace function public.ledgra_deliver_invoice(p_invoice_id uuid, p_warehouse_id uuid default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare v_id uuid;
+begin
+  perform app.require_finance((select company_id from public.ledgra_invoices where id = p_invoice_id), 'sales.post');
+  v_id := app.make_next('invoice', p_invoice_id, 'delivery_note');
+  update public.ledgra_delivery_notes set warehouse_id = p_warehouse_id where id = v_id;
+  perform app.move_document('delivery_note', v_id, 'packed');
+  perform app.move_document('delivery_note', v_id, 'shipped');
+  return app.document_row('delivery_note', v_id);
+end $$;
+select app.offer('public.ledgra_deliver_invoice(uuid,uuid)', 'authenticated');
+
 -- Makes the next paper from one: a draft, but for the order that an estimate becomes. Both know each other
 -- afterwards, and nothing becomes the same paper twice.
 create or replace function app.make_next(p_kind text, p_id uuid, p_to text) returns uuid language plpgsql security definer set search_path = '' as $$
