@@ -24,7 +24,7 @@ SECRET=${randomBytes(48).toString('base64url')}
 # SMTP_PORT=465
 # SMTP_USER=
 # SMTP_PASSWORD=
-# MAIL_FROM=Sharewick <equity@example.com>
+# MAIL_FROM=Example Ltd <office@example.com>
 # The most that this server takes in an hour, newsletters included.
 # MAIL_PER_HOUR=
 

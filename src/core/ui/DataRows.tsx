@@ -1,4 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
+import { useLayoutEffect } from 'react'
 import { DataRow, type RowLook } from './DataRow.tsx'
 
 /** Below this all rows are drawn, which keeps the browser's own search and print useful. */
@@ -38,6 +39,8 @@ export function DataRows<Row>({
     overscan: 12,
     enabled: virtual,
   })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it asks for the height of a row only then.
+  useLayoutEffect(() => virtualizer.measure(), [virtualizer, rowHeight])
   const shown = virtualizer.getVirtualItems()
   const first = virtual ? (shown[0]?.index ?? 0) : 0
   const end = virtual ? (shown.at(-1)?.index ?? -1) + 1 : rows.length

@@ -4,16 +4,15 @@
  */
 import { unzlibSync } from 'fflate'
 
-const json = { with: { type: 'json' } } as const
-
 /** Which letters are in which piece of a font, as in "U+4e00-4e0f,U+4e12". */
 const lists = {
-  jp: () => import('@fontsource/noto-sans-jp/unicode.json', json),
-  sc: () => import('@fontsource/noto-sans-sc/unicode.json', json),
-  tc: () => import('@fontsource/noto-sans-tc/unicode.json', json),
-  kr: () => import('@fontsource/noto-sans-kr/unicode.json', json),
-  thai: () => import('@fontsource/noto-sans-thai/unicode.json', json),
-  devanagari: () => import('@fontsource/noto-sans-devanagari/unicode.json', json),
+  jp: () => import('@fontsource/noto-sans-jp/unicode.json', { with: { type: 'json' } }),
+  sc: () => import('@fontsource/noto-sans-sc/unicode.json', { with: { type: 'json' } }),
+  tc: () => import('@fontsource/noto-sans-tc/unicode.json', { with: { type: 'json' } }),
+  kr: () => import('@fontsource/noto-sans-kr/unicode.json', { with: { type: 'json' } }),
+  thai: () => import('@fontsource/noto-sans-thai/unicode.json', { with: { type: 'json' } }),
+  devanagari: () =>
+    import('@fontsource/noto-sans-devanagari/unicode.json', { with: { type: 'json' } }),
 }
 export type PieceFont = keyof typeof lists
 

@@ -119,11 +119,12 @@ end $$;
 create or replace function app.follow_balance() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
   v_sign constant int := tg_argv[0];
+  v_digits constant int := app.base_digits(coalesce(new.company_id, old.company_id));
   v_old numeric := 0;
   v_new numeric := 0;
 begin
-  if tg_op <> 'INSERT' and old.status <> 'draft' then v_old := v_sign * round(old.amount_due / coalesce(old.exchange_rate, 1), 2); end if;
-  if tg_op <> 'DELETE' and new.status <> 'draft' then v_new := v_sign * round(new.amount_due / coalesce(new.exchange_rate, 1), 2); end if;
+  if tg_op <> 'INSERT' and old.status <> 'draft' then v_old := v_sign * round(old.amount_due / coalesce(old.exchange_rate, 1), v_digits); end if;
+  if tg_op <> 'DELETE' and new.status <> 'draft' then v_new := v_sign * round(new.amount_due / coalesce(new.exchange_rate, 1), v_digits); end if;
   if tg_op = 'UPDATE' and old.contact_id = new.contact_id then
     if v_old <> v_new then
       update public.ledgra_contacts set outstanding_balance = outstanding_balance + v_new - v_old where id = new.contact_id;

@@ -406,12 +406,22 @@ begin
   return coalesce(v.lines, '[]');
 end $$;
 
--- A rate is typed with its document, so a rule also looks at what the amount is worth at the company's own.
+-- What an amount in another currency is worth where approvals are asked for. Whoever writes a paper types its rate, and may
+-- type the company's too, so the dearest of the last month's rates counts; and while none is older than a day, the amount
+-- counts for no less than as much of the company's currency.
 create or replace function app.approval_amount(p_company_id uuid, p_currency text, p_rate numeric, p_total numeric) returns numeric
 language sql stable security definer set search_path = '' as $$
-  select round(coalesce(greatest(p_total / p_rate, p_total / known.rate), p_total), 2)
+  select round(case when p_currency = c.base_currency then p_total else greatest(p_total / p_rate, p_total / known.rate, p_total / lately.rate,
+    case when not coalesce(lately.has_stood, false) and set_rate.rate is null then p_total end) end, app.booked_digits(c.base_currency))
   from public.ledgra_companies c
   cross join lateral (select case when p_currency <> c.base_currency then app.exchange_rate(c.id, p_currency, current_date) end as rate) known
+  cross join lateral (select c.settings #> array['fx', 'manual_rates', p_currency] as rate) set_rate
+  cross join lateral (
+    select min(rate) filter (where rate_date > current_date - 31) as rate,
+      bool_or(company_id is null or created_at < now() - interval '1 day') as has_stood
+    from public.ledgra_fx_rates r
+    where r.base_currency = c.base_currency and r.quote_currency = p_currency and (r.company_id is null or r.company_id = c.id)
+  ) lately
   where c.id = p_company_id
 $$;
 

@@ -99,11 +99,14 @@ begin
     else jsonb_build_object(case p_kind when 'invoice' then 'invoice_id' else 'sales_order_id' end, p_id) end;
   if p_kind = 'delivery_note' then
     v_next := v_next || coalesce(
-      (select jsonb_build_object('currency', currency, 'exchange_rate', exchange_rate, 'salesperson_id', salesperson_id)
+      (select jsonb_build_object('currency', currency, 'salesperson_id', salesperson_id, 'exchange_rate',
+         coalesce(app.exchange_rate(v_company, currency, v_today), exchange_rate))
        from public.ledgra_sales_orders where id = (d ->> 'sales_order_id')::uuid),
       (select jsonb_build_object('currency', currency) from public.ledgra_contacts where id = (d ->> 'contact_id')::uuid), '{}');
   elsif p_to <> 'delivery_note' then
-    v_next := v_next || jsonb_build_object('currency', d -> 'currency', 'exchange_rate', d -> 'exchange_rate', 'terms', d -> 'terms')
+    v_next := v_next || jsonb_build_object('currency', d -> 'currency', 'terms', d -> 'terms',
+        -- Each paper is booked at the rate of its own day.
+        'exchange_rate', coalesce(app.exchange_rate(v_company, d ->> 'currency', v_today), (d ->> 'exchange_rate')::numeric))
       || case when d ? 'salesperson_id' then jsonb_build_object('salesperson_id', d -> 'salesperson_id') else '{}' end;
   end if;
   v_id := app.save_document(v_company, p_to, v_next, v_lines);

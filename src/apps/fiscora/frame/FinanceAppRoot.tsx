@@ -29,7 +29,7 @@ import { useCompanyContext } from './FinanceAppState.tsx'
 import { useFinanceFormats } from './formats.ts'
 import { readAhead } from './readAhead.ts'
 import { sectionGroups } from './sectionGroups.ts'
-import { useFinanceShortcuts } from './shortcuts.ts'
+import { appKeys, useFinanceShortcuts } from './shortcuts.ts'
 import { useCompanies } from './useCompanies.ts'
 import { useWaiting } from './waiting.ts'
 
@@ -114,6 +114,7 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
               }
               sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
               badges={appearance.sidebar_show_numbers ? { ...waiting, ...timesheets } : undefined}
+              keys={appKeys}
               top={<CompanySwitcher />}
               buttons={
                 <>

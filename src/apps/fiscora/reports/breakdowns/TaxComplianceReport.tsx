@@ -83,7 +83,7 @@ export default function TaxComplianceReport() {
     return (
       <>
         {choice}
-        <ReportEmptyMessage message="Form 16 generation requires payroll data — connect Crewden payroll to enable." />
+        <ReportEmptyMessage message="Form 16 generation requires payroll data." />
         <p className="text-center">
           <Link to="/fiscora/pay-runs/year-end" className="text-primary hover:underline">
             Year-end forms of your pay runs

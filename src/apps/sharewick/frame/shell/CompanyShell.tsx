@@ -79,6 +79,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
   const sidebarIsOpen = wantsSidebar && !isNarrow
   /** The visit over which it was opened: going anywhere closes it. */
   const [drawerAt, setDrawerAt] = useState<string>()
+  const toggleSidebar = () => (isNarrow ? setDrawerAt(visit) : setWantsSidebar(!sidebarIsOpen))
   const [layer, setLayer] = useState<'palette' | 'shortcuts' | 'company'>()
   const layerProps = (name: typeof layer) => ({
     open: layer === name,
@@ -96,6 +97,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
     runAnywhere,
     addCompany,
     startTour,
+    toggleSidebar,
     openShortcuts,
     openLearning,
   })
@@ -153,11 +155,11 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
           pin={view && pinOf(view, here.subTab)}
         />
       }
-      sidebar={
-        isNarrow
-          ? { isOpen: false, label: 'Open menu', toggle: () => setDrawerAt(visit) }
-          : { isOpen: sidebarIsOpen, toggle: () => setWantsSidebar(!sidebarIsOpen) }
-      }
+      sidebar={{
+        isOpen: sidebarIsOpen,
+        label: isNarrow ? 'Open menu' : undefined,
+        toggle: toggleSidebar,
+      }}
       search={<SearchButton onClick={() => setLayer('palette')} />}
       buttons={
         <NoticesMenu
