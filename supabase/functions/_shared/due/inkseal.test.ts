@@ -487,6 +487,16 @@ it('shows what a retention policy would take, then takes that and no running agr
     personal: await agreement({ title: 'For Olga', document_type: 'letter' }),
   }
   for (const one of [made.old, made.held, made.fresh, made.personal]) await complete(one)
+  const letters = await workflow('Write to them', [
+    step('email', { to: 'signers', subject: 'Thanks', message: 'Hello {{signer_name}}' }),
+  ])
+  await get(
+    eve.client
+      .from('inkseal_workflow_runs')
+      .insert({ workspace_id, workflow_id: letters, document_id: made.personal.id })
+      .select(),
+  )
+  await run()
   const past = new Date(Date.now() - 100 * 24 * 3_600_000).toISOString()
   await backend.service
     .from('inkseal_documents')
@@ -560,10 +570,15 @@ it('shows what a retention policy would take, then takes that and no running agr
   const trace = await get(
     backend.service
       .from('inkseal_documents')
-      .select('*, inkseal_signers (*), inkseal_audit_trail (*), inkseal_signatures (*)')
+      .select(
+        '*, inkseal_signers (*), inkseal_audit_trail (*), inkseal_signatures (*), inkseal_workflow_runs (*, inkseal_workflow_step_results (*))',
+      )
       .eq('id', made.personal.id),
   )
-  expect(JSON.stringify(trace)).not.toMatch(/olga|data:image/i)
+  const work = await get(
+    backend.service.from('due_work').select('payload').eq('lane', made.personal.id),
+  )
+  expect(JSON.stringify([trace, work])).not.toMatch(/olga|data:image/i)
   const events = await get(
     ann.client.from('inkseal_retention_events').select('document_title, outcome').order('outcome'),
   )
