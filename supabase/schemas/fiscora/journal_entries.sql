@@ -208,9 +208,18 @@ select app.offer('public.ledgra_attach_to_entry(uuid,jsonb)', 'authenticated');
 
 create or replace function public.ledgra_detach_from_entry(p_entry_id uuid, p_attachment_id text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
-declare v_attachments jsonb;
+declare
+  e public.ledgra_journal_entries;
+  v_attachments jsonb;
+  v_closed text;
 begin
-  perform app.require_finance((select company_id from public.ledgra_journal_entries where id = p_entry_id), 'accounting.edit');
+  select * into e from public.ledgra_journal_entries where id = p_entry_id;
+  perform app.require_finance(e.company_id, 'accounting.edit');
+  -- What proves a closed period stays with it.
+  if e.is_posted then
+    v_closed := app.closed_because(e.company_id, e.date, array(select account_id from public.ledgra_journal_lines where journal_entry_id = e.id));
+    if v_closed is not null then raise exception '%', v_closed using errcode = 'PT409', detail = 'period_locked'; end if;
+  end if;
   update public.ledgra_journal_entries set attachments = (
     select coalesce(jsonb_agg(a order by n), '[]') from jsonb_array_elements(attachments) with ordinality l (a, n)
     where a ->> 'id' is distinct from p_attachment_id)
@@ -819,13 +828,15 @@ begin
   return app.post_entry(p_company_id, p_entry - 'contact_id', v.lines);
 end $$;
 
--- journals/<entry>/… holds what a posted amount is proved by: it is for those who see or change entries.
+-- journals/<entry>/… holds what a posted amount is proved by: it is for those who see or change entries. An entry lets
+-- go of a file before that can be deleted.
 create or replace function app.may_use_journal_files(p_paths text[], p_write boolean) returns boolean
 language sql stable security definer set search_path = '' as $$
   select not exists (
     select from unnest(p_paths) path where not exists (
       select from public.ledgra_journal_entries e join public.ledgra_companies c on c.id = e.company_id
       where e.id::text = split_part(path, '/', 4) and c.workspace_id::text = split_part(path, '/', 1)
+        and not (p_write and e.attachments @> jsonb_build_array(jsonb_build_object('key', regexp_replace(path, '^[^/]+/[^/]+/', ''))))
         and c.id = any (app.my_finance_companies(case when p_write then 'accounting.edit' else 'accounting.view' end))))
 $$;
 

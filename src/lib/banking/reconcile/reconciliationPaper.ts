@@ -113,7 +113,13 @@ export function buildReconciliationPaper(
       ]),
       { kind: 'heading', level: 2, text: t.signoff },
       facts([
-        [t.signed, signoff && [{ text: signoff.signature_name, bold: true }]],
+        [
+          t.signed,
+          signoff && [
+            { text: signoff.signature_name, bold: true },
+            ...(signoff.account_email ? [{ text: ` (${signoff.account_email})` }] : []),
+          ],
+        ],
         [t.at, signoff && moment(signoff.signed_off_at)],
         [t.notes, signoff?.notes],
         [t.statement, signoff?.statement_file_name],
