@@ -3,6 +3,10 @@ alter table public.inkseal_signers
   add column stands_in_for jsonb;
 grant select (stands_in_for) on public.inkseal_signers to authenticated;
 
+alter table public.inkseal_workflow_step_results
+  -- What an approver is asked.
+  add column question text;
+
 -- Workflows know a template by its id, so that it can be renamed.
 do $$
 declare v_table text;
@@ -22,6 +26,27 @@ end $$;
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function inkseal_my_approvals(uuid);
+
+create or replace function public.inkseal_my_approvals(p_workspace_id uuid) returns table (
+  id uuid, step_label text, document_id uuid, document_title text, workflow_name text, asked_at timestamptz, stands_in_for text,
+  question text
+) language sql stable security definer set search_path = '' as $$
+  select s.id, s.step_label, d.id, d.title, w.name, s.created_at,
+    case when s.approver_id <> auth.uid() then (select coalesce(display_name, email) from public.profiles where user_id = s.approver_id) end,
+    s.question
+  from public.inkseal_workflow_step_results s
+  join public.inkseal_workflow_runs r on r.id = s.run_id and r.status = 'running'
+  join public.inkseal_workflows w on w.id = r.workflow_id
+  join public.inkseal_documents d on d.id = r.document_id
+  where s.workspace_id = p_workspace_id and p_workspace_id = any (app.my_agreement_workspaces())
+    and s.status = 'pending' and s.waits_for = 'approval'
+    and (s.approver_id = auth.uid() or app.stands_in(s.approver_id, d.id))
+  order by s.created_at
+$$;
+
+select app.offer('public.inkseal_my_approvals(uuid)', 'authenticated');
+
 create or replace function app.guard_delegation() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_rule jsonb;
@@ -224,5 +249,52 @@ begin
 end $$;
 
 select app.offer('public.inkseal_delegate_signers(uuid)', 'service_role');
+
+create or replace function public.inkseal_settle_step(p_run_id uuid, p_stood_at text, p_move jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_run public.inkseal_workflow_runs;
+  v_result public.inkseal_workflow_step_results;
+  v_state text := p_move ->> 'state';
+  v_goes_on boolean := v_state in ('completed', 'failed');
+begin
+  select * into v_run from public.inkseal_workflow_runs
+  where id = p_run_id and status = 'running' and coalesce(step_id, '') = p_stood_at for update;
+  if v_run.id is null then return; end if;
+
+  update public.inkseal_workflow_step_results set
+    status = case v_state when 'paused' then 'pending' when 'retrying' then 'running' else v_state end,
+    output = coalesce(p_move ->> 'output', case when v_state = 'retrying' then 'Is tried again by itself' end,
+      case when output <> 'Is tried again by itself' then output end),
+    error = nullif(p_move ->> 'failure', ''),
+    branch_taken = p_move ->> 'branch',
+    waits_for = coalesce(p_move ->> 'waits_for', waits_for),
+    approver_id = coalesce((p_move ->> 'approver_id')::uuid, approver_id),
+    question = coalesce(p_move ->> 'question', question),
+    duration_ms = least(extract(epoch from clock_timestamp() - created_at) * 1000, 2147483647)
+  where id = v_run.result_id returning * into v_result;
+  insert into public.inkseal_workflow_step_results (workspace_id, run_id, position, step_type, step_label, status)
+  select v_run.workspace_id, p_run_id, v_result.position + n, s ->> 'type', s ->> 'label', 'skipped'
+  from jsonb_array_elements(p_move -> 'passed') with ordinality p (s, n);
+
+  update public.inkseal_workflow_runs set
+    steps = coalesce(p_move -> 'steps', steps),
+    step_id = coalesce(p_move ->> 'next', step_id),
+    result_id = case when not v_goes_on then result_id end,
+    tries = case when v_state = 'retrying' then tries + 1 else 0 end,
+    due_at = case when v_goes_on then now() else (p_move ->> 'due_at')::timestamptz end,
+    status = coalesce(p_move ->> 'end', 'running'),
+    duration_ms = case when p_move ? 'end' then extract(epoch from now() - started_at) * 1000 end
+  where id = p_run_id returning * into v_run;
+
+  if v_run.status = 'failed' then
+    perform app.tell_of_run(v_run, coalesce(v_result.step_label || ': ', '')
+      || coalesce(nullif(p_move ->> 'failure', ''), v_result.output, 'It did not work.'));
+  elsif v_run.status = 'running' and v_run.due_at > now() then
+    perform app.wake_run(v_run);
+  end if;
+end $$;
+
+select app.offer('public.inkseal_settle_step(uuid,text,jsonb)', 'service_role');
 set check_function_bodies = on;
 -- End of the functions.

@@ -21,6 +21,8 @@ export interface WorkflowOutcome extends Outcome<WorkflowStep> {
   /** The name of the way that a condition takes. */
   branch?: string
   approverId?: string
+  /** What the approver is asked. */
+  question?: string
 }
 
 interface Context {
@@ -153,7 +155,12 @@ export const steps: Record<
         document_name: run.document.title,
       })
     if (error) throw error
-    return { waitsFor: 'approval', approverId: approver.id, output: `Waits for ${approver.name}` }
+    return {
+      waitsFor: 'approval',
+      approverId: approver.id,
+      question: filled(context, 'question') || undefined,
+      output: `Waits for ${approver.name}`,
+    }
   },
 
   async notify(context) {
