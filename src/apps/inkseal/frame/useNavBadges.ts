@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import type { Pending } from '#core/frame/PendingCount.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { useInksealNotifications } from '../notifications/useInksealNotifications.ts'
+import { useHasUnread } from '../notifications/useInksealNotifications.ts'
 import { useStatusCounts } from '../records/agreements.ts'
 
 const none: Pending = { count: 0, urgent: false }
@@ -10,12 +10,12 @@ const none: Pending = { count: 0, urgent: false }
 export function useNavBadges(): Record<string, Pending> {
   const { currentWorkspace } = useWorkspace()
   const { data } = useStatusCounts(currentWorkspace?.id)
-  const { unreadCount } = useInksealNotifications(currentWorkspace?.id)
+  const hasUnread = useHasUnread(currentWorkspace?.id)
   return useMemo(() => {
     const badges = data ? navBadges(data) : {}
     // What was read about needs no reminder any more.
-    return unreadCount > 0 ? badges : { ...badges, notifications: none, audit: none }
-  }, [data, unreadCount])
+    return hasUnread ? badges : { ...badges, notifications: none, audit: none }
+  }, [data, hasUnread])
 }
 
 export function navBadges(counts: Readonly<Record<string, number>>): Record<string, Pending> {
