@@ -1,0 +1,78 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { type Row, supabase, type TableName } from '#core/data/client.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
+import { readAll } from '#core/data/readAll.ts'
+import { readList, readObject } from '#lib/read.ts'
+import { windowId } from './deviceQueue.ts'
+import { type Fields, type KeptRow, type Outcome, packed } from './keptChange.ts'
+import type { KeptListKind } from './keptList.ts'
+
+type Column<T extends TableName> = keyof Row<T> & string
+
+interface KeptTableOptions<T extends TableName> {
+  table: T
+  /** The column that says whose rows they are, as `app.keep_list` has it. */
+  scope: Column<T>
+  /** What people write. A new row brings them all, so that it can be shown before it is stored. */
+  fields: readonly Column<T>[]
+  /** Those of which the later value stands, whoever wrote it, such as a place in an order. */
+  latestWins?: readonly Column<T>[]
+  order: (a: Row<T>, b: Row<T>) => number
+}
+
+/** What the server functions say of a change. */
+export function readOutcome(answer: unknown): Outcome {
+  const { disputed, gone, stayed } = readObject(answer)
+  return {
+    disputed: new Map(Object.entries(readObject(disputed) as Record<string, Fields>)),
+    gone: readList(gone) as string[],
+    stayed: readList(stayed) as string[],
+  }
+}
+
+/** A plain table as a kept list. */
+export function keptTable<T extends TableName>({
+  table,
+  scope: scopeColumn,
+  fields,
+  latestWins = [],
+  order,
+}: KeptTableOptions<T>): KeptListKind<Row<T> & KeptRow> {
+  type Kept = Row<T> & KeptRow
+  const ofScope = (scope: string) =>
+    (supabase as unknown as SupabaseClient)
+      .from(table)
+      .select()
+      .eq(scopeColumn as string, scope)
+  const byId = (a: KeptRow, b: KeptRow) => (a.id < b.id ? -1 : a.id > b.id ? 1 : 0)
+  return {
+    table,
+    latestWins,
+    isCompletedByServer: true,
+    order: (a, b) => order(a, b) || byId(a, b),
+    fieldOf: (row, field) => (row as unknown as Fields)[field],
+    patch: (row, changed) => ({ ...row, ...changed }),
+    fieldsOf: (row) => Object.fromEntries(fields.map((field) => [field, row[field] ?? null])),
+    read: (scope, ids, signal) => {
+      const abortable = signal ?? new AbortController().signal
+      return ids
+        ? inParts<Kept>([...ids], (part) => ofScope(scope).in('id', part).abortSignal(abortable))
+        : readAll<Kept>((from, to) =>
+            ofScope(scope).order('id').range(from, to).abortSignal(abortable),
+          )
+    },
+    async send(scope, waiting, userId) {
+      const { id, change, before } = packed(waiting)
+      const answer = await callDatabase('change_kept_rows', {
+        p_list: table,
+        p_scope: scope,
+        p_change_id: id,
+        p_change: { ...change, before } as never,
+        p_author: userId,
+        p_writer: windowId,
+      })
+      return readOutcome(answer)
+    },
+  }
+}
