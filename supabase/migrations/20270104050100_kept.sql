@@ -356,6 +356,46 @@ begin
 end $$;
 
 select app.offer('public.change_table(uuid,jsonb,text,jsonb,uuid,uuid)', 'authenticated');
+
+create or replace function public.read_table_rows(
+  p_database_id uuid, p_after_position double precision default null, p_after_id uuid default null,
+  p_count integer default 10000, p_ids uuid[] default null,
+  p_until_position double precision default null, p_until_id uuid default null, p_columns uuid[] default null
+) returns json language plpgsql stable set search_path = ''
+-- Not knowing how many rows a caller may see, the planner would sort the whole table for each part of it.
+set enable_sort = off set enable_bitmapscan = off as $$
+declare
+  v_columns constant text := 'select coalesce(json_agg(json_build_array(id, position, data,
+      case when not is_same then json_build_array(created_by, created_at, updated_at) end,
+      total >= 16000000 and has_next, page_id) order by position, id), ''[]'')::text
+    from (
+      select r.*, sum(size) over places as total, lead(id) over places is not null as has_next,
+        (created_by, created_at, updated_at) is not distinct from
+          (lag(created_by) over places, lag(created_at) over places, lag(updated_at) over places) as is_same
+      from (
+        -- Short rows are stored as they are, and need not be counted.
+        select *, case when pg_column_size(data) < 2000 then 0 else octet_length(data::text) end as size
+        from public.database_rows where database_id = $1 ';
+  v_order constant text := ' order by position, id limit least($4, 20000)
+      ) r window places as (order by position, id)
+    ) r where total - size < 16000000';
+  v_where text := '';
+  v_answer text;
+begin
+  -- Only conditions that are there: with all of them the plan can't follow the index.
+  if p_ids is not null then v_where := v_where || ' and id = any ($5)'; end if;
+  if p_after_id is not null then v_where := v_where || ' and (position, id) > ($2, $3)'; end if;
+  if p_until_id is not null then v_where := v_where || ' and (position, id) <= ($6, $7)'; end if;
+  execute v_columns || v_where || v_order into v_answer
+  using p_database_id, p_after_position, p_after_id, p_count, p_ids, p_until_position, p_until_id;
+  -- Within a text, quotes are escaped, so that this can only be a key.
+  for n in 1 .. coalesce(cardinality(p_columns), 0) loop
+    v_answer := replace(v_answer, '"' || p_columns[n] || '": ', '"' || n - 1 || '":');
+  end loop;
+  return v_answer;
+end $$;
+
+select app.offer('public.read_table_rows(uuid,double precision,uuid,integer,uuid[],double precision,uuid,uuid[])', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
 

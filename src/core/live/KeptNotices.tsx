@@ -1,62 +1,70 @@
 import { Button } from '#core/ui/Button.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { plural } from '#lib/text.ts'
+import type { KeptState } from './keptList.ts'
 
 interface KeptNoticesProps {
   /** A kept list, as `useKeptList` gives it. */
-  list: {
-    failure?: string
-    disputedCount: number
+  list: Pick<KeptState, 'disputes' | 'failure'> & {
     retry: () => unknown
     discard: () => void
     settleDisputes: (isOwn: boolean) => void
   }
   /** What people write in it. */
-  fields?: string
+  field?: string
 }
 
 /** What was written and isn't stored, and why; and the question whose words stay. */
-export function KeptNotices({ list, fields = 'fields' }: KeptNoticesProps) {
-  const { failure, disputedCount, retry, discard, settleDisputes } = list
+export const KeptNotices = ({ list, field = 'field' }: KeptNoticesProps) => (
+  <div className="[&_p]:m-0">
+    {list.failure && (
+      <Notice
+        tone="destructive"
+        title={`Some ${field}s aren’t saved`}
+        className="rounded-none"
+        actions={
+          <>
+            <Button size="sm" variant="ghost" onClick={list.discard}>
+              Discard
+            </Button>
+            <Button size="sm" variant="outline" onClick={list.retry}>
+              Try again
+            </Button>
+          </>
+        }
+      >
+        {list.failure}
+      </Notice>
+    )}
+    <DisputeNotice list={list} field={field} />
+  </div>
+)
+
+export function DisputeNotice({ list, field = 'field' }: KeptNoticesProps) {
+  const { changed, deleted } = list.disputes
+  if (changed + deleted === 0) return null
   return (
-    <div className="[&_p]:m-0">
-      {failure && (
-        <Notice
-          tone="destructive"
-          title={`Some ${fields} aren’t saved`}
-          className="rounded-none"
-          actions={
-            <>
-              <Button size="sm" variant="ghost" onClick={discard}>
-                Discard
-              </Button>
-              <Button size="sm" variant="outline" onClick={retry}>
-                Try again
-              </Button>
-            </>
-          }
-        >
-          {failure}
-        </Notice>
-      )}
-      {disputedCount > 0 && (
-        <Notice
-          tone="warning"
-          title={`Somebody changed the same ${fields} since, or deleted the row, in ${disputedCount === 1 ? '1 row' : `${disputedCount} rows`}`}
-          className="rounded-none"
-          actions={
-            <>
-              <Button size="sm" variant="ghost" onClick={() => settleDisputes(false)}>
-                Keep theirs
-              </Button>
-              <Button size="sm" variant="outline" onClick={() => settleDisputes(true)}>
-                Keep mine
-              </Button>
-            </>
-          }
-        >
-          You still see what you wrote. It isn’t saved until you choose.
-        </Notice>
-      )}
-    </div>
+    <Notice
+      tone="warning"
+      title={
+        changed
+          ? `Somebody changed the same ${field} since.`
+          : `Somebody deleted ${plural(deleted, 'row')} in which you wrote.`
+      }
+      className="rounded-none"
+      actions={
+        <>
+          <Button size="sm" variant="ghost" onClick={() => list.settleDisputes(false)}>
+            {changed ? 'Keep theirs' : 'Let it go'}
+          </Button>
+          <Button size="sm" variant="outline" onClick={() => list.settleDisputes(true)}>
+            {changed ? 'Keep mine' : 'Put it back'}
+          </Button>
+        </>
+      }
+    >
+      You still see what you wrote{changed > 1 && ` in ${plural(changed, 'row')}`}. It isn’t saved
+      until you choose.
+    </Notice>
   )
 }

@@ -43,6 +43,8 @@ export interface Outcome {
 /** How a list's rows hold their fields. */
 export interface FieldAccess<Row extends KeptRow> {
   fieldOf: (row: Row, field: string) => unknown
+  /** What people write in a row. */
+  fieldsOf: (row: Row) => Fields
   patch: (row: Row, fields: Fields) => Row
 }
 
@@ -124,8 +126,7 @@ export function withoutOthers<Row extends KeptRow>(
   inverse: KeptChange<Row>,
   change: KeptChange<Row>,
   rowOf: (id: string) => Row | undefined,
-  { fieldOf }: Pick<FieldAccess<Row>, 'fieldOf'>,
-  fieldsOf: (row: Row) => Fields,
+  { fieldOf, fieldsOf }: Pick<FieldAccess<Row>, 'fieldOf' | 'fieldsOf'>,
 ): { change: KeptChange<Row>; spared: number } {
   let spared = 0
   const isOwn = (id: string, written: Fields) => {

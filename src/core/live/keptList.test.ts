@@ -122,7 +122,9 @@ it('keeps what two people write without a connection, and asks only about the sa
 
   offline.clear()
   void here.list.retry()
-  await expect.poll(() => here.list.state()).toMatchObject({ waitingCount: 0, disputedCount: 1 })
+  await expect
+    .poll(() => here.list.state())
+    .toMatchObject({ waitingCount: 0, disputes: { changed: 1 } })
   expect(await stored()).toMatchObject([
     { title: 'New roof', note: 'Slate', position: 3 },
     { title: 'Blue door', tags: ['a', 'theirs', 'mine'], position: 9 },
@@ -175,7 +177,7 @@ it('takes back nothing that a colleague wrote, and loses no row in which somebod
   expect(await stored()).toEqual([])
   offline.clear()
   void there.list.retry()
-  await expect.poll(() => there.list.state().disputedCount).toBe(1)
+  await expect.poll(() => there.list.state().disputes.deleted).toBe(1)
   there.list.settleDisputes(true)
   await expect.poll(here.rows).toMatchObject([{ title: 'Ben’s', note: 'Important' }])
   here.close()

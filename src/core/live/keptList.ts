@@ -51,8 +51,6 @@ import { asRefusal, isPassing } from './refusals.ts'
 /** What the page has to know of a kind of list. `keptTable` makes one for a plain table. */
 export interface KeptListKind<Row extends KeptRow> extends FieldAccess<Row> {
   table: TableName
-  /** What people write in a row. */
-  fieldsOf: (row: Row) => Fields
   order: (a: Row, b: Row) => number
   /** Fields of which the later value stands, whoever wrote it, and nobody is asked. */
   latestWins: readonly string[]
@@ -64,6 +62,8 @@ export interface KeptListKind<Row extends KeptRow> extends FieldAccess<Row> {
     ids: readonly string[] | undefined,
     signal?: AbortSignal,
   ) => Promise<readonly Row[]>
+  /** For long lists: the rows that are seen first, and whether these are all. */
+  readFirst?: (scope: string, signal?: AbortSignal) => Promise<{ rows: Row[]; isAll: boolean }>
   /** Stores a change whole or not at all, and once, however often it is sent. */
   send: (
     scope: string,
@@ -79,11 +79,13 @@ export interface KeptState {
   waitingCount: number
   /** Why they wait; nothing while all goes well. */
   failure?: string
-  /** Rows of which somebody else changed the same fields, or that somebody deleted. */
-  disputedCount: number
+  /** Rows in which somebody else changed the same fields, and rows that somebody deleted meanwhile. */
+  disputes: { changed: number; deleted: number }
   /** How many rows of a large change have arrived. */
   storedRows: number
 }
+
+type Along = KeptChange['along']
 
 /** A change that was made, and the ways back and forth. */
 export interface Step {
@@ -108,6 +110,7 @@ async function isSignedIn(userId: string) {
 const pause = 60
 const retries = [1000, 2000, 5000, 10_000, 30_000]
 const nothing: never[] = []
+const noDisputes = { changed: 0, deleted: 0 }
 
 export function openKeptList<Row extends KeptRow>(
   kind: KeptListKind<Row>,
@@ -130,7 +133,7 @@ export function openKeptList<Row extends KeptRow>(
   const settling = new Map<string, (error?: BackendError) => void>()
   let rows: readonly Row[] = nothing
   let isRead = false
-  let state: KeptState = { waitingCount: 0, disputedCount: 0, storedRows: 0 }
+  let state: KeptState = { waitingCount: 0, disputes: noDisputes, storedRows: 0 }
   let isSending = false
   let isOver = false
   let failures = 0
@@ -142,13 +145,14 @@ export function openKeptList<Row extends KeptRow>(
 
   const tell = (more: Partial<KeptState> = {}) => {
     const disputed = waiting.filter(({ isDisputed }) => isDisputed)
-    const disputedRows = new Set(disputed.flatMap(({ change }) => [...stepsOf(change).keys()]))
-    state = {
-      ...state,
-      ...more,
-      waitingCount: waiting.length - disputed.length,
-      disputedCount: disputedRows.size,
-    }
+    const disputes = disputed.length
+      ? {
+          changed: new Set(disputed.flatMap(({ change }) => [...(change.changed?.keys() ?? [])]))
+            .size,
+          deleted: disputed.reduce((sum, { change }) => sum + (change.added?.length ?? 0), 0),
+        }
+      : noDisputes
+    state = { ...state, ...more, waitingCount: waiting.length - disputed.length, disputes }
     for (const listener of listeners) listener()
   }
 
@@ -214,9 +218,18 @@ export function openKeptList<Row extends KeptRow>(
   /** Rows to be read again, whatever the server says of changes. */
   const again = new Set<string>()
 
+  async function readFromStart(signal?: AbortSignal) {
+    const first = isRead ? undefined : await kind.readFirst?.(scope, signal)
+    if (first?.isAll) return first.rows
+    if (first) {
+      rows = first.rows
+      tell()
+    }
+    return kind.read(scope, undefined, signal)
+  }
   const readAll = (signal?: AbortSignal) =>
     whileReading(
-      () => kind.read(scope, undefined, signal),
+      () => readFromStart(signal),
       (found, late) => {
         const next = new Map(found.map((row) => [row.id, row]))
         for (const id of late) {
@@ -453,9 +466,6 @@ export function openKeptList<Row extends KeptRow>(
     })
   }
 
-  const asked = (fields: ReadonlyMap<string, Fields>) =>
-    someFields(fields, (_, field) => !kind.latestWins.includes(field))
-
   function commit(change: KeptChange<Row>, seen: ReadonlyMap<string, Fields>, givesWay: boolean) {
     const one: Waiting<Row> = {
       id: crypto.randomUUID(),
@@ -474,29 +484,36 @@ export function openKeptList<Row extends KeptRow>(
     return stored
   }
 
-  /** Shows a change and stores it. */
-  function change(wanted: KeptChange<Row>): Step {
+  /** Shows a change and stores it. What it takes along has its own ways back and forth. */
+  function change(wanted: KeptChange<Row>, along?: Record<'undo' | 'redo', () => Along>): Step {
     const known = (id: string) => rowOf(id) ?? left.get(id)
     const inverse = inverseOf(wanted, known, kind)
-    const seen = new Map(asked(inverse.changed ?? new Map()))
+    const seen = someFields(
+      inverse.changed ?? new Map(),
+      (_, field) => !kind.latestWins.includes(field),
+    )
     for (const row of inverse.added ?? []) seen.set(row.id, kind.fieldsOf(row))
-    return { stored: commit(wanted, seen, false), ...waysBack(wanted, inverse) }
+    return {
+      stored: commit(wanted, seen, false),
+      undo: () => goBack(wanted, inverse, along?.undo()),
+      redo: () => goBack(inverse, wanted, along?.redo()),
+    }
   }
 
-  function waysBack(forth: KeptChange<Row>, back: KeptChange<Row>) {
-    const go = (from: KeptChange<Row>, to: KeptChange<Row>) => {
-      const { change, spared } = withoutOthers(to, from, rowOf, kind, kind.fieldsOf)
-      if (spared) tellSpared(spared)
-      // The server looks again at what somebody may be writing at this moment.
-      const wrote = someFields(
-        from.changed ?? new Map(),
-        (id, field) => field in (change.changed?.get(id) ?? {}),
-      )
-      const added = new Map(from.added?.map((row) => [row.id, kind.fieldsOf(row)]))
-      for (const id of change.removed ?? []) wrote.set(id, added.get(id) ?? {})
-      return commit(change, wrote, true)
-    }
-    return { undo: () => go(forth, back), redo: () => go(back, forth) }
+  /** Does what a change did the other way round, but for what somebody else changed since. */
+  function goBack(from: KeptChange<Row>, to: KeptChange<Row>, along: Along): Promise<void> {
+    const { change: own, spared } = withoutOthers(to, from, rowOf, kind)
+    if (spared) tellSpared(spared)
+    const change = { ...own, along }
+    if (stepsOf(change).size === 0 && !along) return Promise.resolve()
+    // The server looks again at what somebody may be writing at this moment.
+    const wrote = someFields(
+      from.changed ?? new Map(),
+      (id, field) => field in (change.changed?.get(id) ?? {}),
+    )
+    const added = new Map(from.added?.map((row) => [row.id, kind.fieldsOf(row)]))
+    for (const id of change.removed ?? []) wrote.set(id, added.get(id) ?? {})
+    return commit(change, wrote, true)
   }
 
   /** Ends disputes: the person's own words are stored, or those of the others stay. */
@@ -517,6 +534,7 @@ export function openKeptList<Row extends KeptRow>(
     load,
     /** As they are shown: what the server has, with what waits here. */
     rows: () => rows,
+    /** False while there are none, or only the first of many. */
     isRead: () => isRead,
     state: () => state,
     waiting: () => waiting,

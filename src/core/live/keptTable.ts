@@ -3,10 +3,10 @@ import { type Row, supabase, type TableName } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { inParts } from '#core/data/inParts.ts'
 import { readAll } from '#core/data/readAll.ts'
-import { readList, readObject } from '#lib/read.ts'
 import { windowId } from './deviceQueue.ts'
-import { type Fields, type KeptRow, type Outcome, packed } from './keptChange.ts'
+import { type Fields, type KeptRow, packed } from './keptChange.ts'
 import type { KeptListKind } from './keptList.ts'
+import { readOutcome } from './readOutcome.ts'
 
 type Column<T extends TableName> = keyof Row<T> & string
 
@@ -19,16 +19,6 @@ interface KeptTableOptions<T extends TableName> {
   /** Those of which the later value stands, whoever wrote it, such as a place in an order. */
   latestWins?: readonly Column<T>[]
   order: (a: Row<T>, b: Row<T>) => number
-}
-
-/** What the server functions say of a change. */
-export function readOutcome(answer: unknown): Outcome {
-  const { disputed, gone, stayed } = readObject(answer)
-  return {
-    disputed: new Map(Object.entries(readObject(disputed) as Record<string, Fields>)),
-    gone: readList(gone) as string[],
-    stayed: readList(stayed) as string[],
-  }
 }
 
 /** A plain table as a kept list. */

@@ -498,7 +498,7 @@ set enable_sort = off set enable_bitmapscan = off as $$
 declare
   v_columns constant text := 'select coalesce(json_agg(json_build_array(id, position, data,
       case when not is_same then json_build_array(created_by, created_at, updated_at) end,
-      total >= 16000000 and has_next) order by position, id), ''[]'')::text
+      total >= 16000000 and has_next, page_id) order by position, id), ''[]'')::text
     from (
       select r.*, sum(size) over places as total, lead(id) over places is not null as has_next,
         (created_by, created_at, updated_at) is not distinct from

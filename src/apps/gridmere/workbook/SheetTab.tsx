@@ -1,4 +1,5 @@
 import { Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { DisputeNotice } from '#core/live/KeptNotices.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { SheetTabBody } from '../grid/SheetTabBody.tsx'
@@ -123,6 +124,7 @@ export function SheetTab({
     <SheetContext value={open}>
       <SheetToolbar onTabNameChange={onRename} />
       {findReplace.isOpen && <FindBar />}
+      <DisputeNotice list={data} field="cell" />
       <SheetTabBody />
       <Suspense fallback={null}>
         {[...sheetParts.dialogs].map(

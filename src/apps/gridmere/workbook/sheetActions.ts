@@ -56,12 +56,13 @@ export function sheetActions(
   /** Stores a change, whole or not at all, and keeps the way back. */
   function commit(wanted: SheetChange, type: ChangeKind, description: string): Promise<void> {
     const change = withShownPlaces(wanted, table.columns())
-    const { inverse, stored } = table.commit(change)
+    const { stored, undo, redo } = table.commit(change)
+    // Without a connection they are stored later, and the next step needn't wait for them.
     const step = history.pushAction({
       type,
       description,
-      undo: () => table.commit(inverse).stored,
-      redo: () => table.commit(change).stored,
+      undo: () => void undo(),
+      redo: () => void redo(),
     })
     stored.catch(() => history.forgetAction(step))
     return stored
