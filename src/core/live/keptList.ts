@@ -420,9 +420,14 @@ export function openKeptList<Row extends KeptRow>(
     copy.note(steps.keys())
   }
 
-  async function send(): Promise<void> {
+  let sending = Promise.resolve()
+  /** Settles when all that waits is stored, or a try has failed. */
+  function send(): Promise<void> {
     clearTimeout(retryTimer)
-    if (isSending || isOver) return
+    if (!isSending && !isOver) sending = sendAll()
+    return sending
+  }
+  async function sendAll() {
     isSending = true
     const next = () => waiting.find(({ isDisputed }) => !isDisputed)
     for (let one = next(); one && !isOver; one = next()) {
@@ -532,6 +537,10 @@ export function openKeptList<Row extends KeptRow>(
   return {
     queryKey,
     load,
+    /** Sends what waits on this device, without reading the list. */
+    sendKept: () => {
+      isOpened ??= openHere()
+    },
     /** As they are shown: what the server has, with what waits here. */
     rows: () => rows,
     /** False while there are none, or only the first of many. */

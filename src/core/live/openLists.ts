@@ -1,6 +1,6 @@
 import { supabase } from '#core/data/client.ts'
 import { dropOthersCopies } from './deviceCopy.ts'
-import { windowId } from './deviceQueue.ts'
+import { waitingLists, windowId } from './deviceQueue.ts'
 import type { KeptRow } from './keptChange.ts'
 import { type KeptListKind, openKeptList } from './keptList.ts'
 
@@ -56,6 +56,13 @@ export const keptListOf = <Row extends KeptRow>(
   userId: string,
   scope: string,
 ): KeptList<Row> => openOf(kind, userId, scope).list as unknown as KeptList<Row>
+
+/** Sends what somebody wrote in lists of this kind on their last visit, and the window could not store. */
+export function sendKept<Row extends KeptRow>(kind: KeptListKind<Row>, userId: string): void {
+  for (const { table, scope } of waitingLists(userId)) {
+    if (table === kind.table) keptListOf(kind, userId, scope).sendKept()
+  }
+}
 
 /** Keeps a list in step with what others write, as long as somebody looks at it. */
 export function followKeptList<Row extends KeptRow>(
