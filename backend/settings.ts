@@ -24,7 +24,17 @@ SECRET=${randomBytes(48).toString('base64url')}
 # SMTP_PORT=465
 # SMTP_USER=
 # SMTP_PASSWORD=
-# MAIL_FROM=Sharewick <equity@example.com>
+# MAIL_FROM=Example Ltd <office@example.com>
+# The most that this server takes in an hour, newsletters included.
+# MAIL_PER_HOUR=
+
+# A mailbox (IMAP) for what can't be delivered and for people who unsubscribe by mail. Without it, addresses that
+# turn out not to exist later on stay unknown.
+# MAILBOX_HOST=imap.example.com
+# MAILBOX_PORT=993
+# MAILBOX_USER=returns@example.com
+# MAILBOX_PASSWORD=
+# MAILBOX_ADDRESS=returns@example.com
 
 # New accounts confirm their address by mail. On by itself when there is a mail server.
 # CONFIRM_EMAIL=true

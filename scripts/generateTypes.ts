@@ -62,7 +62,7 @@ if (!existing.startsWith(stamp)) await writeFile(target, await generate())
 
 async function generate(): Promise<string> {
   const engine = await openEngine({ snapshot })
-  const { columns, keys, routines } = await engine.asOwner(async (db) => ({
+  const { columns, keys, routines, folders } = await engine.asOwner(async (db) => ({
     columns: (
       await db.query<Column>(`
         select c.relname as table, a.attname as name, t.typname as type, not a.attnotnull as nullable,
@@ -95,6 +95,9 @@ async function generate(): Promise<string> {
         where p.pronamespace = 'public'::regnamespace and r.typname <> 'trigger'
         order by p.proname`)
     ).rows,
+    folders: (
+      await db.query<{ folder: string }>('select folder from app.file_folders order by folder')
+    ).rows,
   }))
   await engine.close()
 
@@ -102,6 +105,8 @@ async function generate(): Promise<string> {
   const lines = [
     stamp,
     'export type Json = string | number | boolean | null | { [key: string]: Json | undefined } | Json[]',
+    '/** Folders of stored files that `app.open_folder` has opened; others are closed to everyone. */',
+    `export type FileFolder = ${folders.map(({ folder }) => `'${folder}'`).join(' | ')}`,
     'export type Database = {',
     '  public: {',
     '    Tables: {',

@@ -3,8 +3,8 @@
  * cluster with what such a project has from the start, the migrations as a role without special
  * powers, then a few rights. Needs Debian's postgresql package, and installs it where root may.
  */
-import { spawnSync } from 'node:child_process'
-import { globSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { type SpawnSyncOptions, spawnSync } from 'node:child_process'
+import { existsSync, globSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { hostedBase, hostSchema } from '../backend/engine/hostSchema.ts'
@@ -12,21 +12,27 @@ import { hostedBase, hostSchema } from '../backend/engine/hostSchema.ts'
 const migrations = join(import.meta.dirname, '../supabase/migrations')
 const isRoot = process.getuid?.() === 0
 
-function programs(): string {
+function install(...packages: string[]) {
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  const quiet: SpawnSyncOptions = { env, stdio: ['ignore', 'ignore', 'inherit'] }
+  spawnSync('apt-get', ['update', '-qq'], quiet)
+  spawnSync('apt-get', ['install', '-y', '-qq', ...packages], quiet)
+}
+
+/** The server's programs, and whether it can check functions that no test calls. */
+function programs(): { bin: string; canCheckFunctions: boolean } {
   const found = () => globSync('/usr/lib/postgresql/*/bin').sort().at(-1)
+  const version = () => found()?.split('/').at(-2)
+  const hasChecker = () => existsSync(`/usr/lib/postgresql/${version()}/lib/plpgsql_check.so`)
   if (!found() && isRoot) {
     console.log('Installing PostgreSQL')
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-    spawnSync('apt-get', ['update', '-qq'], { env, stdio: ['ignore', 'ignore', 'inherit'] })
-    spawnSync('apt-get', ['install', '-y', '-qq', 'postgresql'], {
-      env,
-      stdio: ['ignore', 'ignore', 'inherit'],
-    })
+    install('postgresql')
   }
+  if (found() && !hasChecker() && isRoot) install(`postgresql-${version()}-plpgsql-check`)
   const bin = found()
   if (!bin)
     throw new Error('PostgreSQL is missing. Install the package "postgresql" and try again.')
-  return bin
+  return { bin, canCheckFunctions: hasChecker() }
 }
 
 /** PostgreSQL refuses to run as root, so root hands over to the account that the package made. */
@@ -165,9 +171,27 @@ const atOnce = (folder: string) => `
   end $$;
 `
 
+/** Finds faults in functions that no test calls: columns that aren't there, names with two meanings. */
+const faults = `
+  create extension plpgsql_check;
+  select format('%s, line %s: %s', p.oid::regprocedure, f.lineno, f.message)
+  from pg_proc p join pg_language l on l.oid = p.prolang and l.lanname = 'plpgsql'
+  left join lateral (select distinct tgrelid, max(tgoldtable) over (), max(tgnewtable) over ()
+    from pg_trigger where tgfoid = p.oid) t (tgrelid, before, after) on true
+  cross join lateral plpgsql_check_function_tb(p.oid, coalesce(t.tgrelid, 0), oldtable => t.before, newtable => t.after,
+    fatal_errors => false, other_warnings => false, extra_warnings => false, performance_warnings => false) f
+  where p.pronamespace in ('app'::regnamespace, 'public'::regnamespace) and f.level = 'error'
+    and (p.prorettype <> 'trigger'::regtype or t.tgrelid is not null)
+    -- One trigger for several tables looks at its table before it reads a column. What a statement that was put
+    -- together at run time gives, and temporary tables, come later.
+    and f.message !~ '^record "(new|old)" has no field|is not assigned yet$|^relation "(pg_temp|vault)\\.|^schema "net"'
+    and not exists (select from pg_trigger g where g.tgfoid = p.oid
+      and f.message in (format('relation "%s" does not exist', g.tgoldtable), format('relation "%s" does not exist', g.tgnewtable)));
+`
+
 let stop = () => {}
 try {
-  const bin = programs()
+  const { bin, canCheckFunctions } = programs()
   const folder = run('mktemp', ['-d', '-t', 'hosted-check-XXXXXX']).trim()
   const [data, log] = [join(folder, 'data'), join(folder, 'log')]
   const control = (...args: string[]) => run(join(bin, 'pg_ctl'), ['-D', data, '-l', log, ...args])
@@ -209,6 +233,8 @@ try {
       throw new Error(`${file}: ${(error as Error).message}`)
     }
   }
+  const found = canCheckFunctions ? psql(faults, 'admin').trim() : ''
+  if (found) throw new Error(`functions have faults:\n${found}`)
   psql(rights)
   psql(holdings)
   psql(books)

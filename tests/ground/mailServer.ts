@@ -3,6 +3,8 @@ import { type AddressInfo, createServer } from 'node:net'
 /** A mail server that takes every letter, and has them as they came. */
 export async function openMailServer() {
   const letters: { to: string; text: string }[] = []
+  /** What it says to whoever writes to an address; "hang up" takes the letter and says nothing. */
+  const replies = new Map<string, string>()
   let isAway = false
   const server = createServer((socket) => {
     const say = (line: string) => socket.write(`${line}\r\n`)
@@ -21,6 +23,7 @@ export async function openMailServer() {
         if (isLetter) {
           letters.push({ to, text })
           isLetter = false
+          if (replies.get(to) === 'hang up') return void socket.destroy()
           say('250 taken')
         } else if (isAway) {
           say('451 come back later')
@@ -31,14 +34,18 @@ export async function openMailServer() {
           say('221 bye')
           socket.end()
         } else {
-          to = /^RCPT TO:<(.*?)>/i.exec(text)?.[1] ?? to
-          say('250 fine')
+          const next = /^RCPT TO:<(.*?)>/i.exec(text)?.[1]
+          to = next ?? to
+          const reply = next && replies.get(next)
+          say(reply && reply !== 'hang up' ? reply : '250 fine')
         }
       }
     })
   })
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
   return {
+    letters,
+    replies,
     settings: { SMTP_HOST: '127.0.0.1', SMTP_PORT: String((server.address() as AddressInfo).port) },
     /** What an address got, as it was sent. */
     lettersTo: (address: string) =>

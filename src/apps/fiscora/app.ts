@@ -10,6 +10,17 @@ export default {
   icon: Landmark,
   color: '#15803d',
   category: 'Finance',
-  keywords: ['accounting', 'finance', 'invoices', 'bills', 'ledger', 'books', 'bank', 'payroll'],
+  keywords: [
+    'accounting',
+    'finance',
+    'company',
+    'invoices',
+    'bills',
+    'ledger',
+    'books',
+    'bank',
+    'payroll',
+    'employees',
+  ],
   load: () => import('./FiscoraApp.tsx'),
 } satisfies SuiteApp

@@ -9,6 +9,7 @@ export default {
   icon: ChartPie,
   color: 'var(--primary)',
   category: 'Finance',
+  keywords: ['equity', 'company', 'shares', 'options', 'investors', 'employees', 'vesting', 'esop'],
   paths: ['learn/*'],
   load: () => import('./SharewickShell.tsx'),
 } satisfies SuiteApp

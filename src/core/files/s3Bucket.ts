@@ -1,5 +1,6 @@
 import { supabase } from '#core/data/client.ts'
 import { callFunction } from '#core/data/functions.ts'
+import type { FileFolder } from '#lib/database.generated.ts'
 import { assertStorageKey, publicUrlOf } from './storageObjects.ts'
 
 type Result<T> = { data: T; error: null } | { data: null; error: Error }
@@ -45,10 +46,23 @@ export async function invokePresign<A extends keyof PresignAnswers>(
   return answer
 }
 
+/** What a new file of an app may be called: its folder is one that the database opens. */
+export type KeyIn<App extends string, Folder extends string = FileFolder> = Folder extends string
+  ? App extends Folder | `${Folder}/${string}`
+    ? string
+    : Folder extends `${App}/${infer Rest}`
+      ? `${Rest}/${string}`
+      : never
+  : never
+
 /** The files of one app in one workspace. Failures come back in `error`. */
-export function s3Bucket(app: string, workspaceId: string) {
+export function s3Bucket<App extends string>(app: App, workspaceId: string) {
   return {
-    upload: (key: string, file: Blob, options: UploadOptions = {}): Promise<Result<UploadedFile>> =>
+    upload: (
+      key: KeyIn<App>,
+      file: Blob,
+      options: UploadOptions = {},
+    ): Promise<Result<UploadedFile>> =>
       outcome(async () => {
         assertStorageKey(key)
         const contentType = options.contentType || file.type || 'application/octet-stream'

@@ -33,6 +33,7 @@ import { openCopyKeeper } from './copyKeeper.ts'
 import { dropCopy, readCopy } from './deviceCopy.ts'
 import { dropFromDevice, keepOnDevice, takeFromDevice, windowId } from './deviceQueue.ts'
 import { leftOver, withoutNewer } from './disputes.ts'
+import { isPassing } from './isPassing.ts'
 import {
   changedRow,
   type FieldAccess,
@@ -46,7 +47,6 @@ import {
   type Waiting,
   withoutOthers,
 } from './keptChange.ts'
-import { asRefusal, isPassing } from './refusals.ts'
 
 /** What the page has to know of a kind of list. `keptTable` makes one for a plain table. */
 export interface KeptListKind<Row extends KeptRow> extends FieldAccess<Row> {
@@ -450,7 +450,7 @@ export function openKeptList<Row extends KeptRow>(
           tell({ failure: error.message })
           break
         }
-        takeBack(one, asRefusal(error))
+        takeBack(one, error)
       }
     }
     isSending = false

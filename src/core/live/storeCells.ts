@@ -12,9 +12,9 @@ import {
 } from '#lib/databases/sheetChange.ts'
 import { readObject } from '#lib/read.ts'
 import { windowId } from './deviceQueue.ts'
+import { isPassing } from './isPassing.ts'
 import type { Fields, Outcome, Waiting } from './keptChange.ts'
 import { readOutcome } from './readOutcome.ts'
-import { isPassing } from './refusals.ts'
 
 /** New rows of one call: few enough that nobody else waits long for it. */
 const atOnce = 2500

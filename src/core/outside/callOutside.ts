@@ -36,6 +36,8 @@ export async function callOutside<T>(name: string, call: OutsideCall = {}): Prom
     method: body ? 'POST' : 'GET',
     headers,
     ...(body && { body: JSON.stringify(body) }),
+  }).catch((cause) => {
+    throw new Error('There is no connection at the moment. Check it and try again.', { cause })
   })
   const parsed: unknown = await response.json().catch(() => ({}))
   const answer = isObject(parsed) ? parsed : {}

@@ -8,10 +8,15 @@ import {
   findOption,
   isEmptyCell,
 } from './model.ts'
+import { recordOperators } from './recordOperators.ts'
 
 export interface CellCondition {
   operator: string
   value: unknown
+  /** The upper bound of "between". */
+  value2?: unknown
+  /** When this is asked, for "in the last days". */
+  now?: number
 }
 
 export interface FilterCondition extends CellCondition {
@@ -27,7 +32,7 @@ export interface FilterGroup {
 }
 
 type Test = (cell: unknown) => boolean
-type Operators = Record<string, (wanted: unknown) => Test>
+type Operators = Record<string, (wanted: unknown, more?: Partial<CellCondition>) => Test>
 
 const lower = (value: unknown) => cellWords(value).toLowerCase()
 
@@ -114,13 +119,15 @@ const sheet: Operators = {
   less_equal: filled(notes.less_equal!),
 }
 
-const rules = { notes, sheet }
+const rules = { notes, sheet, records: recordOperators }
 
-/** Whose rules hold where the two apps differ. */
+/** Whose rules hold where notes, spreadsheets and the records of other apps differ. */
 export type FilterRules = keyof typeof rules
 
-const testOf = ({ operator, value }: CellCondition, by: FilterRules): Test =>
-  Object.hasOwn(rules[by], operator) ? rules[by][operator]!(value) : () => true
+const testOf = ({ operator, value, ...more }: CellCondition, by: FilterRules): Test => {
+  const known: Operators = rules[by]
+  return Object.hasOwn(known, operator) ? known[operator]!(value, more) : () => true
+}
 
 /** Whether a cell's value meets a condition. An operator that nobody knows holds always. */
 export const matchesFilter = (

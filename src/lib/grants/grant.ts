@@ -74,13 +74,6 @@ export const isVesting = (grant: Pick<Grant, 'status'>): boolean =>
 /** A whole number of shares or months, at least 0; what can't be read is 0. */
 export const wholeNumber = (value: unknown): number => Math.max(0, Math.floor(toNumber(value)))
 
-/** The shares that a grant takes from the pool: a closed one only what was exercised before. */
-export function grantBudgetUnits(
-  grant: Pick<Grant, 'status' | 'shares_granted' | 'shares_exercised' | 'archived_at'>,
-): number {
-  return wholeNumber(isOutstanding(grant) ? grant.shares_granted : grant.shares_exercised)
-}
-
 /** A percentage of a whole number, rounded down on the digits that people see: 7 % of 100 is 7. */
 export const percentOf = (whole: number, percent: number): number =>
   Math.floor(Number(((whole * percent) / 100).toPrecision(15)))

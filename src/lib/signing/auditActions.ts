@@ -16,10 +16,13 @@ const auditActions: Record<string, string> = {
   signer_added: 'Signer added',
   signer_changed: 'Signer changed',
   signer_removed: 'Signer removed',
+  handed_over: 'Given to a colleague',
   link_copied: 'Link handed over',
   delegated: 'Handed to whoever stands in',
   reminder_sent: 'Reminder mailed',
   expired: 'Expired',
+  extended: 'Time to sign changed',
+  sealed_again: 'Signed file made again',
   completed: 'Completed',
   completed_in_person: 'Completed in person',
 }

@@ -40,6 +40,7 @@ const invite: FunctionHandler = async (request, host) => {
   const url = `${requiredEnv(host, 'PAGE_URL')}/fiscora/portal/accept/${link.token}`
   const sent = await host.sendMail(
     letter({
+      from: 'Fiscora',
       to: link.email,
       subject: `Your papers at ${companyName}`,
       heading: `Your papers at ${companyName}`,

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import type { FunctionHandler } from '../_shared/host.ts'
 import { keyedDigest } from '../_shared/outside/codes.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -12,12 +13,13 @@ const body = z.object({ signer_id: z.uuid(), code: z.string().trim().min(4).max(
 const setAccessCode: FunctionHandler = async (request, host) => {
   const { db } = await caller(request, host)
   const { signer_id, code } = await readBody(request, body)
+  // The database lets only its sender touch a signer of a sent agreement, whatever changes.
   const found = await db
     .from('inkseal_signers')
     .update({ auth_method: 'access_code' })
     .eq('id', signer_id)
     .select('id')
-  if (found.error) throw found.error
+  if (found.error) throw databaseRefusal(found.error)
   if (found.data.length === 0)
     throw new Refusal(404, 'not_found', 'This signer is not yours to change.')
   const { error } = await asService(host)

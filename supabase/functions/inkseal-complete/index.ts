@@ -6,6 +6,7 @@ import { Refusal } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 import { readCertificate } from '../_shared/signing/certificate.ts'
 import { checkFiles } from '../_shared/signing/checkFiles.ts'
+import { countLetter } from '../_shared/signing/countLetter.ts'
 import { mailCopy } from '../_shared/signing/mailCopy.ts'
 import { requireAgreement } from '../_shared/signing/requireAgreement.ts'
 
@@ -50,6 +51,7 @@ const complete: FunctionHandler = async (request, host) => {
       'Copies go to the agreement’s signers and to yourself only.',
     )
   }
+  await countLetter(host, payload.recipientEmail, person.user.id)
   const isSent = await mailCopy(host, payload.documentId, payload.recipientEmail)
   return Response.json(
     isSent ? { success: true } : { success: false, error: 'No mail server is set up.' },

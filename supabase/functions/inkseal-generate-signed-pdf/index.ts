@@ -12,6 +12,6 @@ const generateSignedPdf: FunctionHandler = async (request, host) => {
   const person = await caller(request, host)
   const { documentId } = await readBody(request, body)
   await requireAgreement(person, documentId)
-  return Response.json({ signedFileUrl: await sealAgreement(host, documentId) })
+  return Response.json({ signedFileUrl: await sealAgreement(host, documentId, person.user.id) })
 }
 export default generateSignedPdf

@@ -4,7 +4,7 @@ import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import type { FunctionHandler } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { caller } from '../_shared/rights/caller.ts'
-import { requireAgreement } from '../_shared/signing/requireAgreement.ts'
+import { requireOwnAgreement } from '../_shared/signing/requireAgreement.ts'
 import { openAgreement } from '../_shared/signing/sendAgreement.ts'
 
 const body = z.object({
@@ -20,7 +20,7 @@ const body = z.object({
 const startInPerson: FunctionHandler = async (request, host) => {
   const person = await caller(request, host)
   const { document_id: id, device } = await readBody(request, body)
-  await requireAgreement(person, id)
+  await requireOwnAgreement(person, id)
   await openAgreement(host, id, person.user.id)
   const { data, error } = await asService(host).rpc('inkseal_start_session', {
     p_document_id: id,

@@ -5,7 +5,7 @@ import { readBody } from '../_shared/readBody.ts'
 import { Refusal } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 import { answerOf, mailSigners } from '../_shared/signing/mailSigners.ts'
-import { requireAgreement } from '../_shared/signing/requireAgreement.ts'
+import { requireOwnAgreement } from '../_shared/signing/requireAgreement.ts'
 
 const body = z.object({
   action: z.literal('send_now'),
@@ -21,7 +21,7 @@ const body = z.object({
 const remind: FunctionHandler = async (request, host) => {
   const person = await caller(request, host)
   const { documentId, signerId, message } = (await readBody(request, body)).payload
-  await requireAgreement(person, documentId)
+  await requireOwnAgreement(person, documentId)
   const { data, error } = await asService(host)
     .from('inkseal_documents')
     .select('status')

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { FunctionHandler } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { caller } from '../_shared/rights/caller.ts'
-import { requireAgreement } from '../_shared/signing/requireAgreement.ts'
+import { requireOwnAgreement } from '../_shared/signing/requireAgreement.ts'
 import { sendAgreement } from '../_shared/signing/sendAgreement.ts'
 
 const body = z.object({ document_id: z.uuid() })
@@ -11,7 +11,7 @@ const body = z.object({ document_id: z.uuid() })
 const send: FunctionHandler = async (request, host) => {
   const person = await caller(request, host)
   const { document_id: id } = await readBody(request, body)
-  await requireAgreement(person, id)
+  await requireOwnAgreement(person, id)
   return Response.json(await sendAgreement(host, id, person.user.id))
 }
 export default send

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { FunctionHandler } from '../_shared/host.ts'
 import { mailInvitation, refuseInvitation } from '../_shared/mail/mailInvitation.ts'
+import { productName } from '../_shared/mail/productName.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
@@ -35,7 +36,7 @@ const inviteToWorkspace: FunctionHandler = async (request, host) => {
       token,
       subject: `${inviter} invited you to ${workspace}`,
       heading: `Join ${workspace}`,
-      line: `${inviter} invited you to work together in Sharewick, as ${'level' in asked ? levels[asked.level] : roles[asked.role]}.`,
+      line: `${inviter} invited you to work together in ${'level' in asked ? 'Sharewick' : productName(host)}, as ${'level' in asked ? levels[asked.level] : roles[asked.role]}.`,
       button: 'Accept invitation',
     }),
   )

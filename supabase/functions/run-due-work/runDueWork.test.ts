@@ -116,7 +116,7 @@ it('welcomes a new person once, at the address and by the name of the account', 
   expect(await ask()).toEqual({ scheduled: false })
   expect(await run()).toEqual({ done: 1 })
   expect(log.mock.calls).toContainEqual([
-    'Mail to new@example.com: Welcome to Sharewick',
+    'Mail to new@example.com: Welcome to Orvane',
     { links: ['http://backend.test'] },
   ])
 })

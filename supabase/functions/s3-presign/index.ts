@@ -5,7 +5,7 @@ import { longestLife, type ObjectStore, presign } from '../_shared/files/presign
 import type { FunctionHandler, FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal } from '../_shared/reply.ts'
-import { isReceipt, requireFiles } from '../_shared/rights/access.ts'
+import { requireFiles } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 const place = { workspaceId: z.guid(), app: z.string() }
@@ -36,37 +36,39 @@ const handler: FunctionHandler = async (request, host) => {
     case 'upload': {
       const path = pathOf(body, body.key)
       // Whoever approves opens it, so it is nothing that runs.
-      if (isReceipt(path) && !/^(image\/(?!svg)|application\/pdf$)/i.test(body.contentType)) {
+      if (
+        /^[^/]+\/fiscora\/receipts\//.test(path) &&
+        !/^(image\/(?!svg)|application\/pdf$)/i.test(body.contentType)
+      ) {
         throw new Refusal(415, 'unsupported_file', 'A receipt is a picture or a PDF.')
       }
-      await requireFiles(person, body.workspaceId, [path], true)
+      await requireFiles(person, [path], true)
       const uploadUrl = presign(store, {
         method: 'PUT',
         path,
         expiresIn: uploadLife,
         contentType: body.contentType,
-        // What the equity product stores is evidence, like receipts and the bank's statements that people
-        // sign with, and each upload has a name of its own.
-        isNew: /^[^/]+\/(?:sharewick|fiscora\/bank-statements)\//.test(path) || isReceipt(path),
+        // Each upload has a name of its own. Before the address ends, the file may be what people sign or book.
+        isNew: true,
       })
       return Response.json({ uploadUrl, publicUrl: `${store.url}/${path}`, key: path })
     }
     case 'get': {
       const path = pathOf(body, body.key)
-      await requireFiles(person, body.workspaceId, [path])
+      await requireFiles(person, [path])
       const signedUrl = presign(store, { method: 'GET', path, expiresIn: body.expiresIn })
       return Response.json({ signedUrl })
     }
     case 'download': {
       const workspaceId = z.guid().safeParse(body.key.split('/')[0])
       if (!workspaceId.success || !isStorageKey(body.key)) throw badKey()
-      await requireFiles(person, workspaceId.data, [body.key])
+      await requireFiles(person, [body.key])
       const signedUrl = presign(store, { method: 'GET', path: body.key, expiresIn: 3600 })
       return Response.json({ signedUrl })
     }
     case 'delete': {
       const paths = body.keys.map((each) => pathOf(body, each))
-      await requireFiles(person, body.workspaceId, paths, true)
+      await requireFiles(person, paths, true)
       await Promise.all(paths.map((path) => remove(store, path, host)))
       return Response.json({})
     }

@@ -41,7 +41,14 @@ const mail: FunctionHandler = async (request, host) => {
   if (counted.error) throw databaseRefusal(counted.error)
   const link = `${requiredEnv(host, 'PAGE_URL')}${path}`
   const sent = await host.sendMail(
-    letter({ to, subject: heading, heading, paragraphs, button: { label: button, link } }),
+    letter({
+      from: 'Scrivana',
+      to,
+      subject: heading,
+      heading,
+      paragraphs,
+      button: { label: button, link },
+    }),
   )
   return Response.json({ sent })
 }

@@ -53,6 +53,7 @@ const sendTransactionalEmail: FunctionHandler = async (request, host) => {
   const { recipientName, courseTitle, orgName, serial, completedOn } = templateData
   const isSent = await host.sendMail({
     ...letter({
+      from: 'Sharewick',
       to,
       subject: `Your certificate: ${courseTitle}`,
       heading: `Well done, ${recipientName}`,

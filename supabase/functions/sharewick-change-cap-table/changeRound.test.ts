@@ -103,7 +103,8 @@ const closed = {
 it('closes at once into a new class, in one go', async () => {
   expect(await change(people.ed, closing(false))).toMatchObject(closed)
   expect(await read('share_classes')).toMatchObject([
-    { name: 'Series A Preferred', authorized_shares: 4_000_000, issued_shares: 4_000_000 },
+    { name: 'Series A Preferred', authorized_shares: 2_500_000, issued_shares: 2_500_000 },
+    { name: 'Series A-1 Preferred', authorized_shares: 1_500_000, issued_shares: 1_500_000 },
   ])
   expect(await read('safes')).toMatchObject([
     { status: 'converted', converted_at: expect.any(String) },

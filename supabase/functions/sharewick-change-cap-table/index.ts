@@ -49,6 +49,7 @@ const warrantExercise = z.object({
   warrantId: id,
   shares: count,
   date: day.nullish(),
+  fairValue: amount.nullish(),
 })
 const body = z.object({
   companyId: id,

@@ -71,7 +71,7 @@ async function readDocument(person: Caller, host: FunctionHost, companyId: strin
   if (!data || !path || !workspaceId || !isFileOf(workspaceId, path)) {
     throw new Refusal(404, 'no_file', 'This document has no stored file.')
   }
-  await requireFiles(person, workspaceId, [path])
+  await requireFiles(person, [path])
   const response = await host.fetch(presign(store, { method: 'GET', path, expiresIn: 60 }))
   if (!response.ok) throw new Refusal(502, 'storage_failed', 'The stored file could not be read.')
   return {

@@ -2,6 +2,8 @@ import { z } from 'zod'
 import { normalizeEmail } from '#lib/email.ts'
 import { asService } from '../_shared/clients.ts'
 import { openOffer } from '../_shared/equity/offer.ts'
+import { requiredEnv } from '../_shared/host.ts'
+import { mailCode, openSession } from '../_shared/outside/codes.ts'
 import { countTry } from '../_shared/outside/links.ts'
 import { OutsideRefusal, openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -15,11 +17,19 @@ const body = z.object({
   reason: z.string().max(2000).optional(),
   /** The terms that the recipient has read, as the offer named them. */
   termsId: z.string().optional(),
+  /** From the recipient's mailbox. */
+  code: z
+    .string()
+    .regex(/^\d{6}$/, 'Enter the 6-digit code')
+    .optional(),
 })
 
-/** Writes the recipient's decision. Knowing the address that the grant is for proves who decides. */
+/**
+ * Writes the recipient's decision. Colleagues know the link and the address that the grant is for, so a
+ * code from the mailbox proves who decides, wherever mail is set up.
+ */
 export default openToOutsiders(async (request, host) => {
-  const { token, action, email, reason, termsId } = await readBody(request, body)
+  const { token, action, email, reason, termsId, code } = await readBody(request, body)
   const { link, offer, stored } = await openOffer(host, token)
   const db = asService(host)
 
@@ -46,6 +56,16 @@ export default openToOutsiders(async (request, host) => {
       offer: current,
     })
   if (termsId !== undefined && termsId !== offer.termsId) throw changed(offer)
+
+  if (host.env('SMTP_HOST')) {
+    const visit = { link, email: address, owner: address }
+    if (!code) {
+      const page = `${requiredEnv(host, 'PAGE_URL')}/grant/${token}`
+      await mailCode(host, { ...visit, opens: `the offer of ${offer.company.name}`, page })
+      throw new Refusal(403, 'code_needed', 'Type the code that we have mailed to you.')
+    }
+    await openSession(host, visit, code)
+  }
 
   const { data, error } = await db.rpc('sharewick_decide_offer', {
     p_grant_id: stored.id,

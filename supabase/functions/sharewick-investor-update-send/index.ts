@@ -37,6 +37,7 @@ const sendUpdate: FunctionHandler = async (request, host) => {
   const mail = (to: string) =>
     host.sendMail(
       letter({
+        from: 'Sharewick',
         to,
         subject: `${name}: ${share.period_label}`,
         heading: `${name}: ${share.period_label}`,

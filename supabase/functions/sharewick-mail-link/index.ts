@@ -62,6 +62,7 @@ const mailLink: FunctionHandler = async (request, host) => {
   const url = `${requiredEnv(host, 'PAGE_URL')}/${kind}/${link.token}`
   const sent = await host.sendMail(
     letter({
+      from: 'Sharewick',
       to: link.to,
       subject: words.subject,
       heading: words.heading,

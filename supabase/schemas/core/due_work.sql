@@ -51,3 +51,25 @@ begin
   end if;
 end $$;
 select app.offer('public.claim_work(text[],text[])', 'service_role');
+
+-- Where a hosted project has a timer, it asks every few seconds. One call goes on for a minute, and two at once could
+-- do work of the same lane side by side. The project's own address and key are in its vault.
+create or replace function app.call_due_work() returns void language plpgsql set search_path = '' as $$
+declare
+  v_url text;
+  v_key text;
+begin
+  if not exists (select from public.due_work where status in ('waiting', 'running') and due_at <= now())
+    or exists (select from public.due_work where status = 'running' and updated_at > now() - interval '2 minutes')
+  then
+    return;
+  end if;
+  execute 'select max(decrypted_secret) filter (where name = ''project_url''), max(decrypted_secret) filter (where name = ''service_key'')
+    from vault.decrypted_secrets' into v_url, v_key;
+  if v_url is null or v_key is null then
+    raise warning 'Scheduled work waits: the vault lacks project_url or service_key.';
+    return;
+  end if;
+  execute 'select net.http_post(url := $1, body := ''{}'', headers := $2, timeout_milliseconds := 60000)'
+  using v_url || '/functions/v1/run-due-work', jsonb_build_object('Content-Type', 'application/json', 'Authorization', 'Bearer ' || v_key, 'apikey', v_key);
+end $$;

@@ -65,3 +65,11 @@ create or replace function app.person_label(p_user_id uuid) returns text languag
     (select min(name) from public.former_colleagues where user_id = p_user_id),
     left(p_user_id::text, 8))
 $$;
+
+-- Whoever sets up a new system looks after it: its first account is its super administrator.
+create or replace function app.appoint_first() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.user_roles (user_id, role) select new.id, 'super_admin' where (select count(*) from auth.users) = 1
+  on conflict do nothing;
+  return null;
+end $$;

@@ -312,9 +312,25 @@ select app.offer('public.ledgra_ledger_totals(uuid,date,date)', 'authenticated')
 -- in the company's currency follows from its rate.
 create or replace function public.ledgra_post_entry(p_company_id uuid, p_entry jsonb, p_lines jsonb, p_post boolean default true)
 returns setof public.ledgra_journal_entries language plpgsql security definer set search_path = '' as $$
-declare v_id uuid;
+declare
+  v_id uuid;
+  v_posted public.ledgra_journal_entries;
 begin
   perform app.require_finance(p_company_id, case when p_post then 'accounting.post' else 'accounting.edit' end);
+  perform app.lock_books(p_company_id);
+  -- Where the connection broke before the answer came, the same entry is posted again.
+  select * into v_posted from public.ledgra_journal_entries where id = (p_entry ->> 'id')::uuid and company_id = p_company_id and is_posted;
+  if v_posted.id is not null then
+    if (v_posted.date, v_posted.description) is distinct from ((p_entry ->> 'date')::date, coalesce(p_entry ->> 'description', ''))
+      or (select sum(debit) from public.ledgra_journal_lines where journal_entry_id = v_posted.id)
+        is distinct from (select sum(round(coalesce((line ->> 'debit')::numeric, 0), app.booked_digits(coalesce(v_posted.currency, c.base_currency))))
+          from jsonb_array_elements(p_lines) line, public.ledgra_companies c where c.id = p_company_id)
+    then
+      raise exception '% is posted already. Reverse it to change it.', v_posted.entry_number using errcode = 'PT409';
+    end if;
+    return next v_posted;
+    return;
+  end if;
   if coalesce(p_entry ->> 'source_type', 'manual') <> 'manual' then
     raise exception 'An entry for another record is posted with that record.' using errcode = '22023';
   elsif jsonb_path_exists(p_lines, '$[*] ? (exists (@.base_debit) || exists (@.base_credit))') then
@@ -801,4 +817,29 @@ begin
       case when v.rest > 0 then 'base_credit' else 'base_debit' end, abs(v.rest), 'description', 'Exchange difference');
   end if;
   return app.post_entry(p_company_id, p_entry - 'contact_id', v.lines);
+end $$;
+
+-- journals/<entry>/… holds what a posted amount is proved by: it is for those who see or change entries.
+create or replace function app.may_use_journal_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_journal_entries e join public.ledgra_companies c on c.id = e.company_id
+      where e.id::text = split_part(path, '/', 4) and c.workspace_id::text = split_part(path, '/', 1)
+        and c.id = any (app.my_finance_companies(case when p_write then 'accounting.edit' else 'accounting.view' end))))
+$$;
+
+-- The document whose entry this is and that still counts on it, by its name. Each app that posts says so for its
+-- own documents, by a function in app.entry_documents; the first that knows one answers.
+create or replace function app.standing_document(p_entry_id uuid) returns text
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_rule text;
+  v_document text;
+begin
+  for v_rule in select rule from app.entry_documents order by place loop
+    execute format('select %s($1)', v_rule) into v_document using p_entry_id;
+    exit when v_document is not null;
+  end loop;
+  return v_document;
 end $$;

@@ -154,10 +154,15 @@ select app.offer('public.ledgra_reopen_reconciliation(uuid,text)', 'authenticate
 create or replace function app.told_balances(p_bank_account_id uuid)
 returns table (date date, uploaded_at timestamptz, line_number int, amount numeric, balance numeric)
 language sql stable security definer set search_path = '' as $$
-  select l.date, s.uploaded_at, l.line_number, l.amount, l.balance
-  from public.ledgra_bank_statements s join public.ledgra_bank_statement_lines l on l.statement_id = s.id
-  where s.bank_account_id = p_bank_account_id
-    and exists (select from public.ledgra_bank_statement_lines o where o.statement_id = s.id and o.balance <> 0)
+  -- Many banks tell it once a day: the lines between follow from their amounts.
+  with lines as (
+    select l.statement_id, l.date, s.uploaded_at, l.line_number, l.amount, l.balance, sum(l.amount) over w as moved, count(l.balance) over w as told
+    from public.ledgra_bank_statements s join public.ledgra_bank_statement_lines l on l.statement_id = s.id
+    where s.bank_account_id = p_bank_account_id
+    window w as (partition by s.id order by l.line_number, l.id)
+  ), starts as (select statement_id, told, balance - moved as start from lines where balance is not null)
+  select l.date, l.uploaded_at, l.line_number, l.amount, s.start + l.moved
+  from lines l join starts s on s.statement_id = l.statement_id and s.told = greatest(l.told, 1)
 $$;
 
 -- Everything that a report's documents tell, from its sealed rows; of a draft, from the lines seen so far.
@@ -393,4 +398,25 @@ create or replace function app.seal_of(p_report_id uuid) returns text language s
         from public.ledgra_bank_transactions t where t.reconciliation_report_id = r.id))::text, 'utf8')), 'hex') as digest
   ) d
   where r.id = p_report_id
+$$;
+
+-- reconciliations/<report>/… is the archive of a sealed report, which only the backend writes.
+create or replace function app.may_use_reconciliation_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not p_write and not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_reconciliation_reports r join public.ledgra_companies c on c.id = r.company_id
+      where r.id::text = split_part(path, '/', 4) and c.workspace_id::text = split_part(path, '/', 1)
+        and c.id = any (app.my_finance_companies('banking.view'))))
+$$;
+
+-- bank-statements/<company>/… stays as it is once someone has signed with it.
+create or replace function app.may_use_statement_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_companies c
+      where c.id::text = split_part(path, '/', 4) and c.workspace_id::text = split_part(path, '/', 1)
+        and c.id = any (app.my_finance_companies(case when p_write then 'banking.edit' else 'banking.view' end)))
+      or p_write and exists (select from public.ledgra_reconciliation_signoffs where statement_file_s3_key = path))
 $$;

@@ -122,7 +122,8 @@ $$;
 -- Makes a workbook together with its tabs, each {name, properties, rows, views}. A tab that can't be made leaves
 -- its place empty and is told by its name, with the reason; without any tab there is no workbook.
 create or replace function public.add_sheet(
-  p_workspace_id uuid, p_name text, p_icon text default null, p_sidebar_section text default null, p_tabs jsonb default '[]'
+  p_workspace_id uuid, p_name text, p_icon text default null, p_sidebar_section text default null, p_tabs jsonb default '[]',
+  p_is_sample boolean default false
 ) returns jsonb language plpgsql set search_path = '' as $$
 declare
   v_id uuid;
@@ -131,8 +132,8 @@ declare
   v_failed jsonb := '{}';
 begin
   perform public.open_sheets(p_workspace_id);
-  insert into public.sheets (workspace_id, name, icon, sidebar_section)
-  values (p_workspace_id, p_name, p_icon, p_sidebar_section) returning id into v_id;
+  insert into public.sheets (workspace_id, name, icon, sidebar_section, is_sample)
+  values (p_workspace_id, p_name, p_icon, p_sidebar_section, p_is_sample) returning id into v_id;
   for v_tab in select value from jsonb_array_elements(p_tabs) loop
     v_position := v_position + 1;
     begin
@@ -145,4 +146,4 @@ begin
   end loop;
   return jsonb_build_object('id', v_id, 'failed', v_failed);
 end $$;
-select app.offer('public.add_sheet(uuid,text,text,text,jsonb)', 'authenticated');
+select app.offer('public.add_sheet(uuid,text,text,text,jsonb,boolean)', 'authenticated');

@@ -33,13 +33,18 @@ create or replace function public.inkseal_audit_log(
 $$;
 select app.offer('public.inkseal_audit_log(uuid,timestamp with time zone,timestamp with time zone,uuid,bigint)', 'authenticated');
 
+create or replace function app.is_held(p_document public.inkseal_documents) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from public.inkseal_retention_policies h
+    where h.workspace_id = p_document.workspace_id and h.legal_hold and h.is_active
+      and (h.document_types = '{}' or p_document.document_type = any (h.document_types)))
+$$;
+
 create or replace function app.retention_reach(p_policy public.inkseal_retention_policies, p_document_id uuid default null)
 returns table (id uuid, title text, status text, ended_at timestamptz, is_held boolean)
 language sql stable set search_path = '' as $$
-  select d.id, d.title, d.status, e.ended_at, exists (
-    select from public.inkseal_retention_policies h
-    where h.workspace_id = d.workspace_id and h.legal_hold and h.is_active
-      and (h.document_types = '{}' or d.document_type = any (h.document_types)))
+  select d.id, d.title, d.status, e.ended_at, app.is_held(d)
   from public.inkseal_documents d, lateral (select app.ended_at(d) as ended_at offset 0) e
   where d.workspace_id = p_policy.workspace_id and not p_policy.legal_hold
     and (p_document_id is null or d.id = p_document_id)

@@ -27,11 +27,10 @@ end $$;
 
 -- Files of a company lie in a folder of its own and follow its levels; others of the equity product are for those
 -- whom no company holds back. A file that a document names is never replaced or removed.
-create or replace function app.may_use_equity_files(p_paths text[], p_write boolean default false) returns boolean
+create or replace function app.may_use_equity_files(p_paths text[], p_write boolean) returns boolean
 language sql stable security definer set search_path = '' as $$
   with files as (
-    select path, split_part(path, '/', 1) as workspace, split_part(path, '/', 3) as folder
-    from unnest(p_paths) path where split_part(path, '/', 2) = 'sharewick'
+    select path, split_part(path, '/', 1) as workspace, split_part(path, '/', 3) as folder from unnest(p_paths) path
   ), companies as (
     select id::text, workspace_id::text, id = any ((select app.my_companies('records', p_write))::uuid[]) as is_open
     from public.sharewick_companies where workspace_id::text in (select workspace from files)

@@ -84,3 +84,18 @@ begin
   where i.company_id = excluded.company_id;
   return new;
 end $$;
+
+-- Whoever stands in the ledger can't be deleted: the entries would lose who they are about, and the register
+-- the shares that they issued. Archiving keeps both.
+create or replace function app.keep_holder_on_record() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  -- A company that is being deleted takes its holders along.
+  if exists (select from public.sharewick_companies where id = old.company_id) and exists (
+    select from public.sharewick_transactions where company_id = old.company_id
+      and old.id in (shareholder_id, from_shareholder_id, to_shareholder_id)
+  ) then
+    raise exception '% stands in the ledger. Archive them instead.', old.name using errcode = '23503';
+  end if;
+  return old;
+end $$;

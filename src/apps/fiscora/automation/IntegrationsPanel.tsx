@@ -1,3 +1,4 @@
+import { suiteApps } from '#core/apps/suiteApps.ts'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -43,6 +44,9 @@ export default function IntegrationsPanel() {
     </Tabs>
   )
 }
+
+/** The settings name apps that this product, or this version of it, doesn't have. */
+const isThere = ({ id }: { id: string }) => suiteApps().some((app) => app.id === id)
 
 function Connections() {
   const panel = useSettingsObject('integrations', integrationDefaults)
@@ -106,22 +110,24 @@ function Connections() {
           </div>
         ))}
       </SettingList>
-      <SettingList title="The suite’s other apps">
-        {values.cross_apps.map(({ id, label, enabled }) => (
-          <SwitchRow
-            key={id}
-            label={label}
-            value={enabled}
-            onChange={(on) =>
-              edit({
-                cross_apps: values.cross_apps.map((each) =>
-                  each.id === id ? { ...each, enabled: on } : each,
-                ),
-              })
-            }
-          />
-        ))}
-      </SettingList>
+      {values.cross_apps.some(isThere) && (
+        <SettingList title="The suite’s other apps">
+          {values.cross_apps.filter(isThere).map(({ id, label, enabled }) => (
+            <SwitchRow
+              key={id}
+              label={label}
+              value={enabled}
+              onChange={(on) =>
+                edit({
+                  cross_apps: values.cross_apps.map((each) =>
+                    each.id === id ? { ...each, enabled: on } : each,
+                  ),
+                })
+              }
+            />
+          ))}
+        </SettingList>
+      )}
       <SettingList title="Files">
         <ChoiceRow
           label="Storage"

@@ -62,7 +62,7 @@ const bring = (lines: object[], statement: object = {}) =>
     p_bank_account_id: bank,
     p_lines: lines,
     p_statement: { file_name: 'march.csv', ...statement },
-  }) as unknown as Promise<{ added: string[]; known: number }>
+  }) as unknown as Promise<{ added: string[]; known: number; sealed: object[] }>
 const balance = async () =>
   (await c.sql('select balance::float from ledgra_bank_accounts where id = $1', [bank]))[0]
 
@@ -88,6 +88,48 @@ it('adds what is new, and of equal lines as many as the file has', async () => {
   // What the bank says it holds is what the account holds.
   await bring([line('2024-03-10', 5, 'Coffee')], { closing_balance: 900 })
   expect(await balance()).toEqual({ balance: 900 })
+})
+
+it('knows a line by the balance behind it, whatever the bank calls it', async () => {
+  const at = (balance: number, described = 'Parking') => ({
+    ...line('2024-03-20', 2.5, described),
+    balance,
+  })
+  expect((await bring([at(97.5)])).added).toHaveLength(1)
+  // The next file goes on where the first one ended, with an equal payment.
+  expect((await bring([at(95)])).added).toHaveLength(1)
+  const both = [at(97.5, 'PARKING GARAGE 12'), at(95, 'City parking')]
+  expect(await bring(both)).toMatchObject({ added: [], known: 2 })
+  // Another order within the day changes the balances, and no line.
+  const coffee = { ...line('2024-03-21', 4, 'Coffee'), balance: 91 }
+  const tea = { ...line('2024-03-21', 3, 'Tea'), balance: 88 }
+  await bring([coffee, tea])
+  const swapped = [
+    { ...tea, balance: 92 },
+    { ...coffee, balance: 88 },
+  ]
+  expect(await bring(swapped)).toMatchObject({ added: [], known: 2 })
+})
+
+it('takes the balances that a bank leaves blank for unknown, not for 0', async () => {
+  const account = await c.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Savings', account_id: c.accounts['1020'] ?? c.accounts['1000'] },
+  })
+  await c.call('ledgra_import_bank_lines', {
+    p_bank_account_id: account,
+    p_lines: [
+      line('2024-03-01', 10, 'Rent'),
+      { ...line('2024-03-01', 5, 'Coffee'), balance: 85 },
+      line('2024-03-02', 20, 'Order', 'credit'),
+    ],
+    p_statement: { file_name: 'march.csv', inverted: true },
+  })
+  const desk = await c.call('ledgra_reconciliation_desk', { p_bank_account_id: account })
+  expect(desk).toMatchObject({ opening: 100, closing: 105 })
+  const [kept] = await c.sql('select statement_inverted from ledgra_bank_accounts where id = $1', [
+    account,
+  ])
+  expect(kept).toEqual({ statement_inverted: true })
 })
 
 it('lets rules classify and post a line once, whoever runs them', async () => {

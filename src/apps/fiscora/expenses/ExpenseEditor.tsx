@@ -189,10 +189,11 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
     if (file && mayRead) read(file)
   }, [file, mayRead, read])
 
+  const [newId] = useState(() => crypto.randomUUID())
   const isForeign = draft.currency !== formats.currency
   const isPersonal = draft.source === 'personal_card'
   const input = {
-    ...(stored && { id: stored.id }),
+    ...(stored ? { id: stored.id } : { new_id: newId }),
     date: draft.date ?? '',
     amount: toNumber(draft.amount),
     tax_amount: toNumber(draft.tax),

@@ -28,7 +28,7 @@ export async function storeReceipt(
   { workspaceId, companyId, userId }: Owner,
 ): Promise<string> {
   const name = file.name.replace(/[^\p{L}\p{N}._-]+/gu, '-').slice(-80) || 'receipt'
-  const key = `receipts/${companyId}/${userId}/${crypto.randomUUID()}-${name}`
+  const key = `receipts/${companyId}/${userId}/${crypto.randomUUID()}-${name}` as const
   const { error } = await s3Bucket('fiscora', workspaceId).upload(key, file)
   if (error) throw error
   return key

@@ -87,6 +87,18 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
+it('posts an entry once, also where its answer was lost and it is sent again', async () => {
+  const id = crypto.randomUUID()
+  const first = await post({ id }, sale())
+  expect(await post({ id }, sale())).toMatchObject({ entry_number: first.entry_number })
+  await expect(post({ id }, [debit('1100', 7), credit('4000', 7)])).rejects.toThrow(
+    'is posted already',
+  )
+  expect(
+    await sql('select from ledgra_journal_lines where journal_entry_id = $1', [id]),
+  ).toHaveLength(2)
+})
+
 it('numbers entries without gaps, also after a refused one, and posts a record only once', async () => {
   const source = { source_id: crypto.randomUUID() }
   const first = await post(source, sale())
@@ -298,9 +310,10 @@ it('lets a company go with all its records', async () => {
 })
 
 it('finds the default accounts in every starter chart, and those that a company chose', async () => {
-  const [{ codes }] = (await sql<{ codes: Record<string, string> }>(
-    'select app.default_account_codes() as codes',
-  )) as [{ codes: Record<string, string> }]
+  const defaults = await sql<{ purpose: string; code: string }>(
+    'select * from app.default_accounts',
+  )
+  const codes = Object.fromEntries(defaults.map(({ purpose, code }) => [purpose, code]))
   for (const { key, code } of defaultAccountSlots) expect(codes[key], key).toBe(code)
   for (const { key, accounts: chart } of accountTemplates) {
     const missing = Object.values(codes).filter((code) => !chart.some((each) => each.code === code))

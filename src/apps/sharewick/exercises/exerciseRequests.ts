@@ -44,7 +44,16 @@ const decideRequest = (decision: DecisionBody) =>
     success: `Request ${outcomes[decision.action]}`,
   })
 
+/** A holder asks for an exercise of their own options. Editors ask for others, by adding the request. */
+const askForExercise = (wish: { grant_id: string; shares: number; payment_method: string }) =>
+  write({
+    run: () =>
+      callFunction<{ ok: boolean }>('sharewick-exercise-action', { action: 'ask', ...wish }),
+    changes: ['sharewick_exercise_requests', 'sharewick_notifications'],
+    success: 'Exercise request submitted',
+  })
+
 export function useExerciseRequests(companyId: string | null | undefined) {
   const { rows: requests, ...list } = exerciseRecords.useList(companyId)
-  return { requests, ...list, createRequest: exerciseRecords.add, decideRequest }
+  return { requests, ...list, createRequest: exerciseRecords.add, askForExercise, decideRequest }
 }

@@ -27,7 +27,7 @@ export function GrantFigures() {
         value={count(usage.poolRemaining)}
         detail={
           left.totalUnvested > 0
-            ? `+ ${count(left.totalUnvested)} from leavers`
+            ? `${count(left.totalUnvested)} of them from leavers`
             : `of ${count(usage.reserve)}`
         }
       />

@@ -18,9 +18,8 @@ function money(amount: number, currency: string, least: number, most: number): s
 export const amountText = (amount: number, currency: string): string =>
   money(roundTo(amount), currency, 0, 0)
 
-/** Of one share: "$0.25", "$0.0045". */
-export const priceText = (price: number, currency: string): string =>
-  money(price, currency, 2, Math.abs(price) < 0.01 ? 4 : 2)
+/** Of one share, exact enough to check a total by: "$0.25", "$1.9263". */
+export const priceText = (price: number, currency: string): string => money(price, currency, 2, 4)
 
 export const signedAmountText = (amount: number, currency: string): string =>
   (amount > 0 ? '+' : amount < 0 ? '\u2212' : '') + amountText(Math.abs(amount), currency)

@@ -27,6 +27,7 @@ export async function tellOfPaper(payload: unknown, host: FunctionHost): Promise
   await count(host, link.data.email)
   await host.sendMail(
     letter({
+      from: 'Fiscora',
       to: link.data.email,
       subject: `New ${paper} from ${company}`,
       heading: `${company} has sent you ${paper} ${readText(number, '')}`,
@@ -48,6 +49,7 @@ export async function tellOfAnswer(payload: unknown, host: FunctionHost): Promis
   await count(host, address)
   await host.sendMail(
     letter({
+      from: 'Fiscora',
       to: address,
       subject: told,
       heading: told,

@@ -5,6 +5,7 @@ import { gridmereHandlers } from './gridmere.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { lendingHandlers } from './lending.ts'
+import { mailHandlers } from './mail.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
@@ -18,6 +19,7 @@ export type DueHandlers = Record<string, DueHandler | undefined>
 /** What `schedule_work` can be asked for, by kind. Each app lists its own in a file of its name. */
 export const dueHandlers: DueHandlers = {
   ...suiteHandlers,
+  ...mailHandlers,
   ...ledgerHandlers,
   ...sharewickHandlers,
   ...inksealHandlers,

@@ -60,6 +60,7 @@ async function tellReviewer(payload: unknown, host: FunctionHost): Promise<void>
   const company = companyOf(loan)
   await host.sendMail(
     letter({
+      from: 'Fiscora',
       to,
       subject: `Loan application of ${company}`,
       heading: `Please review the application of ${company}`,
@@ -94,6 +95,7 @@ async function tellApplicant(payload: unknown, host: FunctionHost): Promise<void
   const told = `The loan application of ${companyOf(loan)} ${news[decision.to_status] ?? 'changed'}`
   await host.sendMail(
     letter({
+      from: 'Fiscora',
       to,
       subject: told,
       heading: told,

@@ -44,6 +44,7 @@ async function escalate(id: string, host: FunctionHost): Promise<void> {
         : 'A sealed reconciliation needs a look'
     const isSent = await host.sendMail(
       letter({
+        from: 'Fiscora',
         to,
         subject: `${alert.company.name}: ${heading}`.replace(/\s+/g, ' '),
         heading,

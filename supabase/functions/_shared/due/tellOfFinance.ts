@@ -109,6 +109,7 @@ async function writeTo(
   if (counted.error) throw counted.error
   await host.sendMail(
     letter({
+      from: 'Fiscora',
       to,
       subject: `${company}: ${heading}`,
       heading,

@@ -30,6 +30,7 @@ export async function mailWorkbook(
   if (counted.error) throw counted.error
   return host.sendMail({
     ...letter({
+      from: 'Fiscora',
       to,
       subject: `${name}: ${book.title}`.replace(/\s+/g, ' '),
       heading: book.title,

@@ -1,29 +1,57 @@
-import { createTransport } from 'nodemailer'
+import { createTransport, type SendMailOptions } from 'nodemailer'
 import { type Mail, toOne } from './mail.ts'
 
-/** The mail server that the settings name, or undefined without SMTP_HOST. */
-export function mailServer(env: (name: string) => string | undefined) {
+type Env = (name: string) => string | undefined
+
+/** How to reach the mail server that the settings name, or undefined without SMTP_HOST. */
+function serverOf(env: Env) {
   const host = env('SMTP_HOST')
   if (!host) return undefined
   const port = Number(env('SMTP_PORT') || 465)
   const user = env('SMTP_USER')
-  const transport = createTransport({
-    host,
-    port,
-    secure: port === 465,
-    // A password never travels unencrypted.
-    requireTLS: Boolean(user),
-    auth: user ? { user, pass: env('SMTP_PASSWORD') ?? '' } : undefined,
-    connectionTimeout: 10_000,
-    greetingTimeout: 10_000,
-    socketTimeout: 30_000,
-  })
-  const from = env('MAIL_FROM') || (user?.includes('@') ? user : `sharewick@${host}`)
+  return {
+    from: env('MAIL_FROM') || (user?.includes('@') ? user : `sharewick@${host}`),
+    options: {
+      host,
+      port,
+      secure: port === 465,
+      // A password never travels unencrypted.
+      requireTLS: Boolean(user),
+      auth: user ? { user, pass: env('SMTP_PASSWORD') ?? '' } : undefined,
+      connectionTimeout: 10_000,
+      greetingTimeout: 10_000,
+      socketTimeout: 30_000,
+    },
+  }
+}
+
+/** The mail server that the settings name, or undefined without SMTP_HOST. */
+export function mailServer(env: Env) {
+  const server = serverOf(env)
+  if (!server) return undefined
+  const transport = createTransport(server.options)
   return {
     send: async (mail: Mail) => {
-      await transport.sendMail({ from, ...toOne(mail) })
+      await transport.sendMail({ from: server.from, ...toOne(mail) })
     },
     /** Throws when the server can't be reached or refuses the sign-in. */
     check: () => transport.verify(),
+  }
+}
+
+/** The same server for many letters, over connections that last until it is closed. */
+export function lastingMailServer(env: Env) {
+  const server = serverOf(env)
+  if (!server) return undefined
+  const transport = createTransport({
+    ...server.options,
+    pool: true,
+    maxConnections: 10,
+    maxMessages: 1000,
+  })
+  return {
+    from: server.from,
+    send: (message: SendMailOptions) => transport.sendMail(message),
+    close: () => transport.close(),
   }
 }

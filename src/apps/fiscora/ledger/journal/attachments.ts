@@ -61,7 +61,8 @@ export function useJournalAttachments(entry: JournalEntry, canMutate = true) {
         throw new Error(`${file.name}: file type not allowed`)
       }
       const id = crypto.randomUUID()
-      const key = `journals/${entry.id}/${id}-${file.name.replace(/[^\p{L}\p{N}._-]+/gu, '-').slice(-120)}`
+      const key =
+        `journals/${entry.id}/${id}-${file.name.replace(/[^\p{L}\p{N}._-]+/gu, '-').slice(-120)}` as const
       const { data, error } = await s3Bucket('fiscora', workspaceId).upload(key, file)
       if (!data) throw error ?? new Error('Upload failed')
       await callDatabase('ledgra_attach_to_entry', {

@@ -163,7 +163,7 @@ export const linesOf = (entryId: string | null) =>
   })
 
 export interface EntryDraft {
-  /** Of a draft that is saved again. */
+  /** Chosen by the page, so that one that is sent again is known. */
   id?: string
   date: Day
   description: string

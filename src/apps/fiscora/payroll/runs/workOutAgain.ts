@@ -7,16 +7,18 @@ import { daysWithoutPay, type LeaveDays } from '#lib/payroll/leave.ts'
 import { workOutLine } from '#lib/payroll/payLine.ts'
 import { type PayrollEmployee, peopleById } from '#lib/payroll/people.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
+import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
 import { type PayRunLine, savePayRun, type WholePayRun } from './payRuns.ts'
 
 interface Known {
   employees: readonly PayrollEmployee[]
   leave: readonly LeaveDays[]
   tables: readonly PayrollTaxTable[]
+  earlier: EarlierPays
 }
 
-/** Brings a draft up to today's salaries, leave and tax tables. What was set by hand stays. */
-export function workOutAgain(run: WholePayRun, { employees, leave, tables }: Known) {
+/** Brings a draft up to today's salaries, leave, earlier payslips and tax tables. What was set by hand stays. */
+export function workOutAgain(run: WholePayRun, { employees, leave, tables, earlier }: Known) {
   const byId = peopleById(employees)
   const period = { ...run, pay_frequency: run.pay_frequency as PayFrequency }
   const lines = run.lines.map((line) => {
@@ -48,7 +50,13 @@ export function workOutAgain(run: WholePayRun, { employees, leave, tables }: Kno
       benefits: line.benefits,
       hours_worked: line.hours_worked,
       set_by_hand: line.set_by_hand,
-      ...workOutLine(facts, period, tables, Object.fromEntries(fixed)),
+      ...workOutLine(
+        facts,
+        period,
+        tables,
+        taxFactsOf(line.employee_id, employee, run.country, earlier),
+        Object.fromEntries(fixed),
+      ),
     }
   })
   return saveLines(run, lines, 'Worked out again')

@@ -100,7 +100,7 @@ export function PaymentRunView({ run, onClose }: PaymentRunViewProps) {
   const facts: Fact[] = [
     ['Payment date', formats.day(run.payment_date)],
     ['Method', paymentMethods.find(({ value }) => value === run.payment_method)?.label],
-    ['Paid from', run.bank?.account_name],
+    ['Paid from', banks.find((bank) => bank.id === run.bank_account_id)?.account_name],
     ['Total', money(run.total_amount)],
     ['Ledger', journal_entry_id && <PostedEntryLink id={journal_entry_id} />],
   ]

@@ -74,14 +74,25 @@ export const deliveryNoteOf = (id: string) =>
 
 const noteRow = (answer: unknown) => answer as NoteRow
 
-/** A note for everything of an order that is still to be delivered. */
-export const makeDeliveryNote = (orderId: string) =>
+/** Stocked goods of an invoice that no delivery note takes out. */
+export const undeliveredGoods = (invoiceId: string) =>
+  tableQuery({
+    key: ['fiscora-undelivered-goods', invoiceId],
+    tables: ['ledgra_invoices', 'ledgra_delivery_notes', 'ledgra_items'],
+    read: async () =>
+      (await callDatabase('ledgra_undelivered_goods', {
+        p_invoice_id: invoiceId,
+      })) as unknown as { item_id: string; description: string; quantity: number }[],
+  })
+
+/** A note for everything of an order or an invoice that is still to be delivered. */
+export const makeDeliveryNote = (kind: 'sales_order' | 'invoice', id: string) =>
   changeDocuments(
     async () =>
       noteRow(
         await callDatabase('ledgra_make_next', {
-          p_kind: 'sales_order',
-          p_id: orderId,
+          p_kind: kind,
+          p_id: id,
           p_to: 'delivery_note',
         }),
       ),

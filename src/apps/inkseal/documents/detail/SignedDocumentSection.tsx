@@ -1,4 +1,5 @@
 import { CircleCheck, Download, Mail, RefreshCw, TriangleAlert } from 'lucide-react'
+import { messageOf } from '#core/data/errors.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
@@ -19,7 +20,7 @@ async function generate(documentId: string) {
     } else toast.error('Failed to generate signed PDF')
   } catch (error) {
     toast.error('Failed to regenerate signed PDF', {
-      description: error instanceof Error ? error.message : undefined,
+      description: messageOf(error),
     })
   }
 }

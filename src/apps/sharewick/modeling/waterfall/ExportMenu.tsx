@@ -47,11 +47,11 @@ export function ExportMenu({
   const { user } = useAuth()
   const { currentWorkspace } = useWorkspace()
   const { entries: history } = useWaterfallPrefsAudit()
-  const { classes, holders, expenses, breakpoints, digits, result, symbol } = waterfall
+  const { classes, holders, expenses, breakpoints, digits, payAt, result, symbol } = waterfall
   // The menu closes on a choice; the button shows that the file is being written.
   const [busy, setBusy] = useState(false)
   const companyName = company.name
-  const input = { companyName, classes, holders, expenses, breakpoints, digits }
+  const input = { companyName, classes, holders, expenses, breakpoints, digits, payAt }
   const found = `Exported ${breakpoints.length} breakpoints`
   const { overriddenIds, entries } = overrides
   const mine = overriddenIds.size

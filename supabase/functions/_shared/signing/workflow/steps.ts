@@ -11,6 +11,7 @@ import { letter } from '../../mail/letter.ts'
 import { outgoingFetch } from '../../outgoing/outgoingFetch.ts'
 import type { Outcome } from '../../steps/runSteps.ts'
 import { readBranding } from '../branding.ts'
+import { countLetter } from '../countLetter.ts'
 import { sendAgreement } from '../sendAgreement.ts'
 import type { Run } from './readRun.ts'
 
@@ -171,13 +172,18 @@ export const steps: Record<
       throw new Error(wrong ? `“${wrong}” is no e-mail address.` : 'Nobody is left to write to.')
     }
     for (const address of new Set(to)) {
+      // Several signers get a letter each, with their own name in it.
+      const own = run.signers.find(({ email }) => email === address)
+      const forThem = own ? { ...context, signer: own } : context
       const isMember = run.members.some(({ email }) => email === address)
+      if (!isMember) await countLetter(host, address, run.owner?.id ?? null)
       const isSent = await host.sendMail(
         letter({
+          from: 'Inkseal',
           to: address,
-          subject: (filled(context, 'subject') || run.document.title).replace(/\s+/g, ' '),
-          heading: filled(context, 'subject') || run.document.title,
-          paragraphs: [filled(context, 'message') || `About “${run.document.title}”.`],
+          subject: (filled(forThem, 'subject') || run.document.title).replace(/\s+/g, ' '),
+          heading: filled(forThem, 'subject') || run.document.title,
+          paragraphs: [filled(forThem, 'message') || `About “${run.document.title}”.`],
           ...(isMember && {
             button: {
               label: 'Open the agreement',

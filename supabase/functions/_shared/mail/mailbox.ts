@@ -1,0 +1,98 @@
+import { type FetchMessageObject, ImapFlow } from 'imapflow'
+
+export interface Mailbox {
+  host: string
+  port: number
+  user: string
+  password: string
+  /** Where mail for it goes. */
+  address: string
+}
+
+/** The mailbox for returned mail that the settings name, or undefined without MAILBOX_HOST. */
+export function mailboxOf(env: (name: string) => string | undefined): Mailbox | undefined {
+  const host = env('MAILBOX_HOST')
+  const user = env('MAILBOX_USER') ?? ''
+  const address = env('MAILBOX_ADDRESS') || user
+  if (!host || !address.includes('@')) return undefined
+  const port = Number(env('MAILBOX_PORT') || 993)
+  return { host, port, user, password: env('MAILBOX_PASSWORD') ?? '', address }
+}
+
+/** How far a mailbox has been read. Its numbers start anew when "validity" changes. */
+export interface MailboxPlace {
+  validity: string
+  uid: number
+}
+
+export interface ReceivedMail {
+  place: MailboxPlace
+  source: Uint8Array
+  /** It is longer than what is read of it. */
+  isCut: boolean
+}
+
+interface Reading {
+  /** Undefined the first time: what came since yesterday is then new. */
+  after: MailboxPlace | undefined
+  /** Called for one message after the other, from the oldest on. */
+  receive: (mail: ReceivedMail) => Promise<void>
+  most?: number
+  longest?: number
+}
+
+/**
+ * Reads what came to a mailbox since the last time, whether or not someone has opened it meanwhile, and leaves
+ * everything as it is. Gives whether there is more.
+ */
+export async function readMailbox(
+  { host, port, user, password }: Mailbox,
+  { after, receive, most = 200, longest = 25_000_000 }: Reading,
+): Promise<boolean> {
+  const client = new ImapFlow({
+    host,
+    port,
+    secure: port === 993,
+    // A password never travels unencrypted, but to this machine itself.
+    doSTARTTLS: port === 993 || isHere(host) ? undefined : true,
+    auth: { user, pass: password },
+    logger: false,
+    connectionTimeout: 10_000,
+    greetingTimeout: 10_000,
+    socketTimeout: 60_000,
+  })
+  // Told to whoever waits for the command that it ends.
+  client.on('error', () => {})
+  await client.connect()
+  try {
+    const { uidValidity } = await client.mailboxOpen('INBOX', { readOnly: true })
+    const validity = String(uidValidity)
+    const last = after?.validity === validity ? after.uid : undefined
+    const yesterday = new Date(Date.now() - 24 * 3_600_000)
+    const found = await client.search(
+      last === undefined ? { since: yesterday } : { uid: `${last + 1}:*` },
+      { uid: true },
+    )
+    // "From the next one on" always finds the last message, however old it is.
+    const fresh = (found || []).filter((uid) => uid > (last ?? 0)).sort((a, b) => a - b)
+    for (const uid of fresh.slice(0, most)) {
+      const query = { uid: true, size: true, source: { maxLength: longest } }
+      const message: FetchMessageObject | false = await client.fetchOne(String(uid), query, {
+        uid: true,
+      })
+      // Someone may have deleted it just now.
+      const source = message ? message.source : undefined
+      if (!message || !source) continue
+      await receive({
+        place: { validity, uid },
+        source,
+        isCut: (message.size ?? 0) > longest,
+      })
+    }
+    return fresh.length > most
+  } finally {
+    await client.logout().catch(() => client.close())
+  }
+}
+
+const isHere = (host: string) => ['localhost', '127.0.0.1', '::1'].includes(host)

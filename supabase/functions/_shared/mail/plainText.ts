@@ -1,0 +1,27 @@
+const characters: Record<string, string> = {
+  amp: '&',
+  lt: '<',
+  gt: '>',
+  quot: '"',
+  '#39': "'",
+  apos: "'",
+  nbsp: ' ',
+}
+
+export const unescapeHtml = (text: string): string =>
+  text.replace(/&(#?\w+);/g, (written, name: string) => characters[name.toLowerCase()] ?? written)
+
+/** A page as those read it whose mail program shows no pages: a line for each block, links in brackets. */
+export const plainText = (html: string): string =>
+  unescapeHtml(
+    html
+      .replace(/<(head|style|script)\b.*?<\/\1>/gis, '')
+      .replace(/\s+/g, ' ')
+      .replace(/<a\b[^>]*?\shref="([^"]*)"[^>]*>(.*?)<\/a>/gi, '$2 ($1)')
+      .replace(/<img\b[^>]*?\salt="([^"]*)"[^>]*>/gi, '$1')
+      .replace(/<(?:br|\/p|\/div|\/h[1-6]|\/li|\/tr|\/table|hr)\b[^>]*>/gi, '\n')
+      .replace(/<[^>]*>/g, ''),
+  )
+    .replace(/[^\S\n]*\n[^\S\n]*/g, '\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()

@@ -1,0 +1,63 @@
+import { readObject, readText } from '#lib/read.ts'
+import { asService, type Client } from '../clients.ts'
+import type { FunctionHost } from '../host.ts'
+import { sameSecret } from '../rights/sameSecret.ts'
+import { isProof, readLinkKey } from './letterLinks.ts'
+import { mailboxOf, readMailbox } from './mailbox.ts'
+import { readReturnedMail } from './returnedMail.ts'
+
+/**
+ * Reads the mailbox for returned mail, and has each app told of its bounces, complaints, answers and of those who
+ * leave. Again in a minute, for as long as there is a mailbox.
+ */
+export async function readReturns(_: unknown, host: FunctionHost): Promise<void> {
+  const mailbox = mailboxOf(host.env)
+  if (!mailbox) return
+  const db = asService(host)
+  const known = await db
+    .from('mailbox_places')
+    .select('validity, last_uid')
+    .eq('mailbox', mailbox.address)
+    .maybeSingle()
+  if (known.error) throw known.error
+  const after = known.data && { validity: known.data.validity, uid: known.data.last_uid }
+
+  const hasMore = await readMailbox(mailbox, {
+    after: after ?? undefined,
+    longest: 2_000_000,
+    receive: async ({ place, source }) => {
+      const event = await provenEvent(db, source)
+      const { error } = await db.rpc('note_returned_mail', {
+        p_mailbox: mailbox.address,
+        p_validity: place.validity,
+        p_last_uid: place.uid,
+        p_events: event ? [event] : [],
+      })
+      if (error) throw error
+    },
+  })
+  const { error } = await db.rpc('wake_mailbox', { p_after: hasMore ? 0 : 60 })
+  if (error) throw error
+}
+
+/** What a message says, if it can prove which letter it is about. Anyone can write to this mailbox. */
+async function provenEvent(db: Client, source: Uint8Array) {
+  // One that can't be read says nothing, and must not keep the others waiting.
+  const said = await readReturnedMail(source).catch(() => undefined)
+  if (!said) return undefined
+  const leaving = 'leave' in said ? readLinkKey(said.leave) : undefined
+  const id = 'leave' in said ? leaving?.id : said.id
+  if (!id) return undefined
+  const { data, error } = await db.rpc('find_letter', { p_id: id })
+  if (error) throw error
+  const mark = readText(readObject(data).mark, '')
+  if (!mark) return undefined
+  if (leaving) {
+    return isProof(leaving.proof, { mark }, 'leave')
+      ? { id, event: 'left', at: new Date().toISOString() }
+      : undefined
+  }
+  if (!('mark' in said) || !sameSecret(said.mark, mark)) return undefined
+  const { mark: _, ...event } = said
+  return event
+}

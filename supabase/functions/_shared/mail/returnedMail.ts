@@ -1,0 +1,93 @@
+import PostalMime, { type Email } from 'postal-mime'
+import { bounceOf } from './whatBecame.ts'
+
+/** What a returned message says about a letter. It counts only with the letter's own mark. */
+export interface ReturnedMail {
+  id: string
+  mark: string
+  event: 'bounced' | 'complained' | 'replied'
+  at: string
+  bounce?: 'hard' | 'soft'
+  error?: string
+  from?: string
+  subject?: string
+  text?: string
+  message_id?: string
+  /** A machine wrote it, such as an out-of-office notice: nothing may answer it. */
+  is_automatic?: boolean
+}
+
+const marked = /([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})\.([0-9a-f]{32})/
+const leaving = /\bleave\s+([0-9a-f-]{36}\.[\w-]{22})/i
+
+/** Reads a message that came back: a notice of non-delivery, a complaint, an answer, or a wish to leave. */
+export async function readReturnedMail(
+  source: Uint8Array,
+): Promise<ReturnedMail | { leave: string } | undefined> {
+  const mail = await PostalMime.parse(source, {
+    // What was returned is looked at as it is, and not as part of what was written.
+    forceRfc822Attachments: true,
+    attachmentEncoding: 'utf8',
+  })
+  const leave = leaving.exec(mail.subject ?? '')?.[1]
+  if (leave) return { leave }
+
+  const header = (name: string) => mail.headers.find(({ key }) => key === name)?.value ?? ''
+  const at = new Date().toISOString()
+  const report = /report-type="?([\w-]+)/i.exec(header('content-type'))?.[1]?.toLowerCase()
+  const parts = mail.attachments.map(({ content }) => String(content)).join('\n')
+  const returned = marked.exec(parts) ?? marked.exec(mail.text ?? '')
+  const isFromServer = /^(mailer-daemon|postmaster)@/i.test(addressOf(mail))
+
+  if (report === 'feedback-report') {
+    return returned ? { ...letterOf(returned), event: 'complained', at } : undefined
+  }
+  if (report === 'delivery-status' || (isFromServer && returned)) {
+    // One that is only late may still arrive.
+    if (!returned || /^action:\s*(delayed|delivered|relayed|expanded)/im.test(parts))
+      return undefined
+    const status = /^status:\s*([\d.]+)/im.exec(parts)?.[1] ?? ''
+    const reason = /^diagnostic-code:\s*(?:smtp;)?\s*(.+(?:\r?\n[ \t].+)*)/im.exec(parts)?.[1]
+    const error = (reason ?? mail.text ?? '').replace(/\s+/g, ' ').trim().slice(0, 500)
+    return {
+      ...letterOf(returned),
+      event: 'bounced',
+      at,
+      bounce: bounceOf(`${status} ${error}`),
+      error,
+    }
+  }
+
+  const answered = marked.exec(`${mail.inReplyTo} ${mail.references}`)
+  if (!answered) return undefined
+  return {
+    ...letterOf(answered),
+    event: 'replied',
+    at,
+    from: addressOf(mail),
+    subject: mail.subject ?? '',
+    text: (mail.text ?? '').slice(0, 100_000),
+    message_id: mail.messageId,
+    is_automatic: isAutomatic(mail),
+  }
+}
+
+const letterOf = ([, id = '', mark = '']: RegExpExecArray) => ({ id, mark })
+
+const addressOf = ({ from }: Email) => from?.address ?? ''
+
+/** As RFC 3834 has it, and what older programs write instead. */
+export function isAutomatic({ headers }: Pick<Email, 'headers'>): boolean {
+  const value = (name: string) =>
+    headers
+      .find(({ key }) => key === name)
+      ?.value.trim()
+      .toLowerCase()
+  const submitted = value('auto-submitted')
+  return (
+    (submitted !== undefined && submitted !== 'no') ||
+    ['bulk', 'junk', 'list', 'auto_reply'].includes(value('precedence') ?? '') ||
+    value('x-autoreply') !== undefined ||
+    value('x-autorespond') !== undefined
+  )
+}

@@ -1,0 +1,94 @@
+import type { Json } from '#lib/database.generated.ts'
+import { asService } from '../clients.ts'
+import type { FunctionHost } from '../host.ts'
+import { linkPlace } from './letterLinks.ts'
+import { mailboxOf } from './mailbox.ts'
+import { lastingMailServer } from './smtp.ts'
+import { whatBecame } from './whatBecame.ts'
+import { type Letter, type Mailing, writeLetter } from './writeLetter.ts'
+
+/** After this long others have their turn, and the rest goes on right after them. */
+const slice = 10_000
+/** Handed out at once: as many may be uncertain when this ends in the middle. */
+const batch = 20
+
+interface Claimed {
+  letters: Letter[]
+  mailings: Mailing[]
+  next?: string | null
+}
+
+/** Sends what waits. Each letter is marked in the database before the mail server hears of it. */
+export async function sendLetters(_: unknown, host: FunctionHost): Promise<void> {
+  const db = asService(host)
+  const server = lastingMailServer(host.env)
+  const returns = mailboxOf(host.env)?.address
+  const mailings = new Map<string, Mailing>()
+  const underway = new Set<Promise<void>>()
+  const news: Json[] = []
+  const end = Date.now() + slice
+  let isHeld = false
+  // More than an hour's worth is never claimed, whoever else sends.
+  const perHour = Number(host.env('MAIL_PER_HOUR')) || undefined
+
+  async function claim(): Promise<Claimed> {
+    const { data, error } = await db.rpc('claim_letters', {
+      p_most: server ? batch : 0,
+      p_per_hour: perHour,
+      p_known: [...mailings.keys()],
+    })
+    if (error) throw error
+    return data as unknown as Claimed
+  }
+
+  async function tell(): Promise<void> {
+    const events = news.splice(0)
+    if (events.length > 0) await ask(db.rpc('note_letters', { p_events: events }))
+  }
+
+  async function send(letter: Letter): Promise<void> {
+    const mailing = mailings.get(letter.mailing_id)
+    if (!mailing || !server) return
+    const places = { from: server.from, links: linkPlace(host), returns }
+    const became = await server
+      .send(writeLetter(mailing, letter, places))
+      .then(() => ({ event: 'sent' }), whatBecame)
+    isHeld ||= became.event === 'held'
+    news.push({ id: letter.id, at: new Date().toISOString(), ...became })
+  }
+
+  async function ask(result: PromiseLike<{ error: unknown }>): Promise<void> {
+    const { error } = await result
+    if (error) throw error
+  }
+
+  try {
+    if (returns) await ask(db.rpc('wake_mailbox', { p_after: 60 }))
+    let next: string | null | undefined = new Date().toISOString()
+    while (Date.now() < end && !isHeld) {
+      if (underway.size >= batch) {
+        await Promise.race(underway)
+        continue
+      }
+      await tell()
+      const claimed = await claim()
+      for (const mailing of claimed.mailings) mailings.set(mailing.id, mailing)
+      for (const letter of claimed.letters) {
+        const sent = send(letter).finally(() => underway.delete(sent))
+        underway.add(sent)
+      }
+      if (claimed.letters.length > 0) continue
+      if (underway.size === 0) {
+        next = claimed.next
+        break
+      }
+      await Promise.all(underway)
+    }
+    await Promise.all(underway)
+    await tell()
+    // Whoever claims letters has them looked after again in a minute, which is soon enough for a server that is away.
+    if (next && !isHeld) await ask(db.rpc('wake_mail', { p_at: next }))
+  } finally {
+    server?.close()
+  }
+}

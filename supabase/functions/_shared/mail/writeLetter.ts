@@ -1,0 +1,103 @@
+import type { SendMailOptions } from 'nodemailer'
+import parseAddresses from 'nodemailer/lib/addressparser'
+import type { Database } from '#lib/database.generated.ts'
+import { readObject } from '#lib/read.ts'
+import { escapeHtml } from '#lib/text.ts'
+import { linkKey } from './letterLinks.ts'
+import { plainText, unescapeHtml } from './plainText.ts'
+
+type Tables = Database['public']['Tables']
+
+export type Mailing = Tables['mailings']['Row'] & { is_proven: boolean }
+export type Letter = Pick<
+  Tables['mail_letters']['Row'],
+  'id' | 'mailing_id' | 'email' | 'fields' | 'answers' | 'mark'
+>
+
+export interface LetterPlaces {
+  /** The server's own sender: "Sharewick <equity@example.com>". */
+  from: string
+  /** Where its links lead back to, if people outside can get there. */
+  links: string | undefined
+  /** The mailbox that gets what can't be delivered. */
+  returns: string | undefined
+}
+
+/** One letter of a mailing, with its reader's own words and links. */
+export function writeLetter(
+  mailing: Mailing,
+  letter: Letter,
+  places: LetterPlaces,
+): SendMailOptions {
+  const { links, returns } = places
+  const own = parseAddresses(places.from, { flatten: true })[0]?.address ?? ''
+  // Servers refuse, and readers distrust, a sender that nobody has proved to be theirs.
+  const address = (mailing.is_proven && mailing.from_email) || own
+  const replyTo = mailing.reply_to || (address === mailing.from_email ? null : mailing.from_email)
+  const leave = mailing.can_leave ? leavingLinks(letter, links, returns) : []
+  const fields = readObject(letter.fields)
+  const fill = (text: string, write = (value: string) => value) =>
+    text.replace(/\{\{\s*([\w .-]+?)\s*\}\}/g, (_, name: string) =>
+      write(String(fields[name] ?? '')),
+    )
+
+  const filled = fill(mailing.html, escapeHtml)
+  const footer = footerOf(mailing.footer, leave[0])
+  const html = endWith(filled, footer)
+  const plain = mailing.plain ? `${fill(mailing.plain)}\n\n${plainText(footer)}` : plainText(html)
+
+  return {
+    from: { name: mailing.from_name ?? '', address },
+    to: { name: '', address: letter.email },
+    replyTo: replyTo ? { name: '', address: replyTo } : undefined,
+    envelope: { from: returns ?? address, to: letter.email },
+    subject: fill(mailing.subject).replace(/\s+/g, ' '),
+    html: mailing.is_followed && links ? followed(html, letter, links) : html,
+    text: plain,
+    messageId: `<${letter.id}.${letter.mark}@${own.split('@')[1] || 'localhost'}>`,
+    inReplyTo: letter.answers ?? undefined,
+    references: letter.answers ?? undefined,
+    headers: {
+      // Some servers write a message id of their own; this comes back with what they return.
+      'X-Letter': `${letter.id}.${letter.mark}`,
+      ...(mailing.is_automatic && { 'Auto-Submitted': 'auto-generated' }),
+      ...(leave.length > 0 && {
+        'List-Unsubscribe': { prepared: true, value: leave.map((link) => `<${link}>`).join(', ') },
+      }),
+      // The mail program's own button then leaves at one press.
+      ...(links && leave.length > 0 && { 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' }),
+    },
+  }
+}
+
+function leavingLinks(letter: Letter, links: string | undefined, returns: string | undefined) {
+  const key = linkKey(letter, 'leave')
+  return [
+    ...(links ? [`${links}?leave=${key}`] : []),
+    ...(returns ? [`mailto:${returns}?subject=leave%20${key}`] : []),
+  ]
+}
+
+function footerOf(sender: string | null, leave: string | undefined): string {
+  const lines = [
+    sender && escapeHtml(sender).replace(/\r?\n/g, '<br>'),
+    leave && `<a href="${escapeHtml(leave)}" style="color:#6b7280">Unsubscribe</a>`,
+  ].filter(Boolean)
+  if (lines.length === 0) return ''
+  return `<div style="padding:24px 16px;text-align:center;font-family:Arial,sans-serif;font-size:12px;line-height:18px;color:#6b7280">${lines.join('<br>')}</div>`
+}
+
+const endWith = (html: string, end: string) =>
+  /<\/body>/i.test(html) ? html.replace(/<\/body>/i, () => `${end}</body>`) : html + end
+
+/** Its web links lead through here, each to the one address that it was written with. */
+function followed(html: string, letter: Letter, links: string): string {
+  const counted = html.replace(/(<a\b[^>]*?\shref=")(https?:\/\/[^"]+)"/gi, (_, start, written) => {
+    const target = unescapeHtml(written)
+    if (target.startsWith(links)) return `${start}${written}"`
+    const key = linkKey(letter, 'click', target)
+    return `${start}${escapeHtml(`${links}?click=${key}&to=${encodeURIComponent(target)}`)}"`
+  })
+  const picture = `<img src="${links}?open=${linkKey(letter, 'open')}" alt="" width="1" height="1" style="display:block">`
+  return endWith(counted, picture)
+}

@@ -1,0 +1,62 @@
+import { readObject, readText } from '#lib/read.ts'
+import { asService } from '../_shared/clients.ts'
+import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
+import { isProof, type LinkPurpose, readLinkKey } from '../_shared/mail/letterLinks.ts'
+import { readDevice } from '../_shared/mail/readDevice.ts'
+import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
+import { Refusal } from '../_shared/reply.ts'
+
+const dot = Uint8Array.from(
+  atob('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'),
+  (character) => character.charCodeAt(0),
+)
+
+/**
+ * Where the links in letters lead. Opening one is counted; leaving takes a press, here or in the mail program, since
+ * mail scanners open every link.
+ */
+export default openToOutsiders(async (request, host) => {
+  const query = new URL(request.url).searchParams
+  const click = query.get('click')
+  if (click) {
+    const target = query.get('to') ?? ''
+    const id = await prove(host, click, 'click', target)
+    await note(host, { id, event: 'clicked', url: target, ...readDevice(request) })
+    return new Response(null, {
+      status: 302,
+      headers: { location: target, 'referrer-policy': 'no-referrer' },
+    })
+  }
+  const open = query.get('open')
+  if (open) {
+    const id = await prove(host, open, 'open')
+    await note(host, { id, event: 'opened', ...readDevice(request) })
+    return new Response(dot, { headers: { 'content-type': 'image/gif' } })
+  }
+  const leave = query.get('leave') ?? ''
+  const id = await prove(host, leave, 'leave')
+  if (request.method === 'POST') {
+    await note(host, { id, event: 'left' })
+    return Response.json({ left: true })
+  }
+  const page = `${requiredEnv(host, 'PAGE_URL')}/mail/${leave}`
+  return new Response(null, { status: 302, headers: { location: page } })
+})
+
+/** The letter that a link belongs to. One that was changed anywhere leads nowhere. */
+async function prove(host: FunctionHost, key: string, purpose: LinkPurpose, target?: string) {
+  const { id, proof } = readLinkKey(key) ?? {}
+  if (id && proof) {
+    const { data, error } = await asService(host).rpc('find_letter', { p_id: id })
+    if (error) throw error
+    const mark = readText(readObject(data).mark, '')
+    if (mark && isProof(proof, { mark }, purpose, target)) return id
+  }
+  throw new Refusal(404, 'not_found', 'This link doesn’t work. Please copy it whole from the mail.')
+}
+
+async function note(host: FunctionHost, event: Record<string, string>) {
+  const at = new Date().toISOString()
+  const { error } = await asService(host).rpc('note_letters', { p_events: [{ at, ...event }] })
+  if (error) throw error
+}

@@ -1,0 +1,289 @@
+alter table public.sharewick_option_grants add column measured_with jsonb check (jsonb_typeof(measured_with) = 'object');
+comment on column public.sharewick_option_grants.measured_with is
+  'The assumptions of its fair value. Without its own, a grant is measured with the company''s.';
+
+alter table public.sharewick_transactions add column instrument_shares bigint check (instrument_shares > 0);
+comment on column public.sharewick_transactions.instrument_shares is
+  'What the entry used up of its warrant, where the holder paid with a part of the shares.';
+
+-- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
+set check_function_bodies = off;
+create or replace function public.sharewick_ask_for_exercise(
+  p_grant_id uuid, p_shares bigint, p_payment_method text, p_email text
+) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  v_grant public.sharewick_option_grants;
+  v_request uuid;
+begin
+  select * into v_grant from public.sharewick_option_grants where id = p_grant_id;
+  insert into public.sharewick_exercise_requests (company_id, grant_id, shares, payment_method, requested_by_email)
+  values (v_grant.company_id, p_grant_id, p_shares, p_payment_method, p_email) returning id into v_request;
+  insert into public.sharewick_notifications
+    (company_id, type, title, message, severity, related_entity_type, related_entity_id, action_url)
+  values (v_grant.company_id, 'exercise', v_grant.recipient_name || ' asks for an exercise',
+    replace(to_char(p_shares, 'FM999,999,999,999'), ',', e'\u202f') || ' options wait for a decision.',
+    'info', 'grant', p_grant_id, '#view=grants/exercises');
+  return v_request;
+end $$;
+
+select app.offer('public.sharewick_ask_for_exercise(uuid,bigint,text,text)', 'service_role');
+
+create or replace function public.sharewick_save_assumptions(
+  p_company_id uuid, p_before jsonb, p_next jsonb, p_from date
+) returns void language plpgsql set search_path = '' as $$
+begin
+  perform public.sharewick_merge_settings(p_company_id, jsonb_build_object('stock_comp_expense', p_next));
+  update public.sharewick_option_grants
+  set measured_with = case when grant_date < p_from then p_before end
+  where company_id = p_company_id and (measured_with is null) = (grant_date < p_from);
+end $$;
+
+select app.offer('public.sharewick_save_assumptions(uuid,jsonb,jsonb,date)', 'authenticated');
+
+create or replace function public.sharewick_person_equity(p_company_id uuid, p_email text, p_shareholder_id uuid default null)
+returns jsonb language sql stable security definer set search_path = '' as $$
+  with named as (
+    select app.name_key(name) as name_key from public.sharewick_shareholders
+    where company_id = p_company_id and archived_at is null
+      and (id = p_shareholder_id or lower(trim(email)) = p_email)
+  ), own_names as (
+    -- A round that closes asks for no address, so a second class may stand under the name alone. It is the
+    -- same person, as the cap table counts them, unless somebody else of that name has an address.
+    select name_key from named n where not exists (
+      select from public.sharewick_shareholders o
+      where o.company_id = p_company_id and o.archived_at is null and app.name_key(o.name) = n.name_key
+        and lower(trim(o.email)) <> p_email and o.id is distinct from p_shareholder_id and trim(o.email) <> '')
+  ), holders as (
+    select * from public.sharewick_shareholders
+    where company_id = p_company_id and archived_at is null
+      and (id = p_shareholder_id or lower(trim(email)) = p_email
+        or (coalesce(trim(email), '') = '' and app.name_key(name) in (select name_key from own_names)))
+  ), grants as (
+    select * from public.sharewick_option_grants
+    where company_id = p_company_id and archived_at is null
+      and (lower(trim(recipient_email)) = p_email or shareholder_id in (select id from holders))
+  )
+  select jsonb_build_object(
+    'company', c.name,
+    'workspace_id', c.workspace_id,
+    'currency', (select settings ->> 'currency' from public.sharewick_settings where company_id = c.id),
+    'logo_url', (select logo_url from public.sharewick_investor_portals where company_id = c.id),
+    'brand_color', (select brand_color from public.sharewick_investor_portals where company_id = c.id),
+    'holders', (select coalesce(jsonb_agg(jsonb_build_object(
+        'id', h.id, 'name', h.name, 'shares', h.shares, 'class', k.name, 'terms', case when k.id is not null then
+          jsonb_build_object('class_type', k.class_type, 'price_per_share', k.price_per_share,
+            'original_issue_price', k.original_issue_price, 'conversion_price', k.conversion_price) end)
+        order by h.shares desc), '[]')
+      from holders h left join public.sharewick_share_classes k on k.id = h.share_class_id),
+    'round_price', (select price_per_share from public.sharewick_funding_rounds
+      where company_id = c.id and status = 'closed' and price_per_share > 0 and archived_at is null
+      order by round_date desc nulls last, created_at desc limit 1),
+    'grants', (select coalesce(jsonb_agg(to_jsonb(g) order by g.grant_date desc, g.id), '[]') from grants g),
+    -- The links of offers that wait for an answer: whoever reads this has proved the address already.
+    'offers', (select coalesce(jsonb_agg(jsonb_build_object(
+        'grant_id', l.grant_id, 'token', l.token)), '[]')
+      from public.sharewick_grant_links l join grants g on g.id = l.grant_id
+      where g.status = 'offered' and lower(trim(g.recipient_email)) = p_email
+        and l.is_active and coalesce(l.expires_at > now(), true)),
+    'requests', (select coalesce(jsonb_agg(jsonb_build_object('grant_id', r.grant_id, 'shares', r.shares,
+        'status', r.status, 'requested_at', r.requested_at, 'reason', r.decision_reason) order by r.requested_at desc), '[]')
+      from public.sharewick_exercise_requests r where r.grant_id in (select id from grants)),
+    'transactions', (select coalesce(jsonb_agg(to_jsonb(t) order by t.created_at desc, t.id), '[]')
+      from public.sharewick_transactions t where company_id = c.id and (
+        shareholder_id in (select id from holders) or from_shareholder_id in (select id from holders)
+        or to_shareholder_id in (select id from holders))),
+    'valuations', (select coalesce(jsonb_agg(to_jsonb(v) order by v.valuation_date desc, v.created_at desc), '[]')
+      from public.sharewick_valuations v where company_id = c.id and valuation_date <= current_date),
+    'documents', (select coalesce(jsonb_agg(to_jsonb(d) order by d.created_at desc, d.id), '[]')
+      from public.sharewick_documents d where company_id = c.id and status = 'executed'
+        and (shareholder_id in (select id from holders) or grant_id in (select id from grants)))
+  )
+  from public.sharewick_companies c where c.id = p_company_id
+$$;
+
+select app.offer('public.sharewick_person_equity(uuid,text,uuid)', 'service_role');
+
+create or replace function app.class_type_of(p_name text) returns text language sql immutable set search_path = '' as $$
+  -- "Series A" and "Seed" are sold to investors, who are paid before the common holders.
+  select case when p_name ~* 'pref|\mseries\M|^\s*seed\M' then 'preferred' when p_name ~* 'option|pool' then 'option_pool' else 'common' end
+$$;
+
+create or replace function public.sharewick_import_records(p_company_id uuid, p_payload jsonb) returns jsonb
+language plpgsql set search_path = '' as $$
+declare
+  v_none constant uuid := '00000000-0000-0000-0000-000000000000';
+  v_source text := coalesce(p_payload ->> 'source', 'a file');
+  v_given int;
+  v_count int;
+  v_inserted int := 0;
+  v_classes int := 0;
+begin
+  -- Two imports of one file at the same moment would both find nothing there.
+  perform pg_advisory_xact_lock(hashtextextended('import ' || p_company_id, 0));
+  select sum(jsonb_array_length(app.list(p_payload -> list))) into v_given
+  from unnest(array['shareClasses', 'shareholders', 'rounds', 'grants']) list;
+
+  insert into public.sharewick_share_classes (
+    company_id, name, class_type, authorized_shares, price_per_share, original_issue_price,
+    liquidation_preference, seniority)
+  select p_company_id, trim(i.name), coalesce(i.class_type, app.class_type_of(i.name)),
+    coalesce(i.authorized_shares, 0), i.price_per_share,
+    case when coalesce(i.class_type, app.class_type_of(i.name)) = 'preferred' then nullif(i.price_per_share, 0) end,
+    coalesce(i.liquidation_preference, 1), coalesce(i.seniority, 0)
+  from (
+    select distinct on (app.name_key(r.name)) r.*, n
+    from jsonb_array_elements(app.list(p_payload -> 'shareClasses')) with ordinality e (item, n),
+      jsonb_populate_record(null::public.sharewick_share_classes, e.item) r
+    where (item ->> 'duplicate')::boolean is not true
+    order by app.name_key(r.name), n
+  ) i
+  where not exists (select from public.sharewick_share_classes c
+    where c.company_id = p_company_id and app.name_key(c.name) = app.name_key(i.name))
+  order by i.n;
+  get diagnostics v_inserted = row_count;
+
+  -- Classes that only the holders name.
+  insert into public.sharewick_share_classes (company_id, name, class_type)
+  select p_company_id, i.name, app.class_type_of(i.name)
+  from (
+    select distinct on (app.name_key(item ->> 'share_class_name')) trim(item ->> 'share_class_name') as name
+    from jsonb_array_elements(app.list(p_payload -> 'shareholders')) item
+    where trim(item ->> 'share_class_name') <> ''
+  ) i
+  where not exists (select from public.sharewick_share_classes c
+    where c.company_id = p_company_id and app.name_key(c.name) = app.name_key(i.name));
+  get diagnostics v_classes = row_count;
+
+  with classes as (
+    select distinct on (app.name_key(name)) app.name_key(name) as key, id
+    from public.sharewick_share_classes where company_id = p_company_id
+    order by app.name_key(name), archived_at nulls first, created_at, id
+  ), given as (
+    select e.n, e.item, h.name, h.type, h.shares, h.invested_amount, h.notes, nullif(trim(h.email), '') as email,
+      app.name_key(h.name) as name_key, coalesce(lower(trim(h.email)), '') as email_key,
+      coalesce(h.share_class_id, c.id, v_none) as class_id,
+      -- The same line twice; two lines with different shares are two holdings.
+      row_number() over (partition by app.name_key(h.name), lower(trim(h.email)), coalesce(h.share_class_id, c.id),
+        h.shares, h.invested_amount order by e.n) as copy
+    from jsonb_array_elements(app.list(p_payload -> 'shareholders')) with ordinality e (item, n)
+    cross join lateral jsonb_populate_record(null::public.sharewick_shareholders, e.item) h
+    left join classes c on c.key = app.name_key(e.item ->> 'share_class_name')
+  ), known as (
+    select app.name_key(name) as name_key, coalesce(lower(trim(email)), '') as email_key,
+      coalesce(share_class_id, v_none) as class_id
+    from public.sharewick_shareholders where company_id = p_company_id and archived_at is null
+  )
+  insert into public.sharewick_shareholders (
+    company_id, name, email, type, shares, share_class_id, invested_amount, notes)
+  select p_company_id, trim(g.name), g.email, coalesce(g.type, 'entity'), coalesce(g.shares, 0),
+    nullif(g.class_id, v_none), g.invested_amount,
+    case when g.item ? 'notes' then g.notes else 'Imported from ' || v_source end
+  from given g
+  where not coalesce((g.item ->> 'duplicate')::boolean, g.copy > 1
+    or exists (select from known k
+      where k.email_key = g.email_key and k.class_id = g.class_id and g.email_key <> '')
+    or exists (select from known k
+      where k.name_key = g.name_key and k.class_id = g.class_id and (k.email_key = '' or g.email_key = '')))
+  order by g.n;
+  get diagnostics v_count = row_count;
+  v_inserted := v_inserted + v_count;
+
+  -- Without a price, a preferred class would pay its investors as common holders. Where the file names
+  -- none, it is what the largest of them paid.
+  update public.sharewick_share_classes c set price_per_share = p.price, original_issue_price = p.price
+  from (
+    select distinct on (share_class_id) share_class_id, trim_scale(round(invested_amount / shares, 8)) as price
+    from public.sharewick_shareholders
+    where company_id = p_company_id and archived_at is null and shares > 0 and invested_amount > 0
+    order by share_class_id, invested_amount desc, id
+  ) p
+  where c.id = p.share_class_id and c.created_at = now() and c.class_type = 'preferred'
+    and coalesce(c.original_issue_price, c.price_per_share, 0) = 0;
+
+  insert into public.sharewick_funding_rounds (
+    company_id, name, status, round_date, raised_amount, pre_money_valuation, post_money_valuation,
+    price_per_share, shares_issued, lead_investor)
+  select p_company_id, trim(i.name), case when i.round_date > current_date then 'open' else 'closed' end,
+    i.round_date, coalesce(i.raised_amount, 0), coalesce(i.pre_money_valuation, 0),
+    coalesce(i.post_money_valuation, 0), coalesce(i.price_per_share, 0), coalesce(i.shares_issued, 0), i.lead_investor
+  from (
+    select distinct on (app.name_key(r.name)) r.*, n
+    from jsonb_array_elements(app.list(p_payload -> 'rounds')) with ordinality e (item, n),
+      jsonb_populate_record(null::public.sharewick_funding_rounds, e.item) r
+    where (item ->> 'duplicate')::boolean is not true
+    order by app.name_key(r.name), n
+  ) i
+  where not exists (select from public.sharewick_funding_rounds r
+    where r.company_id = p_company_id and app.name_key(r.name) = app.name_key(i.name))
+  order by i.n;
+  get diagnostics v_count = row_count;
+  v_inserted := v_inserted + v_count;
+
+  -- A person may get two grants on one day, so equal grants of one file are all added; those that the
+  -- company has are counted off against them.
+  with holders as (
+    select id, app.name_key(name) as name_key, coalesce(lower(trim(email)), '') as email_key, created_at
+    from public.sharewick_shareholders where company_id = p_company_id and archived_at is null
+  ), by_email as (
+    select distinct on (email_key) * from holders where email_key <> '' order by email_key, created_at, id
+  ), by_name as (
+    select distinct on (name_key) * from holders order by name_key, created_at, id
+  ), given as (
+    select e.n, g.*, app.name_key(g.recipient_name) as name_key, coalesce(lower(trim(g.recipient_email)), '') as email_key,
+      row_number() over (partition by app.name_key(g.recipient_name), g.grant_date, g.shares_granted, g.strike_price
+        order by e.n) as copy
+    from jsonb_array_elements(app.list(p_payload -> 'grants')) with ordinality e (item, n),
+      jsonb_populate_record(null::public.sharewick_option_grants, e.item) g
+  ), known as (
+    select app.name_key(recipient_name) as name_key, grant_date, shares_granted, strike_price, count(*) as copies
+    from public.sharewick_option_grants where company_id = p_company_id and archived_at is null
+    group by 1, 2, 3, 4
+  )
+  insert into public.sharewick_option_grants (
+    company_id, shareholder_id, recipient_name, recipient_email, grant_date, grant_type, status, shares_granted,
+    shares_vested, shares_exercised, strike_price, current_fmv, vesting_start_date, vesting_period_months,
+    cliff_months, vesting_schedule, notes)
+  select p_company_id, coalesce(m.id, w.id), trim(g.recipient_name), nullif(trim(g.recipient_email), ''),
+    coalesce(g.grant_date, current_date), g.grant_type,
+    case when g.shares_exercised >= g.shares_granted then 'exercised'
+      when g.shares_vested >= g.shares_granted then 'fully_vested' else 'vesting' end,
+    g.shares_granted, coalesce(g.shares_vested, 0), coalesce(g.shares_exercised, 0), coalesce(g.strike_price, 0),
+    nullif(g.current_fmv, 0), coalesce(g.vesting_start_date, g.grant_date, current_date), g.vesting_period_months,
+    g.cliff_months, coalesce(g.vesting_schedule, 'monthly'), 'Imported from ' || v_source
+  from given g
+  left join by_email m on m.email_key = g.email_key
+  left join by_name w on w.name_key = g.name_key and (w.email_key = '' or g.email_key = '')
+  left join known k on k.name_key = g.name_key and k.grant_date = g.grant_date
+    and k.shares_granted = g.shares_granted and k.strike_price = coalesce(g.strike_price, 0)
+  where g.copy > coalesce(k.copies, 0)
+  order by g.n;
+  get diagnostics v_count = row_count;
+  v_inserted := v_inserted + v_count;
+
+  return jsonb_build_object('inserted', v_inserted + v_classes, 'skipped', v_given - v_inserted);
+end $$;
+
+select app.offer('public.sharewick_import_records(uuid,jsonb)', 'authenticated');
+
+create or replace function app.keep_holder_on_record() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  -- A company that is being deleted takes its holders along.
+  if exists (select from public.sharewick_companies where id = old.company_id) and exists (
+    select from public.sharewick_transactions where company_id = old.company_id
+      and old.id in (shareholder_id, from_shareholder_id, to_shareholder_id)
+  ) then
+    raise exception '% stands in the ledger. Archive them instead.', old.name using errcode = '23503';
+  end if;
+  return old;
+end $$;
+set check_function_bodies = on;
+-- End of the functions.
+
+-- What a grant was measured with is no change of the grant.
+drop trigger log_changed on public.sharewick_option_grants;
+create trigger log_changed after update or delete on public.sharewick_option_grants
+  for each row execute function app.log_changed('grant', 'recipient_name', '{measured_with}');
+
+create trigger keep_on_record before delete on public.sharewick_shareholders
+  for each row execute function app.keep_holder_on_record();
