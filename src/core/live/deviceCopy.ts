@@ -4,8 +4,8 @@ import type { KeptRow } from './keptChange.ts'
 interface Copies extends DBSchema {
   /** By list, with the server's mark up to which the copy knows everything. */
   lists: { key: string; value: string }
-  /** Some hundred rows each, so that a typed letter doesn't write a long list anew. */
-  parts: { key: [list: string, part: string]; value: readonly KeptRow[] }
+  /** Some hundred rows each, so that a typed word doesn't write a long list anew. As text, they open faster. */
+  parts: { key: [list: string, part: string]; value: string }
 }
 
 let opened: Promise<IDBPDatabase<Copies> | undefined> | undefined
@@ -46,7 +46,9 @@ export async function readCopy<Row extends KeptRow>(
     tx.objectStore('lists').get(list),
     tx.objectStore('parts').getAll(partsOf(list)),
   ])
-  return since === undefined ? undefined : { since, rows: parts.flat() as Row[] }
+  return since === undefined
+    ? undefined
+    : { since, rows: parts.flatMap((part) => JSON.parse(part) as Row[]) }
 }
 
 /** Writes some parts of a copy, or all of them, together with the mark. */
@@ -61,12 +63,13 @@ export async function writeCopy(
   if (isWhole) {
     await dropCopy(list)
     // One by one: copying a long list at once would hold up whoever types.
-    for (const [part, rows] of parts) await db.put('parts', rows, [list, part])
+    for (const [part, rows] of parts) await db.put('parts', JSON.stringify(rows), [list, part])
     await db.put('lists', since, list)
     return
   }
   const tx = db.transaction(['lists', 'parts'], 'readwrite')
-  for (const [part, rows] of parts) void tx.objectStore('parts').put(rows, [list, part])
+  for (const [part, rows] of parts)
+    void tx.objectStore('parts').put(JSON.stringify(rows), [list, part])
   void tx.objectStore('lists').put(since, list)
   await tx.done
 }

@@ -95,6 +95,9 @@ export interface Step {
   redo: () => Promise<void>
 }
 
+// Looking through 100,000 rows for the one that changed takes longer than all else together.
+queryClient.setQueryDefaults(['kept'], { structuralSharing: false })
+
 const tellSpared = (count: number) =>
   toast.info('Somebody changed this since', {
     description: `${count === 1 ? 'It stays as they left it.' : `${count} places stay as they left them.`}`,

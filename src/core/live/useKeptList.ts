@@ -18,8 +18,6 @@ export const keptRows = <Row extends KeptRow>(
     // Reading it again reads only what changed.
     meta: { tables: [kind.table] },
     staleTime: Number.POSITIVE_INFINITY,
-    // Looking through 100,000 rows for the one that changed takes longer than all else together.
-    structuralSharing: false,
     // The list itself goes on with its copy, and looks for the connection.
     networkMode: 'always',
   })

@@ -42,7 +42,7 @@ export interface SheetChange {
   positions?: ReadonlyMap<string, number>
 }
 
-const idOrder = (a: string, b: string) => (a < b ? -1 : 1)
+const idOrder = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
 
 export const byPosition = (
   a: { id: string; position: number },
