@@ -42,12 +42,7 @@ async function columnIds(databaseId: string): Promise<string[]> {
   return ids.length > shortened ? [] : ids
 }
 
-async function ask(
-  databaseId: string,
-  part: Part,
-  signal?: AbortSignal,
-  p_columns: string[] = [],
-): Promise<RowRecord[]> {
+async function ask(databaseId: string, part: Part, p_columns: string[] = []): Promise<RowRecord[]> {
   const found: StoredRow[] = []
   do {
     const last = found.at(-1)
@@ -58,7 +53,7 @@ async function ask(
       p_count: part.p_count - found.length,
       ...(last && { p_after_position: last[1], p_after_id: last[0] }),
     })
-    const answer = dataOf(await (signal ? call.abortSignal(signal) : call))
+    const answer = dataOf(await call)
     for (const row of answer as unknown as StoredRow[]) found.push(row)
   } while (found.at(-1)?.[4])
   let stamps: StoredRow[3] = null
@@ -77,12 +72,9 @@ async function ask(
   })
 }
 
-async function readWhole(databaseId: string, signal?: AbortSignal): Promise<RowRecord[]> {
+async function readWhole(databaseId: string): Promise<RowRecord[]> {
   const places = supabase.rpc('read_table_places', { p_database_id: databaseId, p_step: page })
-  const [found, columns] = await Promise.all([
-    signal ? places.abortSignal(signal) : places,
-    columnIds(databaseId),
-  ])
+  const [found, columns] = await Promise.all([places, columnIds(databaseId)])
   const ends = dataOf(found) as [position: number, id: string][]
   const parts: RowRecord[][] = []
   let next = 0
@@ -97,7 +89,7 @@ async function readWhole(databaseId: string, signal?: AbortSignal): Promise<RowR
         ...(after && { p_after_position: after[0], p_after_id: after[1] }),
         ...(until && { p_until_position: until[0], p_until_id: until[1] }),
       }
-      parts[part] = await ask(databaseId, range, signal, columns)
+      parts[part] = await ask(databaseId, range, columns)
     }
   }
   await Promise.all(Array.from({ length: sideBySide }, readParts))
@@ -125,6 +117,7 @@ export const cellRows: KeptListKind<RowRecord> = {
   table: 'database_rows',
   latestWins: ['position'],
   isCompletedByServer: false,
+  mostByIds: 5000,
   order: byPosition,
   fieldOf: (row, field) => (field === 'position' ? row.position : cellOf(row, field)),
   fieldsOf: (row) => readObject(row.data),
@@ -134,12 +127,10 @@ export const cellRows: KeptListKind<RowRecord> = {
     position: position as number,
     updated_at: new Date().toISOString(),
   }),
-  read: (databaseId, ids, signal) =>
-    ids
-      ? ask(databaseId, { p_ids: [...ids], p_count: ids.length }, signal)
-      : readWhole(databaseId, signal),
-  async readFirst(databaseId, signal) {
-    const rows = await ask(databaseId, { p_count: screenful }, signal)
+  read: (databaseId, ids) =>
+    ids ? ask(databaseId, { p_ids: [...ids], p_count: ids.length }) : readWhole(databaseId),
+  async readFirst(databaseId) {
+    const rows = await ask(databaseId, { p_count: screenful })
     return { rows, isAll: rows.length < screenful }
   },
   send: storeCells,

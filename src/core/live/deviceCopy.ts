@@ -57,19 +57,25 @@ export async function writeCopy(
   since: string,
   parts: ReadonlyMap<string, readonly KeptRow[]>,
   isWhole: boolean,
+  isOver: () => boolean,
 ): Promise<void> {
   const db = await open()
   if (!db) return
   if (isWhole) {
     await dropCopy(list)
-    // One by one: copying a long list at once would hold up whoever types.
-    for (const [part, rows] of parts) await db.put('parts', JSON.stringify(rows), [list, part])
+    // One by one: writing a long list at once would hold up whoever types. Only the mark makes it a copy.
+    for (const [part, rows] of parts) {
+      if (isOver()) return
+      await db.put('parts', JSON.stringify(rows), [list, part])
+    }
     await db.put('lists', since, list)
     return
   }
   const tx = db.transaction(['lists', 'parts'], 'readwrite')
-  for (const [part, rows] of parts)
+  if ((await tx.objectStore('lists').get(list)) === undefined) return
+  for (const [part, rows] of parts) {
     void tx.objectStore('parts').put(JSON.stringify(rows), [list, part])
+  }
   void tx.objectStore('lists').put(since, list)
   await tx.done
 }

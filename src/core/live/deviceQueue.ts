@@ -66,11 +66,14 @@ function takeOver<Row extends KeptRow>(list: string, from: string): Waiting<Row>
  */
 export async function takeFromDevice<Row extends KeptRow>(
   list: string,
+  isOpen: () => boolean,
   take: (waiting: Waiting<Row>[]) => void,
 ): Promise<void> {
   const { locks } = navigator
   for (const writer of new Set(keptOf(list).map((kept) => kept.windowId))) {
-    const takeOwn = () => take(takeOver(list, writer))
+    const takeOwn = () => {
+      if (isOpen()) take(takeOver(list, writer))
+    }
     if (writer === windowId || !locks) {
       takeOwn()
       continue

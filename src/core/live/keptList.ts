@@ -30,7 +30,6 @@ import { queryClient } from '#core/data/queries.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { rowPlaces, sharePlaces } from '#lib/databases/model.ts'
 import { openCopyKeeper } from './copyKeeper.ts'
-import { dropCopy, readCopy } from './deviceCopy.ts'
 import { dropFromDevice, keepOnDevice, takeFromDevice, windowId } from './deviceQueue.ts'
 import { leftOver, withoutNewer } from './disputes.ts'
 import { isPassing } from './isPassing.ts'
@@ -56,14 +55,12 @@ export interface KeptListKind<Row extends KeptRow> extends FieldAccess<Row> {
   latestWins: readonly string[]
   /** Whether the server adds to what is written here, so that it is read again. */
   isCompletedByServer: boolean
+  /** Where more rows than these have changed, the whole list is read quicker. */
+  mostByIds: number
   /** All rows of a list, or those that are named. */
-  read: (
-    scope: string,
-    ids: readonly string[] | undefined,
-    signal?: AbortSignal,
-  ) => Promise<readonly Row[]>
+  read: (scope: string, ids?: readonly string[]) => Promise<readonly Row[]>
   /** For long lists: the rows that are seen first, and whether these are all. */
-  readFirst?: (scope: string, signal?: AbortSignal) => Promise<{ rows: Row[]; isAll: boolean }>
+  readFirst?: (scope: string) => Promise<{ rows: Row[]; isAll: boolean }>
   /** Stores a change whole or not at all, and once, however often it is sent. */
   send: (
     scope: string,
@@ -220,37 +217,37 @@ export function openKeptList<Row extends KeptRow>(
   }
   /** Rows to be read again, whatever the server says of changes. */
   const again = new Set<string>()
+  /** What was read since the change on its way went out: somebody may have written there after it. */
+  let readMeanwhile: Set<string> | 'all' = new Set()
 
-  async function readFromStart(signal?: AbortSignal) {
-    const first = isRead ? undefined : await kind.readFirst?.(scope, signal)
+  async function readFromStart() {
+    const first = isRead ? undefined : await kind.readFirst?.(scope)
     if (first?.isAll) return first.rows
     if (first) {
       rows = first.rows
       tell()
     }
-    return kind.read(scope, undefined, signal)
+    return kind.read(scope)
   }
-  const readAll = (signal?: AbortSignal) =>
-    whileReading(
-      () => readFromStart(signal),
-      (found, late) => {
-        const next = new Map(found.map((row) => [row.id, row]))
-        for (const id of late) {
-          const held = stored.get(id)
-          if (held) next.set(id, held)
-          else next.delete(id)
-        }
-        for (const [id, row] of stored) if (!next.has(id)) left.set(id, row)
-        stored = next
-        isRead = true
-        show()
-        copy.note()
-      },
-    )
+  const readAll = () =>
+    whileReading(readFromStart, (found, late) => {
+      const next = new Map(found.map((row) => [row.id, row]))
+      for (const id of late) {
+        const held = stored.get(id)
+        if (held) next.set(id, held)
+        else next.delete(id)
+      }
+      for (const [id, row] of stored) if (!next.has(id)) left.set(id, row)
+      stored = next
+      isRead = true
+      readMeanwhile = 'all'
+      show()
+      copy.note()
+    })
 
-  const readSome = (ids: readonly string[], signal?: AbortSignal) =>
+  const readSome = (ids: readonly string[]) =>
     whileReading(
-      () => kind.read(scope, ids, signal),
+      () => kind.read(scope, ids),
       (found, late) => {
         const now = new Map(found.map((row) => [row.id, row]))
         const fresh = ids.filter((id) => !late.has(id))
@@ -263,12 +260,13 @@ export function openKeptList<Row extends KeptRow>(
             stored.delete(id)
           }
         }
+        if (readMeanwhile !== 'all') for (const id of fresh) readMeanwhile.add(id)
         show(fresh)
         copy.note(fresh)
       },
     )
 
-  async function readChanges(signal?: AbortSignal) {
+  async function readChanges() {
     const asked = [...again]
     again.clear()
     try {
@@ -279,11 +277,9 @@ export function openKeptList<Row extends KeptRow>(
         p_writer: writer,
       })
       const changes = answer as { since: string; ids: string[] | null }
-      if (!changes.ids || !isRead) await readAll(signal)
-      else {
-        const ids = [...new Set([...changes.ids, ...asked])]
-        if (ids.length) await readSome(ids, signal)
-      }
+      const ids = changes.ids && [...new Set([...changes.ids, ...asked])]
+      if (!ids || !isRead || ids.length > kind.mostByIds) await readAll()
+      else if (ids.length) await readSome(ids)
       since = changes.since
     } catch (error) {
       for (const id of asked) again.add(id)
@@ -295,7 +291,7 @@ export function openKeptList<Row extends KeptRow>(
   let isBehind = false
   let readTimer: ReturnType<typeof setTimeout> | undefined
   /** Brings the list up to what the server has now. */
-  async function catchUp(signal?: AbortSignal): Promise<void> {
+  async function catchUp(): Promise<void> {
     clearTimeout(readTimer)
     readTimer = undefined
     if (reading) {
@@ -306,14 +302,28 @@ export function openKeptList<Row extends KeptRow>(
     reading = (async () => {
       do {
         isBehind = false
-        await readChanges(signal)
+        await readChanges()
       } while (isBehind)
     })()
     try {
       await reading
+    } catch (cause) {
+      const error = toBackendError(cause)
+      if (error.kind === 'refused') forget()
+      throw error
     } finally {
       reading = undefined
     }
+  }
+  /** The right to read it has ended. */
+  function forget() {
+    stored = new Map()
+    left.clear()
+    since = undefined
+    rows = nothing
+    isRead = false
+    copy.drop().catch(() => {})
+    tell()
   }
   function catchUpSoon() {
     if (isOver) return
@@ -322,7 +332,9 @@ export function openKeptList<Row extends KeptRow>(
       readTimer = undefined
       catchUp().catch((error) => {
         console.error(`Failed to read what changed in ${table}:`, error)
-        catchUpLater()
+        // Asked once more, the screen says why.
+        if (!isRead) void queryClient.invalidateQueries({ queryKey })
+        else catchUpLater()
       })
     }, pause)
   }
@@ -335,37 +347,32 @@ export function openKeptList<Row extends KeptRow>(
   let isOpened: Promise<void> | undefined
   /** The copy on this device, and what waits here to be stored. */
   const openHere = async () => {
-    const copy = await readCopy<Row>(name).catch((error) => {
+    const held = await copy.read().catch((error) => {
       console.error('The copy of a list could not be read:', error)
       return undefined
     })
-    if (copy && !isRead) {
-      stored = new Map(copy.rows.map((row) => [row.id, row]))
-      since = copy.since
+    if (held && !isRead) {
+      stored = new Map(held.rows.map((row) => [row.id, row]))
+      since = held.since
       isRead = true
     }
-    await takeFromDevice<Row>(name, (found) => {
-      if (isOver || found.length === 0) return
-      waiting = [...waiting, ...found]
+    const isOpen = () => !isOver
+    await takeFromDevice<Row>(name, isOpen, (found) => {
+      const known = new Set(waiting.map(({ id }) => id))
+      waiting = [...waiting, ...found.filter(({ id }) => !known.has(id))]
       show()
       void send()
     })
     show()
   }
 
-  async function load(signal?: AbortSignal): Promise<readonly Row[]> {
+  async function load(): Promise<readonly Row[]> {
     isOpened ??= openHere()
     await isOpened
     try {
-      await catchUp(signal)
-    } catch (cause) {
-      const error = toBackendError(cause)
-      if (error.kind === 'refused') {
-        // The rights to it have ended.
-        void dropCopy(name)
-        isRead = false
-      }
-      if (!isRead || signal?.aborted) throw error
+      await catchUp()
+    } catch (error) {
+      if (!isRead) throw error
       // Without a connection the copy serves.
       catchUpLater()
     }
@@ -392,7 +399,8 @@ export function openKeptList<Row extends KeptRow>(
     const lastKnown = new Map<string, Row>()
     for (const [id, { fields }] of steps) {
       for (const late of reads) late.add(id)
-      if (kind.isCompletedByServer || kept.has(id)) again.add(id)
+      const isReadMeanwhile = readMeanwhile === 'all' || readMeanwhile.has(id)
+      if (kind.isCompletedByServer || isReadMeanwhile || kept.has(id)) again.add(id)
       if (kept.has(id)) continue
       const held = stored.get(id)
       if (held && gone.includes(id)) {
@@ -434,6 +442,7 @@ export function openKeptList<Row extends KeptRow>(
     isSending = true
     const next = () => waiting.find(({ isDisputed }) => !isDisputed)
     for (let one = next(); one && !isOver; one = next()) {
+      readMeanwhile = new Set()
       try {
         const outcome = await kind.send(scope, one, userId, (storedRows) => tell({ storedRows }))
         if (isOver) break
@@ -577,7 +586,7 @@ export function openKeptList<Row extends KeptRow>(
       clearTimeout(retryTimer)
       clearTimeout(readTimer)
       clearTimeout(retryRead)
-      copy.end()
+      return copy.end()
     },
   }
 }

@@ -40,18 +40,15 @@ export function keptTable<T extends TableName>({
     table,
     latestWins,
     isCompletedByServer: true,
+    mostByIds: 500,
     order: (a, b) => order(a, b) || byId(a, b),
     fieldOf: (row, field) => (row as unknown as Fields)[field],
     patch: (row, changed) => ({ ...row, ...changed }),
     fieldsOf: (row) => Object.fromEntries(fields.map((field) => [field, row[field] ?? null])),
-    read: (scope, ids, signal) => {
-      const abortable = signal ?? new AbortController().signal
-      return ids
-        ? inParts<Kept>([...ids], (part) => ofScope(scope).in('id', part).abortSignal(abortable))
-        : readAll<Kept>((from, to) =>
-            ofScope(scope).order('id').range(from, to).abortSignal(abortable),
-          )
-    },
+    read: (scope, ids) =>
+      ids
+        ? inParts<Kept>([...ids], (part) => ofScope(scope).in('id', part))
+        : readAll<Kept>((from, to) => ofScope(scope).order('id').range(from, to)),
     async send(scope, waiting, userId) {
       const { id, change, before } = packed(waiting)
       const answer = await callDatabase('change_kept_rows', {

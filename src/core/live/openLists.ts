@@ -23,15 +23,15 @@ function followSession() {
   supabase.auth.onAuthStateChange((event, session) => {
     const userId = session?.user.id
     if (event === 'INITIAL_SESSION' && !userId) return
-    for (const [key, each] of open) {
-      if (each.userId === userId) continue
+    const ended = [...open].filter(([, each]) => each.userId !== userId)
+    const ends = ended.map(([key, each]) => {
       each.stop?.()
-      each.list.end()
       open.delete(key)
-    }
-    dropOthersCopies(userId).catch((error) =>
-      console.error('Copies of lists could not be removed:', error),
-    )
+      return each.list.end()
+    })
+    Promise.all(ends)
+      .then(() => dropOthersCopies(userId))
+      .catch((error) => console.error('Copies of lists could not be removed:', error))
   })
 }
 

@@ -14,7 +14,8 @@ export const keptRows = <Row extends KeptRow>(
   const list = keptListOf(kind, userId, scope)
   return queryOptions<readonly Row[]>({
     queryKey: list.queryKey,
-    queryFn: ({ signal }) => list.load(signal),
+    // Not ended with the screen: what was read is there for the next one.
+    queryFn: () => list.load(),
     // Reading it again reads only what changed.
     meta: { tables: [kind.table] },
     staleTime: Number.POSITIVE_INFINITY,
