@@ -29,6 +29,9 @@ drop trigger tell_sheet_changed on public.database_rows;
 drop trigger tell_sheet_removed on public.database_rows;
 drop table public.sheet_changes;
 
+-- What was written into the cell, so that whoever asked for it can take it back.
+alter table public.enrichment_jobs add column written jsonb;
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 drop function change_table(uuid,jsonb,text);

@@ -143,3 +143,96 @@ it('keeps what two people type into one table, in sheets and in notes, one of th
   await expect.poll(() => stored(onPage.data!.id, inNotes)).toEqual(met)
   await expect.poll(() => ben.page.locator('[data-cell-shell="0-0"]').textContent()).toBe('Basel')
 })
+
+it('loses no value to a stray key, and no row in which somebody types', async () => {
+  const ann = await signUp('Ann Careful')
+  const db = await clientOf(ann)
+  const workspaces = async () => (await db.from('workspaces').select('id')).data?.[0]?.id
+  await expect.poll(workspaces).toBeTruthy()
+  const workspace_id = (await workspaces())!
+  await db.rpc('open_sheets', { p_workspace_id: workspace_id })
+  const sheet = await db.from('sheets').insert({ workspace_id, name: 'Jobs' }).select('id').single()
+  const options = ['Open', 'Done'].map((name) => ({ id: name, name, color: 'green' }))
+  const columns = [
+    ['Job', 'text'],
+    ['Due', 'date'],
+    ['State', 'select', { options }],
+  ].map(([name, type, settings = {}], position) => ({
+    id: crypto.randomUUID(),
+    name,
+    type,
+    position,
+    options: settings,
+    is_title: position === 0,
+  }))
+  const ids = columns.map(({ id }) => id)
+  const rows = ['Roof', 'Door'].map((job, n) => [crypto.randomUUID(), n, job, '2027-03-04', 'Done'])
+  const tab = await db.rpc('add_sheet_tab', {
+    p_sheet_id: sheet.data!.id,
+    p_name: 'Jobs',
+    p_properties: columns as never,
+    p_rows: [{ columns: ids, rows }] as never,
+  })
+  const { database_id } = tab.data as unknown as { database_id: string }
+  const stored = async () => {
+    const found = await db
+      .from('database_rows')
+      .select('data')
+      .eq('database_id', database_id)
+      .order('position')
+    return found.data!.map(({ data }) => ids.map((id) => (data as Record<string, unknown>)[id]))
+  }
+  const { page } = ann
+  await openAs(ann, 'orvane')
+  await page.goto(`${url}/gridmere/${sheet.data!.id}`)
+  await page.getByRole('gridcell', { name: 'Roof' }).waitFor()
+  const field = page.locator('textarea.gridmere-field')
+  const active = () => field.getAttribute('aria-label')
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  await field.focus()
+
+  // Twice on a date, and a name that no choice has.
+  await press('ArrowRight', 'Enter')
+  await page
+    .getByRole('button', { name: /4 March 2027|March 4, 2027|Mar/ })
+    .first()
+    .waitFor()
+  await press('Enter')
+  await expect.poll(active).toMatch(/^Due, row 2/)
+  await press('ArrowRight')
+  await page.keyboard.type('Doen')
+  await page.getByText('Nothing found').waitFor()
+  await press('Enter', 'Escape')
+  await press('Enter', 'Enter')
+  await expect.poll(stored).toEqual([
+    ['Roof', '2027-03-04', 'Done'],
+    ['Door', '2027-03-04', 'Done'],
+  ])
+
+  // What was done last is a format, and the next undo takes that back.
+  const formats = async () => (await db.from('gridmere_formats').select('id')).data!.length
+  await page.getByRole('button', { name: 'Conditional formats' }).click()
+  await page.getByRole('button', { name: 'Add format' }).click()
+  await page.getByRole('menuitem').first().click()
+  await expect.poll(formats).toBe(1)
+  await press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await field.focus()
+  await press('Control+z')
+  await expect.poll(formats).toBe(0)
+
+  await press('Control+Home')
+  await page.keyboard.type('Roof and gut')
+  await db.rpc('change_table', {
+    p_database_id: database_id,
+    p_change: { removed: [rows[0]![0] as string] },
+  })
+  await page.getByText('Somebody deleted 1 row in which you wrote.').waitFor()
+  await page.getByRole('button', { name: 'Put it back' }).click()
+  await expect.poll(stored).toEqual([
+    ['Roof and gut', '2027-03-04', 'Done'],
+    ['Door', '2027-03-04', 'Done'],
+  ])
+})

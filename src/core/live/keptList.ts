@@ -510,12 +510,16 @@ export function openKeptList<Row extends KeptRow>(
       (_, field) => !kind.latestWins.includes(field),
     )
     for (const row of inverse.added ?? []) seen.set(row.id, kind.fieldsOf(row))
-    return {
-      stored: commit(wanted, seen, false),
-      undo: () => goBack(wanted, inverse, along?.undo()),
-      redo: () => goBack(inverse, wanted, along?.redo()),
-    }
+    return { stored: commit(wanted, seen, false), ...waysBack(wanted, inverse, along) }
   }
+  const waysBack = (
+    forth: KeptChange<Row>,
+    back: KeptChange<Row>,
+    along?: Record<'undo' | 'redo', () => Along>,
+  ) => ({
+    undo: () => goBack(forth, back, along?.undo()),
+    redo: () => goBack(back, forth, along?.redo()),
+  })
 
   /** Does what a change did the other way round, but for what somebody else changed since. */
   function goBack(from: KeptChange<Row>, to: KeptChange<Row>, along: Along): Promise<void> {
@@ -560,6 +564,8 @@ export function openKeptList<Row extends KeptRow>(
     state: () => state,
     waiting: () => waiting,
     change,
+    /** For what the server wrote at somebody's wish: how they take it back. */
+    waysBack,
     settleDisputes,
     retry: send,
     catchUpSoon,

@@ -262,6 +262,20 @@ export function sheetActions(
     /** Cells of one row or of thousands, by row and column. The others stay as they are. */
     writeCells: (cells: ReadonlyMap<string, Cells>, description: string) =>
       cells.size ? commit({ cells }, 'cells', description) : Promise.resolve(),
+    /** Lets somebody take back what the server wrote into cells at their wish. */
+    noteWritten(
+      written: ReadonlyMap<string, Cells>,
+      before: ReadonlyMap<string, Cells>,
+      description: string,
+    ): void {
+      const { undo, redo } = table.waysBack({ changed: written }, { changed: before })
+      history.pushAction({
+        type: 'cells',
+        description,
+        undo: () => void undo(),
+        redo: () => void redo(),
+      })
+    },
     onUpdateCellValue(rowId: string, propertyId: string, value: unknown): Promise<void> {
       const name = table.columns().find(({ id }) => id === propertyId)?.name ?? 'cell'
       const cells = new Map([[rowId, { [propertyId]: value ?? null }]])

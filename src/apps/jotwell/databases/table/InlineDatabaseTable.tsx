@@ -5,6 +5,7 @@ import {
   type MouseEvent,
   type PointerEvent,
   useCallback,
+  useEffect,
   useMemo,
   useRef,
   useState,
@@ -146,6 +147,20 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     return next === undefined ? place : put(next)
   }
   useOnLeave(finish)
+  const finishLost = useRef(() => {})
+  finishLost.current = () => {
+    const column = properties.find(({ id }) => id === place?.propertyId)
+    const next = column && typed !== undefined ? ownWriting.read(column, typed) : undefined
+    setTyped(undefined)
+    if (next !== undefined && place!.rowId !== blankRow) {
+      table.changeCell(place!.rowId, column!.id, next)
+    }
+  }
+  // The row can go while somebody types in it. Whoever types is asked whether it comes back.
+  const isLost = typed !== undefined && !active
+  useEffect(() => {
+    if (isLost) finishLost.current()
+  }, [isLost])
   /** The cell beside the one that was just written, which may be a new row. */
   const leave = (down: number, right: number) => {
     if (!active) return
