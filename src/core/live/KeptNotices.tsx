@@ -12,10 +12,12 @@ interface KeptNoticesProps {
   }
   /** What people write in it. */
   field?: string
+  /** How a value reads. */
+  textOf?: (field: string, value: unknown) => string
 }
 
 /** What was written and isn't stored, and why; and the question whose words stay. */
-export const KeptNotices = ({ list, field = 'field' }: KeptNoticesProps) => (
+export const KeptNotices = ({ list, field = 'field', textOf }: KeptNoticesProps) => (
   <div className="[&_p]:m-0">
     {list.failure && (
       <Notice
@@ -36,12 +38,12 @@ export const KeptNotices = ({ list, field = 'field' }: KeptNoticesProps) => (
         {list.failure}
       </Notice>
     )}
-    <DisputeNotice list={list} field={field} />
+    <DisputeNotice list={list} field={field} textOf={textOf} />
   </div>
 )
 
-export function DisputeNotice({ list, field = 'field' }: KeptNoticesProps) {
-  const { changed, deleted } = list.disputes
+export function DisputeNotice({ list, field = 'field', textOf }: KeptNoticesProps) {
+  const { changed, deleted, theirs } = list.disputes
   if (changed + deleted === 0) return null
   return (
     <Notice
@@ -63,8 +65,9 @@ export function DisputeNotice({ list, field = 'field' }: KeptNoticesProps) {
         </>
       }
     >
-      You still see what you wrote{changed > 1 && ` in ${plural(changed, 'row')}`}. It isn’t saved
-      until you choose.
+      {theirs && textOf && `It says “${textOf(theirs.field, theirs.value)}” now. `}
+      You still see what you wrote{changed > 1 && ` in ${plural(changed, 'row')}`}, and it isn’t
+      saved until you choose.
     </Notice>
   )
 }

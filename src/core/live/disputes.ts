@@ -8,6 +8,29 @@ import {
   type Waiting,
 } from './keptChange.ts'
 
+/** What waits for its author's word. */
+export interface Disputes {
+  /** Rows in which somebody else changed the same fields. */
+  changed: number
+  /** Rows that somebody deleted while they were written in. */
+  deleted: number
+  /** Where it is about one field only: what stands there now. */
+  theirs?: { field: string; value: unknown }
+}
+
+export function disputesOf(disputed: readonly Waiting[]): Disputes {
+  const fields = disputed.flatMap(({ change, before }) =>
+    [...(change.changed ?? [])].flatMap(([id, row]) =>
+      Object.keys(row).map((field) => ({ id, field, value: before.get(id)?.[field] })),
+    ),
+  )
+  return {
+    changed: new Set(fields.map(({ id }) => id)).size,
+    deleted: disputed.reduce((sum, { change }) => sum + (change.added?.length ?? 0), 0),
+    ...(fields.length === 1 && { theirs: fields[0] }),
+  }
+}
+
 /**
  * What is left to do after a change was stored without the fields that somebody else had changed: lists go out
  * again with what both put in, the rest waits for its author's word. So does a row that somebody deleted while it

@@ -52,7 +52,7 @@ beforeAll(async () => {
     const user = tokens.get(request.headers.get('authorization') ?? '')
     if (user && offline.has(user)) throw new TypeError('Failed to fetch')
     const answer = await reach(request, ...rest)
-    if (lost > 0 && request.url.includes('change_kept_rows')) {
+    if (lost > 0 && /change_kept_rows|change_table/.test(request.url)) {
       lost -= 1
       throw new TypeError('Failed to fetch')
     }
@@ -183,6 +183,94 @@ it('takes back nothing that a colleague wrote, and loses no row in which somebod
   here.close()
   there.close()
 })
+
+it.each(['a plain table', 'a table of cells'])(
+  'has every word of two people once in %s, whatever becomes of the connections',
+  async (what) => {
+    const column = crypto.randomUUID()
+    let databaseId = ''
+    if (what === 'a table of cells') {
+      const page = await ann.client.from('pages').insert({ workspace_id: scope }).select().single()
+      const table = { page_id: page.data!.id, name: 'Words' }
+      databaseId = (await ann.client.from('databases').insert(table).select().single()).data!.id
+    }
+    const open = async (user: TestUser) => {
+      const window = await openWindow(user)
+      if (!databaseId) {
+        return {
+          ...window,
+          all: () => window.rows().map(({ id, position, tags }) => ({ id, position, tags })),
+          add: (tags: string[]) => window.add('', Math.random(), { tags }),
+          write: (id: string, tags: string[]) =>
+            window.write(id, { tags, position: Math.random() }),
+        }
+      }
+      window.close()
+      const { cellRows, newRow } = await import('./cellRows.ts')
+      const { followKeptList, keptListOf } = await import('./openLists.ts')
+      const list = keptListOf(cellRows, user.id, databaseId)
+      await list.load()
+      const stop = followKeptList(cellRows, user.id, databaseId)
+      return {
+        list,
+        all: () =>
+          list.rows().map(({ id, position, data }) => ({
+            id,
+            position,
+            tags: (data as Record<string, string[]>)[column]!,
+          })),
+        add: (tags: string[]) =>
+          list.change({
+            added: [newRow(databaseId, crypto.randomUUID(), { [column]: tags }, Math.random())],
+          }),
+        write: (id: string, tags: string[]) =>
+          list.change({ changed: new Map([[id, { [column]: tags, position: Math.random() }]]) }),
+        close() {
+          stop()
+          void list.end()
+        },
+      }
+    }
+    const windows = [await open(ann), await open(ben)] as const
+    const words: string[] = []
+    const type = async (window: (typeof windows)[0], who: TestUser) => {
+      for (let n = 0; n < 150; n += 1) {
+        const word = `${who.email}-${n}`
+        words.push(word)
+        const all = window.all()
+        const row = all[Math.floor(Math.random() * all.length)]
+        if (!row || Math.random() < 0.2) window.add([word])
+        else window.write(row.id, [...(row.tags ?? []), word])
+        if (Math.random() < 0.05) offline.add(who)
+        else if (Math.random() < 0.2) offline.delete(who)
+        if (Math.random() < 0.05) lost = 1
+        await new Promise((done) => setTimeout(done, Math.random() * 20))
+      }
+    }
+    await Promise.all([type(windows[0], ann), type(windows[1], ben)])
+    offline.clear()
+    lost = 0
+    const waiting = () => {
+      for (const { list } of windows) void list.retry()
+      return windows.reduce((sum, { list }) => sum + list.state().waitingCount, 0)
+    }
+    await expect.poll(waiting, { timeout: 20_000 }).toBe(0)
+    // A third one, who reads it all anew, sees what the two see.
+    const { all, close } = await open(ann)
+    expect(
+      all()
+        .flatMap(({ tags }) => tags ?? [])
+        .sort(),
+    ).toEqual(words.sort())
+    for (const window of windows) {
+      expect(window.list.state().disputes.changed).toBe(0)
+      // One that asked just before the connection came back asks again after some seconds.
+      await expect.poll(window.all, { timeout: 10_000 }).toEqual(all())
+      window.close()
+    }
+    close()
+  },
+)
 
 it('takes back what is refused, and shuts out whoever lost the right', async () => {
   const eve = await backend.user('eve')

@@ -31,7 +31,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { rowPlaces, sharePlaces } from '#lib/databases/model.ts'
 import { openCopyKeeper } from './copyKeeper.ts'
 import { dropFromDevice, keepOnDevice, takeFromDevice, windowId } from './deviceQueue.ts'
-import { leftOver, withoutNewer } from './disputes.ts'
+import { type Disputes, disputesOf, leftOver, withoutNewer } from './disputes.ts'
 import { isPassing } from './isPassing.ts'
 import {
   changedRow,
@@ -76,8 +76,7 @@ export interface KeptState {
   waitingCount: number
   /** Why they wait; nothing while all goes well. */
   failure?: string
-  /** Rows in which somebody else changed the same fields, and rows that somebody deleted meanwhile. */
-  disputes: { changed: number; deleted: number }
+  disputes: Disputes
   /** How many rows of a large change have arrived. */
   storedRows: number
 }
@@ -110,7 +109,7 @@ async function isSignedIn(userId: string) {
 const pause = 60
 const retries = [1000, 2000, 5000, 10_000, 30_000]
 const nothing: never[] = []
-const noDisputes = { changed: 0, deleted: 0 }
+const noDisputes: Disputes = { changed: 0, deleted: 0 }
 
 export function openKeptList<Row extends KeptRow>(
   kind: KeptListKind<Row>,
@@ -145,13 +144,7 @@ export function openKeptList<Row extends KeptRow>(
 
   const tell = (more: Partial<KeptState> = {}) => {
     const disputed = waiting.filter(({ isDisputed }) => isDisputed)
-    const disputes = disputed.length
-      ? {
-          changed: new Set(disputed.flatMap(({ change }) => [...(change.changed?.keys() ?? [])]))
-            .size,
-          deleted: disputed.reduce((sum, { change }) => sum + (change.added?.length ?? 0), 0),
-        }
-      : noDisputes
+    const disputes = disputed.length ? disputesOf(disputed) : noDisputes
     state = { ...state, ...more, waitingCount: waiting.length - disputed.length, disputes }
     for (const listener of listeners) listener()
   }
@@ -331,7 +324,9 @@ export function openKeptList<Row extends KeptRow>(
     readTimer ??= setTimeout(() => {
       readTimer = undefined
       catchUp().catch((error) => {
-        console.error(`Failed to read what changed in ${table}:`, error)
+        if (!isPassing(toBackendError(error))) {
+          console.error(`Failed to read what changed in ${table}:`, error)
+        }
         // Asked once more, the screen says why.
         if (!isRead) void queryClient.invalidateQueries({ queryKey })
         else catchUpLater()

@@ -89,7 +89,8 @@ function listen(table: string, scope: string, list: KeptList<never>, writer: str
     select: ['id', 'list', 'writer'],
   }
   const live = supabase
-    .channel(`kept-${table}-${scope}`)
+    // A name of its own: the last one may still be closing.
+    .channel(`kept-${table}-${scope}-${crypto.randomUUID()}`)
     .on<{ list: string; writer: string }>(
       'postgres_changes',
       { event: 'INSERT', ...wish },

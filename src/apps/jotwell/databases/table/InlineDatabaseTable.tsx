@@ -479,7 +479,14 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
       data-editable={canEdit || undefined}
       className="overflow-hidden rounded-lg border bg-background text-sm"
     >
-      <KeptNotices list={table} field="cell" />
+      <KeptNotices
+        list={table}
+        field="cell"
+        textOf={(id, value) => {
+          const column = table.allProperties.find((each) => each.id === id)
+          return column ? cellText(column, value, linked) || 'nothing' : ''
+        }}
+      />
       <div ref={setScroller} className="relative max-h-[min(36rem,70vh)] overflow-auto">
         {/* biome-ignore lint/a11y/useSemanticElements: rows out of view aren't there, which tables can't say. */}
         <div
