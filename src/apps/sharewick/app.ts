@@ -12,4 +12,5 @@ export default {
   keywords: ['equity', 'company', 'shares', 'options', 'investors', 'employees', 'vesting', 'esop'],
   paths: ['learn/*'],
   load: () => import('./SharewickShell.tsx'),
+  links: { sharewick_journal_postings: () => import('./expense/ExpensePostingLink.tsx') },
 } satisfies SuiteApp

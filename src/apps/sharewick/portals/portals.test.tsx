@@ -104,7 +104,10 @@ beforeEach(() => {
 const openPortal = () =>
   renderHook(() => {
     const session = usePortalSession('link')
-    const state = usePortalData<{ worth: number }>(session, { endpoint: 'f', intervalMs: 0 })
+    const state = usePortalData<{ worth: number }>(session, {
+      endpoint: 'sharewick-my-equity',
+      intervalMs: 0,
+    })
     return { session, state }
   })
 const signIn = () =>
@@ -139,7 +142,7 @@ it('shows the stored answer at once, while the fresh one is on its way', async (
   signIn()
   const storedAt = new Date(Date.now() - 3_600_001).toISOString()
   sessionStorage.setItem(
-    'sharewick-portal:link:cache:f?',
+    'sharewick-portal:link:cache:sharewick-my-equity?',
     JSON.stringify({ storedAt, data: { worth: 2 } }),
   )
   answers.mockImplementation(() => Response.json({ worth: 3 }))
