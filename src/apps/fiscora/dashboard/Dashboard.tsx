@@ -115,7 +115,7 @@ const SummaryTile = ({ label, report, detail, children }: SummaryTileProps) => (
     className="min-w-0 rounded-lg border bg-card px-4 py-3 transition-colors hover:border-input/60 hover:bg-muted"
   >
     <span className="block truncate text-muted-foreground text-xs">{label}</span>
-    <span className="mt-1 block wrap-anywhere font-semibold text-xl tabular-nums tracking-tight">
+    <span className="mt-1 block wrap-anywhere font-semibold @max-md:text-lg text-xl tabular-nums tracking-tight">
       {children}
     </span>
     <span className="block truncate text-muted-foreground text-xs">{detail}</span>
