@@ -176,7 +176,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
           value={filter}
           onValueChange={setFilter}
         />
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           {seesPool && <CommandButton command={budget} variant="ghost" size="sm" />}
           {canEdit && (
             <>
