@@ -1,0 +1,276 @@
+-- Whom a workspace wrote to today, without its own people.
+create table app.people_reached (
+  workspace_id uuid not null references public.workspaces (id) on delete cascade,
+  day date not null,
+  address text not null,
+  primary key (workspace_id, day, address)
+);
+
+-- Where people see to it, if the event alone doesn't say.
+alter table public.ledgra_notices add column place text;
+
+-- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
+set check_function_bodies = off;
+drop function finish_work(uuid,text);
+
+drop function count_letter(text,uuid);
+
+create or replace function public.finish_work(p_id uuid, p_error text default null, p_waits boolean default false) returns text
+language sql security definer set search_path = '' as $$
+  update public.due_work set
+    status = case when p_error is null then 'done' when p_waits and created_at > now() - interval '7 days' then 'waiting'
+      when attempts >= 8 then 'failed' else 'waiting' end,
+    attempts = attempts - (p_error is not null and p_waits)::int,
+    due_at = case when p_error is null then due_at when p_waits then now() + interval '30 minutes'
+      else now() + interval '1 minute' * power(3, attempts - 1) end,
+    last_error = p_error
+  where id = p_id and status = 'running'
+  returning status
+$$;
+
+select app.offer('public.finish_work(uuid,text,boolean)', 'service_role');
+
+create or replace function public.count_letter(
+  p_to text, p_sender uuid, p_workspace_id uuid default null, p_about text default null, p_per_day int default null
+) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_address constant text := lower(trim(p_to));
+  v_age constant interval := now() - (select created_at from public.workspaces where id = p_workspace_id);
+  v_is_member constant boolean := exists (
+    select from public.workspace_members m join auth.users u on u.id = m.user_id
+    where m.workspace_id = p_workspace_id and lower(u.email) = v_address);
+  v record;
+  v_count int;
+begin
+  delete from app.letters where since < now() - interval '1 hour';
+  for v in
+    select * from (values
+      ('by ' || p_sender, case when p_about is null then 100 end, 'You have sent very many letters.'),
+      ('to ' || v_address, case when p_about is null then 5 end, 'This address got several letters already.'),
+      (p_about || ' to ' || v_address, 5, 'This was sent to this address several times already.'),
+      (p_workspace_id || ' to ' || v_address, case when v_is_member then 200 when v_age < interval '3 days' then 10 else 60 end,
+        'This address got very many letters already.')
+    ) as t (key, most, reason) where key is not null and most is not null
+  loop
+    insert into app.letters as l (key) values (v.key)
+    on conflict (key) do update set count = l.count + (l.last_at < now())::int, last_at = now()
+    returning count into v_count;
+    if v_count > v.most then
+      raise exception '% Try again in an hour.', v.reason using errcode = 'PT429', detail = 'throttled';
+    end if;
+  end loop;
+
+  if v_age is null or v_is_member then return; end if;
+  delete from app.people_reached where day < current_date;
+  insert into app.people_reached (workspace_id, day, address) values (p_workspace_id, current_date, v_address) on conflict do nothing;
+  if not found then return; end if;
+  select count(*) into v_count from app.people_reached where workspace_id = p_workspace_id and day = current_date;
+  if v_count > coalesce(p_per_day, case when v_age < interval '2 days' then 50 when v_age < interval '7 days' then 200
+    when v_age < interval '30 days' then 1000 else 10000 end)
+  then
+    raise exception 'Your workspace has written to very many people today. The others can be written to tomorrow.'
+      using errcode = 'PT429', detail = 'throttled';
+  end if;
+end $$;
+
+select app.offer('public.count_letter(text,uuid,uuid,text,int)', 'service_role');
+
+create or replace function public.ledgra_answer_estimate(p_link_id uuid, p_id uuid, p_answer text) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  l public.ledgra_portal_links;
+  v public.ledgra_estimates;
+begin
+  select * into strict l from public.ledgra_portal_links where id = p_link_id and portal_type = 'client';
+  if p_answer not in ('accepted', 'declined') then raise exception 'An estimate is accepted or declined.' using errcode = '22023'; end if;
+  perform app.lock_books(l.company_id);
+  select * into v from public.ledgra_estimates where id = p_id and contact_id = l.contact_id for update;
+  if v.status is distinct from 'sent' or v.expiry_date < (now() at time zone 'utc')::date then return false; end if;
+  perform app.move_document('estimate', p_id, p_answer);
+  perform app.log_portal(l.company_id, 'estimate_' || p_answer, l.portal_type, l.identity_id, jsonb_build_object('number', v.estimate_number));
+  perform public.schedule_work('fiscora-portal-answer', jsonb_build_object('to', address, 'company_id', l.company_id,
+    'number', v.estimate_number, 'answer', p_answer, 'name', (select name from public.ledgra_contacts where id = l.contact_id)))
+  from public.ledgra_portal_settings s cross join unnest(s.notify_team_emails) address
+  where s.company_id = l.company_id and s.notify_on_estimate_response;
+  return true;
+end $$;
+
+select app.offer('public.ledgra_answer_estimate(uuid,uuid,text)', 'service_role');
+
+create or replace function app.save_expense(p_company_id uuid, p_expense jsonb, p_submit boolean) returns public.ledgra_expenses
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_old public.ledgra_expenses;
+  v public.ledgra_expenses;
+  v_base constant text := (select base_currency from public.ledgra_companies where id = p_company_id);
+begin
+  -- A new expense brings its id along, so that one whose answer got lost isn't handed in twice.
+  if exists (select from public.ledgra_expenses where id = (p_expense ->> 'new_id')::uuid and submitted_by = auth.uid()) then
+    p_expense := p_expense || jsonb_build_object('id', p_expense -> 'new_id');
+  end if;
+  perform app.require_keys(p_expense, '{id,new_id,date,amount,tax_amount,currency,exchange_rate,description,category_account_id,'
+    'payment_account_id,contact_id,notes,is_billable,project_id,receipt_url,receipt_hash,payment_source,policy_violations}');
+  if p_expense ->> 'id' is not null then
+    v_old := app.expense_for_change((p_expense ->> 'id')::uuid);
+    if v_old.company_id <> p_company_id then raise exception 'Expense not found' using errcode = 'PT404'; end if;
+    if v_old.submitted_by is distinct from auth.uid() and not v_old.id = any (app.my_documents_to_approve())
+      and not p_company_id = any (app.my_finance_companies('purchases.edit') || app.my_finance_companies('expenses.approve')) then
+      raise exception 'You may only change your own expenses.' using errcode = '42501';
+    elsif v_old.status not in ('pending', 'rejected') then
+      raise exception 'This expense is %, so it stays as it is. Reject it to have it changed.', v_old.status using errcode = 'PT409';
+    end if;
+  else
+    perform app.lock_books(p_company_id);
+    v_old.id := coalesce((p_expense ->> 'new_id')::uuid, gen_random_uuid());
+    v_old.company_id := p_company_id;
+    v_old.created_by := auth.uid();
+    v_old.created_at := clock_timestamp();
+    v_old.submitted_by := auth.uid();
+    v_old.status := 'pending';
+    v_old.tax_amount := 0;
+    v_old.currency := v_base;
+    v_old.is_billable := false;
+    v_old.payment_source := 'personal_card';
+    v_old.policy_violations := '[]';
+  end if;
+  v := jsonb_populate_record(v_old, p_expense);
+  v.updated_at := now();
+  v.description := trim(v.description);
+  v.currency := upper(v.currency);
+  v.amount := round(v.amount, app.booked_digits(v.currency));
+  v.tax_amount := round(coalesce(v.tax_amount, 0), app.booked_digits(v.currency));
+  if v.currency = v_base then v.exchange_rate := null; end if;
+  if v.date is null or v.date not between '1900-01-01' and '2999-12-31' then
+    raise exception 'Enter the date of the expense' using errcode = '23514';
+  elsif not coalesce(v.amount > 0, false) then
+    raise exception 'Amount must be greater than zero' using errcode = '23514';
+  elsif coalesce(v.description, '') = '' then
+    raise exception 'Description is required' using errcode = '23514';
+  elsif v.tax_amount > v.amount then
+    raise exception 'Tax amount cannot exceed total amount' using errcode = '23514';
+  -- Whoever decides opens it, so it leads to a file that was handed in here and nowhere else.
+  elsif v.receipt_url is distinct from v_old.receipt_url and v.receipt_url
+    !~ format('^receipts/%s/(%s|%s)/[^/]+$', p_company_id, v.submitted_by, auth.uid())
+  then
+    raise exception 'This file isn''t a receipt of this expense.' using errcode = '22023';
+  end if;
+  if p_submit and v_old.submitted_by is not distinct from auth.uid() then
+    v.status := 'pending';
+    v.rejected_reason := null;
+    v.submitted_at := case when v_old.status = 'pending' then coalesce(v_old.submitted_at, now()) else now() end;
+  end if;
+
+  insert into public.ledgra_expenses select v.* on conflict (id) do update set
+    date = excluded.date, amount = excluded.amount, tax_amount = excluded.tax_amount, currency = excluded.currency,
+    exchange_rate = excluded.exchange_rate, description = excluded.description, category_account_id = excluded.category_account_id,
+    payment_account_id = excluded.payment_account_id, contact_id = excluded.contact_id, notes = excluded.notes,
+    is_billable = excluded.is_billable, project_id = excluded.project_id, status = excluded.status, submitted_at = excluded.submitted_at,
+    rejected_reason = excluded.rejected_reason, receipt_url = excluded.receipt_url, receipt_hash = excluded.receipt_hash,
+    payment_source = excluded.payment_source, policy_violations = excluded.policy_violations
+  returning * into v;
+
+  -- What was agreed to is this amount, of this kind.
+  if (v.amount, v.currency, v.exchange_rate, v.payment_source) is distinct from
+    (v_old.amount, v_old.currency, v_old.exchange_rate, v_old.payment_source) or v.status <> v_old.status
+  then
+    perform app.end_requests(v.id);
+  end if;
+  if v.status = 'pending' and v.submitted_at is not null then
+    perform app.put_up(p_company_id, 'expense', v.id, app.expense_worth(v), v.submitted_by);
+    -- Where a rule names someone, the request tells of itself.
+    if (v_old.status <> 'pending' or v_old.submitted_at is null)
+      and not exists (select from public.ledgra_approval_requests where document_id = v.id and status = 'pending')
+    then
+      perform app.tell_finance(p_company_id, 'approval.requested', jsonb_build_object('id', v.id, 'document_id', v.id, 'place', 'expenses',
+        'text', format('An expense waits for an approval: %s, %s.', v.description, app.money_text(p_company_id, v.amount, v.currency))));
+    end if;
+  end if;
+  return v;
+end $$;
+
+create or replace function app.tell_finance(p_company_id uuid, p_event text, p_data jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_companies;
+  v_own jsonb;
+  v_is_shown boolean;
+begin
+  select * into v from public.ledgra_companies where id = p_company_id;
+  -- What a company begins with is no news.
+  if v.id is null or v.created_at = now() then return; end if;
+  perform app.tell_webhooks('fiscora', v.workspace_id, p_event, p_data || jsonb_build_object('company_id', v.id),
+    jsonb_build_object('company_id', v.id));
+  select value into v_own from public.ledgra_admin_settings where company_id = v.id and key = 'notifications';
+
+  -- What people can be told of is shown to them until someone says otherwise.
+  if p_event = any ('{invoice.paid,invoice.overdue,bill.due,bill.approved,low_stock,reconciliation.drift,approval.requested,'
+    'payroll.run,period.closing,report.ready,tax.filing_due}') and p_data ? 'text'
+  then
+    v_is_shown := coalesce((v_own #>> '{channels,in_app,enabled}')::boolean, true)
+      and coalesce((v_own #>> array['events', p_event, 'in_app'])::boolean, true);
+    if v_is_shown or (v_own #>> '{digest,enabled}')::boolean then
+      insert into public.ledgra_notices (company_id, area, event, text, place, is_shown)
+      values (v.id, app.area_of_event(p_event), p_event, p_data ->> 'text', p_data ->> 'place', v_is_shown);
+    end if;
+  end if;
+  if v_own -> 'events' ? p_event
+    or app.list(v.settings #> '{automation,rules}') @> jsonb_build_array(jsonb_build_object('event', p_event, 'enabled', true))
+  then
+    perform public.schedule_work('fiscora-notice',
+      jsonb_build_object('company_id', v.id, 'event', p_event, 'text', p_data ->> 'text', 'id', p_data ->> 'id', 'at', clock_timestamp()),
+      now(), gen_random_uuid()::text);
+  end if;
+end $$;
+
+create or replace function app.tell_of_unsent_invoice() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.ledgra_notices (company_id, area, event, text, place)
+  select i.company_id, 'sales', 'invoice.unsent', format('%s couldn''t be mailed to %s: %s', i.invoice_number, coalesce(c.email, 'its customer'),
+    new.last_error), 'invoices/' || i.id
+  from public.ledgra_invoices i left join public.ledgra_contacts c on c.id = i.contact_id
+  where i.id::text = new.payload ->> 'invoice_id' and i.status <> 'void';
+  return null;
+end $$;
+
+create or replace function public.ledgra_take_reminders(p_company_id uuid) returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  v_today constant date := (now() at time zone 'utc')::date;
+  v_letters jsonb;
+begin
+  with reached as (
+    select i.*, c.name, c.email, c.customer_language, (
+      select max(step) from (
+        select unnest(s.reminder_days_overdue) as step union all select -unnest(s.before_due_days)) steps
+      where step <= v_today - i.due_date and ((step > 0) = (v_today >= i.due_date) or step = 0 and v_today = i.due_date)) as step
+    from public.ledgra_payment_reminder_settings s
+    join public.ledgra_invoices i on i.company_id = s.company_id
+    join public.ledgra_contacts c on c.id = i.contact_id
+    where s.company_id = p_company_id and i.amount_due > 0 and i.status in ('sent', 'viewed', 'partial') and c.email like '%_@_%'
+  ), taken as (
+    insert into public.ledgra_payment_reminders (company_id, invoice_id, step, sent_to)
+    select company_id, id, step, email from reached r
+    where step is not null and not exists (select from public.ledgra_payment_reminders p where p.invoice_id = r.id and p.step >= r.step)
+    on conflict do nothing returning id, invoice_id, step
+  )
+  select coalesce(jsonb_agg(jsonb_build_object('contact_id', contact_id, 'email', email, 'name', name, 'language', customer_language, 'invoices', invoices)), '[]')
+  into v_letters
+  from (
+    select r.contact_id, r.email, r.name, r.customer_language, jsonb_agg(jsonb_build_object('reminder_id', t.id, 'number', r.invoice_number,
+      'due_date', r.due_date, 'currency', r.currency, 'amount_due', r.amount_due) order by r.due_date, r.invoice_number) as invoices
+    from taken t join reached r on r.id = t.invoice_id group by 1, 2, 3, 4) letters;
+  return v_letters;
+end $$;
+
+select app.offer('public.ledgra_take_reminders(uuid)', 'service_role');
+
+create or replace function public.ledgra_give_back_reminders(p_ids uuid[]) returns void language sql security definer set search_path = '' as $$
+  delete from public.ledgra_payment_reminders where id = any (p_ids)
+$$;
+
+select app.offer('public.ledgra_give_back_reminders(uuid[])', 'service_role');
+set check_function_bodies = on;
+-- End of the functions.
+
+create trigger tell_of_unsent_invoice after update of status on public.due_work
+  for each row when (new.status = 'failed' and old.status <> 'failed' and new.kind = 'fiscora-mail-invoice')
+  execute function app.tell_of_unsent_invoice();
