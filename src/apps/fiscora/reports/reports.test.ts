@@ -95,9 +95,10 @@ it('comes to the trial balances and statements that a textbook prints for its ex
   expect(Object.fromEntries(bands.map((band) => [band.key, band.total]))).toEqual({
     revenue: 10_100,
     cogs: 0,
-    operating_expense: 5575,
+    operating_expense: 5500,
     other_income: 140,
-    other_expense: 0,
+    // Depreciation, which EBITDA leaves out.
+    other_expense: 75,
   })
   expect(netIncome).toBe(4665)
 
