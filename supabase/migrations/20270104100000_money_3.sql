@@ -75,6 +75,62 @@ end $$;
 
 select app.offer('public.count_letter(text,uuid,uuid,text,int)', 'service_role');
 
+create or replace function public.ledgra_post_bank_opening(p_bank_account_id uuid, p_date date, p_amount numeric) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  b public.ledgra_bank_accounts;
+  v_base text;
+begin
+  select * into b from public.ledgra_bank_accounts where id = p_bank_account_id;
+  perform app.require_finance(b.company_id, 'accounting.post');
+  perform app.lock_books(b.company_id);
+  select base_currency into v_base from public.ledgra_companies where id = b.company_id;
+  if coalesce(p_amount, 0) = 0 then
+    raise exception 'An account that held nothing needs no opening balance.' using errcode = '23514';
+  elsif app.entry_of(b.company_id, 'bank_opening', b.id) is not null then
+    raise exception 'The opening balance of % is in the books already.', b.account_name using errcode = 'PT409';
+  end if;
+  perform app.post_entry(b.company_id, jsonb_build_object('date', p_date, 'description', 'Opening balance of ' || b.account_name,
+      'source_type', 'bank_opening', 'source_id', b.id, 'currency', b.currency,
+      'exchange_rate', case when b.currency <> v_base then app.known_rate(b.company_id, b.currency, p_date) end),
+    jsonb_build_array(
+      jsonb_build_object('account_id', b.account_id, case when p_amount > 0 then 'debit' else 'credit' end, abs(p_amount)),
+      jsonb_build_object('account_id', app.default_account(b.company_id, 'opening_balance_equity'),
+        case when p_amount > 0 then 'credit' else 'debit' end, abs(p_amount))));
+end $$;
+
+select app.offer('public.ledgra_post_bank_opening(uuid,date,numeric)', 'authenticated');
+
+create or replace function app.write_entry_lines(p_entry_ids uuid[], p_always boolean, p_bank_account_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  with moved as (
+    select e.id, e.company_id, e.date, e.description, e.reference, b.id as bank_account_id, b.currency,
+      case when count(distinct l.contact_id) = 1 then min(l.contact_id::text)::uuid end as contact_id,
+      case
+        when b.currency = coalesce(e.currency, c.base_currency) then sum(l.debit - l.credit)
+        when b.currency = c.base_currency then sum(l.base_debit - l.base_credit)
+        when sum(l.debit - l.credit) = 0 then 0
+        else sum(l.base_debit - l.base_credit) * app.known_rate(e.company_id, b.currency, e.date)
+      end as amount
+    from public.ledgra_journal_entries e
+    join public.ledgra_companies c on c.id = e.company_id
+    join public.ledgra_journal_lines l on l.journal_entry_id = e.id
+    join lateral (select * from public.ledgra_bank_accounts where company_id = e.company_id and account_id = l.account_id
+      order by created_at, id limit 1) b on p_bank_account_id is null or b.id = p_bank_account_id
+    where e.id = any (p_entry_ids) and (p_always or coalesce(e.source_type, '')
+        not in ('opening_balance', 'bank_opening', 'migration', 'fx_revaluation', 'reversal')
+      and (p_bank_account_id is not null or coalesce(e.source_type, '') not in ('bank_txn', 'bank_transfer')))
+    group by e.id, c.id, b.id, b.currency
+  ), rounded as (
+    select *, round(amount, app.booked_digits(currency)) as rest from moved
+  )
+  insert into public.ledgra_bank_transactions (company_id, bank_account_id, date, description, reference, amount, txn_type,
+    contact_id, status, classification_source, journal_entry_id, from_books)
+  select company_id, bank_account_id, date, description, reference, abs(rest), case when rest > 0 then 'credit' else 'debit' end,
+    contact_id, 'posted', 'books', id, true
+  from rounded where rest <> 0
+$$;
+
 create or replace function app.foreign_balances(p_company_id uuid, p_from date, p_to date)
 returns table (kind text, account_id uuid, contact_id uuid, currency text, amount numeric, booked numeric)
 language sql stable security definer set search_path = '' as $$

@@ -727,7 +727,7 @@ language sql security definer set search_path = '' as $$
     join lateral (select * from public.ledgra_bank_accounts where company_id = e.company_id and account_id = l.account_id
       order by created_at, id limit 1) b on p_bank_account_id is null or b.id = p_bank_account_id
     where e.id = any (p_entry_ids) and (p_always or coalesce(e.source_type, '')
-        not in ('opening_balance', 'migration', 'fx_revaluation', 'reversal')
+        not in ('opening_balance', 'bank_opening', 'migration', 'fx_revaluation', 'reversal')
       and (p_bank_account_id is not null or coalesce(e.source_type, '') not in ('bank_txn', 'bank_transfer')))
     group by e.id, c.id, b.id, b.currency
   ), rounded as (

@@ -225,6 +225,24 @@ it('reads a bank’s feed once its customer has allowed it', async () => {
   ])
 })
 
+it('posts an opening balance once, and makes no line of it', async () => {
+  const before = await c.trialBalance()
+  const account = await c.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Cash box', account_id: c.accounts['1000'], balance: 250 },
+  })
+  const post = () =>
+    c.call('ledgra_post_bank_opening', {
+      ...{ p_bank_account_id: account, p_date: '2024-01-01', p_amount: 250 },
+    })
+  await post()
+  await expect(post()).rejects.toThrow('in the books already')
+  expect(await c.trialBalance(before)).toEqual({ '1000': 250, '3800': -250 })
+  const [held] = await c.sql('select balance::int from ledgra_bank_accounts where id = $1', [
+    account,
+  ])
+  expect(held).toEqual({ balance: 250 })
+})
+
 it('lets a company go with all that its banks told', async () => {
   await c.call('ledgra_delete_company', { p_company_id: c.companyId, p_name: 'Northwind' })
   expect(await c.sql('select from ledgra_bank_transactions')).toEqual([])

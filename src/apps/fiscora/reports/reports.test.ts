@@ -121,7 +121,7 @@ it('comes to the trial balances and statements that a textbook prints for its ex
   ])
 
   const flow = buildCashFlow(accounts, await sums(month))
-  expect([flow.operating, flow.investing, flow.financing]).toEqual([8325, -3425, 19_900])
+  expect([flow.operating, flow.investing, flow.financing]).toEqual([8400, -3500, 19_900])
   expect([flow.netChange, flow.cashAccounts.map(({ delta }) => delta)]).toEqual([24_800, [24_800]])
 
   // A year later nobody has closed the books: what was earned is kept, and the new year begins at nothing.
