@@ -15,6 +15,8 @@ drop function finish_work(uuid,text);
 
 drop function count_letter(text,uuid);
 
+drop function ledgra_reconciliation_desk(uuid,date);
+
 create or replace function public.finish_work(p_id uuid, p_error text default null, p_waits boolean default false) returns text
 language sql security definer set search_path = '' as $$
   update public.due_work set
@@ -130,6 +132,72 @@ language sql security definer set search_path = '' as $$
     contact_id, 'posted', 'books', id, true
   from rounded where rest <> 0
 $$;
+
+create or replace function public.ledgra_reconciliation_desk(p_bank_account_id uuid, p_until date default null, p_from date default null) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  b public.ledgra_bank_accounts;
+  d public.ledgra_reconciliation_reports;
+  v_last record;
+  v_start date;
+  v_first date;
+  v_next date;
+  v_until date;
+  v_told record;
+  v_opening uuid;
+  -- Months are sealed one after the other, except for what lies before the first: that is reconciled from a day of choice.
+  v_sealed_from constant date := (select min(period_start) from public.ledgra_reconciliation_reports
+    where bank_account_id = p_bank_account_id and status = 'signed_off');
+begin
+  select * into b from public.ledgra_bank_accounts where id = p_bank_account_id;
+  perform app.require_finance(b.company_id, 'banking.view');
+  v_opening := app.default_account(b.company_id, 'opening_balance_equity');
+  -- What was opened again comes before anything new.
+  select * into d from public.ledgra_reconciliation_reports
+  where bank_account_id = b.id and status = 'draft' and reopened_at is not null and p_from is null order by period_start limit 1;
+  select period_end, closing_balance into v_last from public.ledgra_reconciliation_reports
+  where bank_account_id = b.id and status = 'signed_off' and (coalesce(p_from, d.period_start) is null or period_end < coalesce(p_from, d.period_start))
+  order by period_end desc limit 1;
+  v_start := coalesce(p_from, d.period_start, v_last.period_end + 1);
+  select min(period_start) - 1 into v_next from public.ledgra_reconciliation_reports
+  where bank_account_id = b.id and status = 'signed_off' and period_start > v_start;
+  select min(date) filter (where not from_books) into v_first from public.ledgra_bank_transactions
+  where bank_account_id = b.id and reconciliation_report_id is null and matched_to is null and (v_start is null or date >= v_start);
+  v_first := coalesce(v_first, v_start, (select min(date) from public.ledgra_bank_transactions
+    where bank_account_id = b.id and reconciliation_report_id is null and matched_to is null), current_date);
+  -- A month, unless it isn't over yet.
+  v_until := least(coalesce(p_until, d.period_end,
+    greatest(least((date_trunc('month', v_first) + interval '1 month')::date - 1, current_date), v_first)), v_next);
+  select (select l.balance from app.told_balances(b.id) l where l.date between coalesce(v_start, v_first) and v_until
+      order by l.date desc, l.uploaded_at desc, l.line_number desc limit 1) as closing,
+    (select l.balance - l.amount from app.told_balances(b.id) l where l.date between coalesce(v_start, v_first) and v_until
+      order by l.date, l.uploaded_at desc, l.line_number limit 1) as opening
+  into v_told;
+  return jsonb_build_object('sealed_until', v_last.period_end, 'start', coalesce(v_start, v_first), 'is_first', v_start is null, 'until', v_until,
+    'latest', v_next, 'opening', coalesce(v_last.closing_balance, d.opening_balance, v_told.opening), 'closing', coalesce(v_told.closing, d.closing_balance),
+    'earlier', (select jsonb_build_object('count', count(*), 'from', min(date)) from public.ledgra_bank_transactions
+      where bank_account_id = b.id and not from_books and reconciliation_report_id is null and matched_to is null and status <> 'excluded'
+        and date < v_sealed_from having count(*) > 0),
+    'reopened', d.report_number,
+    'lines', (select coalesce(jsonb_agg(jsonb_build_object('id', t.id, 'bank_account_id', t.bank_account_id, 'date', t.date, 'amount', t.amount,
+        'txn_type', t.txn_type, 'description', t.description, 'reference', t.reference, 'category', t.category, 'status', t.status,
+        'journal_entry_id', t.journal_entry_id, 'is_reconciled', t.is_reconciled, 'transfer_id', t.transfer_id,
+        'contra_account_id', t.contra_account_id, 'contact_id', t.contact_id, 'tax_rate_id', t.tax_rate_id,
+        'classification_notes', t.classification_notes, 'pair', case when m.id is not null then
+          jsonb_build_object('date', m.date, 'description', m.description, 'reference', m.reference) end) order by t.date, t.created_at, t.id), '[]')
+      from public.ledgra_bank_transactions t left join public.ledgra_bank_transactions m on m.matched_to = t.id
+      where t.bank_account_id = b.id and not t.from_books and t.reconciliation_report_id is null and t.matched_to is null
+        and t.date <= v_until and (v_start is null or t.date >= v_start)),
+    'postings', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'bank_account_id', bank_account_id, 'date', date, 'amount', amount,
+        'txn_type', txn_type, 'description', description, 'reference', reference, 'category', category, 'status', status,
+        'journal_entry_id', journal_entry_id, 'is_reconciled', is_reconciled, 'transfer_id', transfer_id) order by date, created_at, id), '[]')
+      from public.ledgra_bank_transactions t
+      where bank_account_id = b.id and from_books and reconciliation_report_id is null and matched_to is null and status = 'posted'
+        and date <= v_until + 14 and not exists (
+          select from public.ledgra_journal_lines l where l.journal_entry_id = t.journal_entry_id and l.account_id = v_opening)));
+end $$;
+
+select app.offer('public.ledgra_reconciliation_desk(uuid,date,date)', 'authenticated');
 
 create or replace function app.foreign_balances(p_company_id uuid, p_from date, p_to date)
 returns table (kind text, account_id uuid, contact_id uuid, currency text, amount numeric, booked numeric)
