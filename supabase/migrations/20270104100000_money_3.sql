@@ -354,6 +354,39 @@ begin
   return v;
 end $$;
 
+create or replace function app.fault_in_lines(p_entry public.ledgra_journal_entries, p_base text) returns text
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_currency constant text := coalesce(p_entry.currency, p_base);
+  v record;
+begin
+  select sum(l.debit) as debit, sum(l.credit) as credit, sum(l.base_debit) as base_debit, sum(l.base_credit) as base_credit,
+    (array_agg(f.fault order by l.position) filter (where f.fault is not null))[1] as fault
+  into v
+  from public.ledgra_journal_lines l join public.ledgra_accounts a on a.id = l.account_id
+  cross join lateral (select format('Line %s: ', l.position) || case
+    -- What was posted to an account before it was archived can still be taken back.
+    when not a.is_active and p_entry.source_type is distinct from 'reversal' then format('"%s" is archived.', a.name)
+    -- What a company begins with, and what revalues, is the sum of many.
+    when a.control_type <> '' and l.contact_id is null
+      and coalesce(p_entry.source_type, '') not in ('opening_balance', 'migration', 'fx_revaluation', 'reversal') then
+      format('"%s" is a %s control account — pick a contact.', a.name, upper(a.control_type))
+    when upper(l.currency) <> v_currency then
+      format('currency %s differs from entry currency %s.', upper(l.currency), v_currency)
+  end as fault) f
+  where l.journal_entry_id = p_entry.id;
+
+  return case
+    when v.debit is null then 'Add at least one line before posting.'
+    when v.fault is not null then v.fault
+    when v.debit <> v.credit then
+      format('Debits (%s) must equal credits (%s).', to_char(v.debit, 'FM999999999999990.00'), to_char(v.credit, 'FM999999999999990.00'))
+    when v.base_debit <> v.base_credit or v.base_debit = 0 then
+      format('Debits (%s %s) must equal credits (%s %s).', p_base, to_char(v.base_debit, 'FM999999999999990.00'),
+        p_base, to_char(v.base_credit, 'FM999999999999990.00'))
+  end;
+end $$;
+
 create or replace function app.tell_finance(p_company_id uuid, p_event text, p_data jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
