@@ -2,12 +2,120 @@ alter table public.sharewick_option_grants add column measured_with jsonb check 
 comment on column public.sharewick_option_grants.measured_with is
   'The assumptions of its fair value. Without its own, a grant is measured with the company''s.';
 
-alter table public.sharewick_transactions add column instrument_shares bigint check (instrument_shares > 0);
+alter table public.sharewick_transactions add column instrument_shares bigint
+  check (instrument_shares between 1 and 9007199254740991);
 comment on column public.sharewick_transactions.instrument_shares is
   'What the entry used up of its warrant, where the holder paid with a part of the shares.';
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function app.guard_signatures() returns trigger language plpgsql set search_path = '' as $$
+declare
+  v_is_admin constant boolean := new.company_id = any (app.my_managed_companies());
+  v_before jsonb := case when tg_op = 'UPDATE' then old.signers else '[]' end;
+  v_asked constant jsonb := v_before;
+  v_signers jsonb := '[]';
+  v_signer jsonb;
+  v_place int;
+begin
+  -- Signed where the caller is an admin, it would count where they are not.
+  if tg_op = 'UPDATE' and new.company_id <> old.company_id then
+    raise exception 'A consent stays with its company.' using errcode = '42501';
+  end if;
+  for v_signer in select * from jsonb_array_elements(new.signers) loop
+    -- Who signs where is known to the server alone, and stays with the person who was asked.
+    v_signer := (v_signer - 'signer_id') || coalesce((
+      select jsonb_build_object('signer_id', value -> 'signer_id') from jsonb_array_elements(v_asked)
+      where value ? 'signer_id' and value -> 'name' = v_signer -> 'name'
+        and value -> 'email' is not distinct from v_signer -> 'email' limit 1), '{}');
+    if v_signer ->> 'signed_at' is not null then
+      select n - 1 into v_place from jsonb_array_elements(v_before) with ordinality as signer (value, n)
+      where value -> 'name' = v_signer -> 'name' and value -> 'signed_at' = v_signer -> 'signed_at' limit 1;
+      if found then
+        v_signer := v_before -> v_place;
+        -- Each counts once.
+        v_before := v_before - v_place;
+      elsif v_is_admin then
+        v_signer := v_signer || jsonb_build_object(
+          'signed_at', least((v_signer ->> 'signed_at')::timestamptz, now()), 'recorded_by', auth.uid(), 'recorded_at', now());
+      else
+        raise exception 'Only workspace admins can record a signature.' using errcode = '42501';
+      end if;
+    end if;
+    v_signers := v_signers || jsonb_build_array(v_signer);
+  end loop;
+  if not v_is_admin and exists (select from jsonb_array_elements(v_before) where value ->> 'signed_at' is not null) then
+    raise exception 'Only workspace admins can take a signature back.' using errcode = '42501';
+  end if;
+  new.signers := v_signers;
+  return new;
+end $$;
+
+create or replace function app.settle_consent() returns trigger language plpgsql set search_path = '' as $$
+declare
+  v_signed constant int := (select count(*) from jsonb_array_elements(new.signers) where value ->> 'signed_at' is not null);
+  v_missing constant int := new.required_signers - v_signed;
+begin
+  -- A backup brings back what was on record.
+  if current_setting('app.restoring', true) = 'on' then return new; end if;
+  if tg_op = 'UPDATE' and (new.title, new.body_markdown) is distinct from (old.title, old.body_markdown)
+    and exists (select from jsonb_array_elements(old.signers) where value ->> 'signed_at' is not null)
+  then
+    raise exception 'Somebody has signed this text. Write a new consent instead.' using errcode = '23514';
+  end if;
+  if new.status = 'circulated' and new.required_signers > 0 and v_missing <= 0 then
+    new.status := 'approved';
+    new.approved_at := now();
+  elsif new.status = 'approved' and v_missing > 0
+    and (tg_op = 'INSERT' or old.status <> 'approved' or new.signers <> old.signers)
+  then
+    raise exception '% more % needed before this is approved.', v_missing,
+      case v_missing when 1 then 'signature is' else 'signatures are' end using errcode = '23514';
+  end if;
+  return new;
+end $$;
+
+create or replace function app.note_consent_signature() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.sharewick_board_consents c set signers = (
+    select jsonb_agg(case when value ->> 'signer_id' = new.id::text
+      then value || jsonb_build_object('signed_at', coalesce(new.signed_at, now())) else value end order by n)
+    from jsonb_array_elements(c.signers) with ordinality s (value, n))
+  where c.signers @> jsonb_build_array(jsonb_build_object('signer_id', new.id));
+  return null;
+end $$;
+
+create or replace function public.sharewick_restore_backup(
+  p_company_id uuid, p_records jsonb, p_company jsonb default null, p_settings jsonb default null
+) returns jsonb language plpgsql set search_path = '' as $$
+declare
+  v_counts jsonb := '{}';
+  v_table text;
+begin
+  perform set_config('app.restoring', 'on', true);
+  if p_company is not null then
+    update public.sharewick_companies c set
+      jurisdiction = p.jurisdiction, incorporation_date = p.incorporation_date,
+      authorized_shares = coalesce(p.authorized_shares, c.authorized_shares), par_value = p.par_value,
+      option_pool_authorized = coalesce(p.option_pool_authorized, c.option_pool_authorized),
+      description = p.description
+    from jsonb_populate_record(null::public.sharewick_companies, p_company) p where c.id = p_company_id;
+    if not found then
+      raise exception 'You may not change this company.' using errcode = '42501';
+    end if;
+  end if;
+  if p_settings is not null then perform public.sharewick_merge_settings(p_company_id, p_settings - 'access'); end if;
+  -- In this order, since later records point to earlier ones.
+  foreach v_table in array app.backup_tables() loop
+    v_counts := v_counts || jsonb_build_object(v_table,
+      app.add_records(('public.sharewick_' || v_table)::regclass, p_company_id, p_records -> v_table));
+  end loop;
+  return v_counts;
+end $$;
+
+select app.offer('public.sharewick_restore_backup(uuid,jsonb,jsonb,jsonb)', 'authenticated');
+
 create or replace function public.sharewick_ask_for_exercise(
   p_grant_id uuid, p_shares bigint, p_payment_method text, p_email text
 ) returns uuid language plpgsql security definer set search_path = '' as $$
@@ -287,3 +395,10 @@ create trigger log_changed after update or delete on public.sharewick_option_gra
 
 create trigger keep_on_record before delete on public.sharewick_shareholders
   for each row execute function app.keep_holder_on_record();
+
+create trigger settle_consent before insert or update on public.sharewick_board_consents
+  for each row execute function app.settle_consent();
+create index on public.sharewick_board_consents using gin (signers jsonb_path_ops);
+create trigger follow_consent after update of status on public.inkseal_signers for each row
+  when (old.status is distinct from new.status and new.status in ('signed', 'completed'))
+  execute function app.note_consent_signature();

@@ -1,3 +1,5 @@
+import { matchesSearch } from '../text.ts'
+
 /** What happened to an agreement, in words for its certificate and for people. */
 const auditActions: Record<string, string> = {
   created: 'Created',
@@ -28,3 +30,7 @@ const auditActions: Record<string, string> = {
 }
 
 export const auditActionLabel = (action: string): string => auditActions[action] ?? action
+
+/** The actions whose words hold a text. */
+export const auditActionsLike = (text: string): string[] =>
+  Object.keys(auditActions).filter((action) => matchesSearch(text, [auditActions[action]]))

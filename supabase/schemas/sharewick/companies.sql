@@ -383,6 +383,7 @@ declare
   v_counts jsonb := '{}';
   v_table text;
 begin
+  perform set_config('app.restoring', 'on', true);
   if p_company is not null then
     update public.sharewick_companies c set
       jurisdiction = p.jurisdiction, incorporation_date = p.incorporation_date,
