@@ -2,6 +2,11 @@ alter table public.sharewick_option_grants add column measured_with jsonb check 
 comment on column public.sharewick_option_grants.measured_with is
   'The assumptions of its fair value. Without its own, a grant is measured with the company''s.';
 
+alter table public.sharewick_option_grants add column early_vests jsonb not null default '[]'
+  check (jsonb_typeof(early_vests) = 'array');
+comment on column public.sharewick_option_grants.early_vests is
+  'The vesting events of this grant, each with its day and shares. They are kept in their own table.';
+
 alter table public.sharewick_transactions add column instrument_shares bigint
   check (instrument_shares between 1 and 9007199254740991);
 comment on column public.sharewick_transactions.instrument_shares is
@@ -147,6 +152,19 @@ begin
 end $$;
 
 select app.offer('public.sharewick_save_assumptions(uuid,jsonb,jsonb,date)', 'authenticated');
+
+create or replace function app.early_vests(p_grant_id uuid) returns jsonb
+language sql stable set search_path = '' as $$
+  select coalesce(jsonb_agg(jsonb_build_object('day', vest_date, 'shares', shares) order by vest_date, id), '[]')
+  from public.sharewick_vesting_events where grant_id = p_grant_id
+$$;
+
+create or replace function app.note_vesting_event() returns trigger language plpgsql set search_path = '' as $$
+begin
+  update public.sharewick_option_grants set early_vests = app.early_vests(id)
+  where id in (old.grant_id, new.grant_id);
+  return null;
+end $$;
 
 create or replace function public.sharewick_person_equity(p_company_id uuid, p_email text, p_shareholder_id uuid default null)
 returns jsonb language sql stable security definer set search_path = '' as $$
@@ -392,6 +410,11 @@ set check_function_bodies = on;
 drop trigger log_changed on public.sharewick_option_grants;
 create trigger log_changed after update or delete on public.sharewick_option_grants
   for each row execute function app.log_changed('grant', 'recipient_name', '{measured_with}');
+
+create trigger note_event after insert or update or delete on public.sharewick_vesting_events
+  for each row execute function app.note_vesting_event();
+update public.sharewick_option_grants set early_vests = app.early_vests(id)
+where id in (select grant_id from public.sharewick_vesting_events);
 
 create trigger keep_on_record before delete on public.sharewick_shareholders
   for each row execute function app.keep_holder_on_record();

@@ -9,6 +9,6 @@ export default {
   icon: ChartPie,
   color: 'var(--primary)',
   category: 'Finance',
-  paths: ['learn/*'],
+  paths: ['learn/*', 'follow/:slug'],
   load: () => import('./SharewickShell.tsx'),
 } satisfies SuiteApp
