@@ -82,8 +82,9 @@ const closing = (needsApproval: boolean) => ({
   },
 })
 
-const read = async (table: 'funding_rounds' | 'safes' | 'share_classes' | 'snapshots') =>
-  (await people.ann.client.from(`sharewick_${table}`).select().eq('company_id', companyId)).data
+const read = async (
+  table: 'funding_rounds' | 'safes' | 'share_classes' | 'snapshots' | 'notifications',
+) => (await people.ann.client.from(`sharewick_${table}`).select().eq('company_id', companyId)).data
 const requests = async () =>
   (
     await people.ann.client
@@ -121,6 +122,10 @@ it('waits until an admin has approved every conversion, and closes as it was ent
   expect(await change(people.sam, closing(true))).toMatchObject({ error: 'forbidden' })
   expect(await change(people.ed, closing(true))).toMatchObject({ closed: false, shares_issued: 0 })
   expect(await read('funding_rounds')).toMatchObject([{ status: 'closing', raised_amount: 0 }])
+
+  expect(await read('notifications')).toMatchObject([
+    { title: 'Series A waits for approval', message: expect.stringContaining('2 conversions') },
+  ])
 
   const [first, second] = await requests()
   const decide = (person: TestUser, request: { id: string }, approve = true) =>

@@ -32,6 +32,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
+import { useImportTarget } from '../../frame/fileDrop/importTarget.ts'
 import { useColumns } from '../../parts/useColumns.ts'
 import { type EquityDocument, useEquityDocuments } from '../../records/documents.ts'
 import { useGrants } from '../../records/grants.ts'
@@ -256,6 +257,12 @@ export default function DataRoom() {
     // One that is refused says so itself and holds up none of the others.
     for (const document of chosen) await deleteDocument(document).catch(() => {})
   }
+
+  // Beside the room itself: on the page's header, say, or from the clipboard.
+  useImportTarget((files) => {
+    const dropped = files.map((file) => ({ file, relativePath: file.name }))
+    setOpen({ dialog: 'files', files: dropped })
+  }, true)
 
   const hasFiles = (event: DragEvent) => canEdit && event.dataTransfer.types.includes('Files')
   const take = async (event: DragEvent) => {
