@@ -141,23 +141,27 @@ function inOrder(events: VestEvent[], most: number): VestEvent[] {
     })
 }
 
-/**
- * Shares tied to a condition vest on the day it is met; the rest follows the schedule, which ends sooner
- * for what vested early.
- */
-function vestBySchedule(terms: VestingTerms, early: VestEvent[]): VestEvent[] {
+/** The part that no condition holds: by the schedule, which ends sooner for what vested early. */
+export function vestPlain(terms: VestingTerms, shares: number): VestEvent[] {
+  const early = onDays(terms.early ?? [])
+  const most = Math.max(shares, sum(early.map((event) => event.shares)))
+  return inOrder([...vestByTime(terms, shares), ...early], most)
+}
+
+/** Shares tied to a condition vest on the day it is met; the rest follows the schedule. */
+function vestBySchedule(terms: VestingTerms): VestEvent[] {
   const { parts, byTime } = splitByConditions(terms)
   const met = parts.flatMap(({ shares, isEarned, decidedOn }) =>
     isEarned && decidedOn ? { vestDate: decidedOn, shares, months: 0 } : [],
   )
-  const most = Math.max(byTime, sum(early.map(({ shares }) => shares)))
-  return [...inOrder([...vestByTime(terms, byTime), ...early], most), ...met]
+  return [...vestPlain(terms, byTime), ...met]
 }
 
 function vestAll(terms: VestingTerms): VestEvent[] {
   const left = readDay(terms.leftOn)
-  const early = onDays(terms.early ?? []).filter(({ vestDate }) => !left || vestDate <= left)
-  const events = terms.earned ? [...onDays(terms.earned), ...early] : vestBySchedule(terms, early)
+  const events = terms.earned
+    ? onDays([...terms.earned, ...(terms.early ?? [])])
+    : vestBySchedule(terms)
   return inOrder(
     events.filter((event) => !left || event.vestDate <= left),
     wholeNumber(terms.sharesGranted),
