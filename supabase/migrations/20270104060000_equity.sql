@@ -403,6 +403,45 @@ begin
   end if;
   return old;
 end $$;
+
+create or replace function public.sharewick_holders(p_company_id uuid) returns setof public.sharewick_shareholders
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_sees_all constant boolean := p_company_id = any (app.my_companies('ownership'));
+  v_holder public.sharewick_shareholders;
+begin
+  if p_company_id = any (app.my_companies('records')) then
+    return query select * from public.sharewick_shareholders where company_id = p_company_id;
+    return;
+  end if;
+  for v_holder in
+    select * from public.sharewick_shareholders where company_id = p_company_id and (v_sees_all
+      or lower(email) = app.my_email() and p_company_id = any (app.my_member_companies()))
+  loop
+    v_holder.notes := null;
+    return next v_holder;
+  end loop;
+end $$;
+
+select app.offer('public.sharewick_holders(uuid)', 'authenticated');
+
+create or replace function public.sharewick_rounds(p_company_id uuid) returns setof public.sharewick_funding_rounds
+language plpgsql stable security definer set search_path = '' as $$
+declare v_round public.sharewick_funding_rounds;
+begin
+  if p_company_id = any (app.my_companies('records')) then
+    return query select * from public.sharewick_funding_rounds where company_id = p_company_id;
+  elsif p_company_id = any (app.my_companies('ownership')) then
+    for v_round in select * from public.sharewick_funding_rounds where company_id = p_company_id loop
+      v_round.notes := (
+        select string_agg(line, e'\n') from regexp_split_to_table(v_round.notes, '\r?\n') line
+        where line ~* '^(Round type:\s*(convertible|priced)|Currency:\s*[a-z]{3})\s*$');
+      return next v_round;
+    end loop;
+  end if;
+end $$;
+
+select app.offer('public.sharewick_rounds(uuid)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
 
@@ -415,6 +454,15 @@ create trigger note_event after insert or update or delete on public.sharewick_v
   for each row execute function app.note_vesting_event();
 update public.sharewick_option_grants set early_vests = app.early_vests(id)
 where id in (select grant_id from public.sharewick_vesting_events);
+
+-- Investors and employees read both through functions that leave the notes out.
+drop policy read on public.sharewick_shareholders;
+drop policy read_own on public.sharewick_shareholders;
+drop policy read on public.sharewick_funding_rounds;
+create policy read on public.sharewick_shareholders for select to authenticated
+  using (company_id = any ((select app.my_companies('records'))::uuid[]));
+create policy read on public.sharewick_funding_rounds for select to authenticated
+  using (company_id = any ((select app.my_companies('records'))::uuid[]));
 
 create trigger keep_on_record before delete on public.sharewick_shareholders
   for each row execute function app.keep_holder_on_record();

@@ -82,9 +82,17 @@ const closing = (needsApproval: boolean) => ({
   },
 })
 
-const read = async (
-  table: 'funding_rounds' | 'safes' | 'share_classes' | 'snapshots' | 'notifications',
-) => (await people.ann.client.from(`sharewick_${table}`).select().eq('company_id', companyId)).data
+const read = async (table: 'funding_rounds' | 'safes' | 'snapshots' | 'notifications') =>
+  (await people.ann.client.from(`sharewick_${table}`).select().eq('company_id', companyId)).data
+/** The largest first: classes of one round are as old as each other. */
+const readClasses = async () =>
+  (
+    await people.ann.client
+      .from('sharewick_share_classes')
+      .select()
+      .eq('company_id', companyId)
+      .order('authorized_shares', { ascending: false })
+  ).data
 const requests = async () =>
   (
     await people.ann.client
@@ -103,7 +111,7 @@ const closed = {
 
 it('closes at once into a new class, in one go', async () => {
   expect(await change(people.ed, closing(false))).toMatchObject(closed)
-  expect(await read('share_classes')).toMatchObject([
+  expect(await readClasses()).toMatchObject([
     { name: 'Series A Preferred', authorized_shares: 2_500_000, issued_shares: 2_500_000 },
     { name: 'Series A-1 Preferred', authorized_shares: 1_500_000, issued_shares: 1_500_000 },
   ])
