@@ -88,6 +88,8 @@ export default function DataRoom() {
   const envelopes = useSignatureStatuses(companyId, documents)
   const [open, setOpen] = useState<Open>()
   const [inStudio, setInStudio] = useState(false)
+  /** The studio filed a document for its signers alone. Unless it is sent, only the draft stays. */
+  const filedForSigners = useRef(false)
   const addButton = useRef<HTMLButtonElement>(null)
   const [previewedId, setPreviewedId] = useState<string>()
   const [deleted, setDeleted] = useState<readonly EquityDocument[]>()
@@ -292,6 +294,7 @@ export default function DataRoom() {
         }}
         onSend={({ document, signers }) => {
           setInStudio(false)
+          filedForSigners.current = true
           setOpen({ dialog: 'send', id: document.id, signers })
         }}
       />
@@ -454,7 +457,14 @@ export default function DataRoom() {
           companyId={companyId}
           companyName={company.name}
           suggested={open.signers ?? suggested(chosen)}
-          onClose={close}
+          onSent={() => {
+            filedForSigners.current = false
+          }}
+          onClose={() => {
+            close()
+            if (filedForSigners.current) void deleteDocument(chosen).catch(() => {})
+            filedForSigners.current = false
+          }}
         />
       )}
       {open?.dialog === 'read' && (
