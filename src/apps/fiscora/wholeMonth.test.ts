@@ -95,6 +95,7 @@ it('keeps one set of figures through two months, the year’s end and what was f
       p_lines: Object.entries(amounts).map(([code, amount]) => ({
         account_id: c.accounts[code],
         [amount > 0 ? 'debit' : 'credit']: Math.abs(amount),
+        contact_id: { 1200: aster, 2000: lumen }[code],
       })),
     })
   const opening = {

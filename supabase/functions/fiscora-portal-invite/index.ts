@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
-import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
+import { countLetter } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
 import { financePortal } from '../_shared/outside/financePortal.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -35,8 +35,16 @@ export default async function invite(request: Request, host: FunctionHost) {
   }
   const type = link.portal_type as keyof typeof lines
   const { companyName } = await financePortal(host, { ...link, portal_type: type })
-  const counted = await asService(host).rpc('count_letter', { p_to: link.email, p_sender: user.id })
-  if (counted.error) throw databaseRefusal(counted.error)
+  const company = await asService(host)
+    .from('ledgra_companies')
+    .select('workspace_id')
+    .eq('id', link.company_id)
+    .single()
+  if (company.error) throw company.error
+  await countLetter(host, {
+    ...{ to: link.email, senderId: user.id, workspaceId: company.data.workspace_id },
+    about: `portal link ${link.id}`,
+  })
   const url = `${requiredEnv(host, 'PAGE_URL')}/fiscora/portal/accept/${link.token}`
   const sent = await host.sendMail(
     letter({

@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
 import type { FunctionHost } from '../_shared/host.ts'
+import { countLetter } from '../_shared/mail/countLetter.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 import { readCertificate } from '../_shared/signing/certificate.ts'
 import { checkFiles } from '../_shared/signing/checkFiles.ts'
-import { countLetter } from '../_shared/signing/countLetter.ts'
 import { mailCopy } from '../_shared/signing/mailCopy.ts'
 import { requireAgreement } from '../_shared/signing/requireAgreement.ts'
 
@@ -51,7 +51,7 @@ export default async function complete(request: Request, host: FunctionHost) {
       'Copies go to the agreement’s signers and to yourself only.',
     )
   }
-  await countLetter(host, payload.recipientEmail, person.user.id)
+  await countLetter(host, { to: payload.recipientEmail, senderId: person.user.id })
   const isSent = await mailCopy(host, payload.documentId, payload.recipientEmail)
   return reply(isSent ? { success: true } : { success: false, error: 'No mail server is set up.' })
 }

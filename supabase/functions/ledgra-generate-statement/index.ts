@@ -8,6 +8,7 @@ import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { letterLook } from '../_shared/finance/mailInvoice.ts'
 import { paperLogo } from '../_shared/finance/tradePaper.ts'
 import type { FunctionHost } from '../_shared/host.ts'
+import { countLetter } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { reply } from '../_shared/reply.ts'
@@ -50,8 +51,10 @@ async function mailStatements(host: FunctionHost, ids: string[], senderId: strin
     const source = readStatementSource(data)
     const to = readFilled(source.contact?.email)
     if (!to) return { sent: false, reason: 'no_email' }
-    const counted = await db.rpc('count_letter', { p_to: to, p_sender: senderId })
-    if (counted.error) throw databaseRefusal(counted.error)
+    await countLetter(host, {
+      ...{ to, senderId, workspaceId: readText(source.company.workspace_id, '') },
+      about: `statement ${id}`,
+    })
     const paper = buildStatementPaper(source, await paperLogo(host, source))
     const { bytes } = await drawTradePaper(paper)
     const look = letterLook(source)

@@ -1,7 +1,6 @@
 import { z } from 'zod'
-import { asService } from '../_shared/clients.ts'
-import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
+import { countLetter } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -34,11 +33,7 @@ export default async function mail(request: Request, host: FunctionHost) {
   if (!z.email().safeParse(to).success) {
     throw new Refusal(422, 'no_address', 'There is no e-mail address to write to.')
   }
-  const counted = await asService(host).rpc('count_letter', {
-    p_to: to,
-    p_sender: person.user.id,
-  })
-  if (counted.error) throw databaseRefusal(counted.error)
+  await countLetter(host, { to, senderId: person.user.id })
   const link = `${requiredEnv(host, 'PAGE_URL')}${path}`
   const sent = await host.sendMail(
     letter({

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
-import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
+import { countLetter } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -34,8 +34,7 @@ export default async function mailLink(request: Request, host: FunctionHost) {
     throw new Refusal(422, 'no_address', `“${link.to}” is not one valid e-mail address.`)
   }
 
-  const counted = await asService(host).rpc('count_letter', { p_to: link.to, p_sender: user.id })
-  if (counted.error) throw databaseRefusal(counted.error)
+  await countLetter(host, { to: link.to, senderId: user.id })
   const company = await asService(host)
     .from('sharewick_companies')
     .select('name')

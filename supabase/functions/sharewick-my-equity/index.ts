@@ -14,6 +14,7 @@ export default openToOutsiders(async (request, host) => {
     company: {
       name: person.company,
       currency: normalizeCurrencyCode(person.currency) ?? 'USD',
+      region: person.region,
       logoUrl: person.logo_url,
       brandColor: person.brand_color,
     },

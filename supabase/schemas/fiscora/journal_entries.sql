@@ -23,7 +23,9 @@ begin
   cross join lateral (select format('Line %s: ', l.position) || case
     -- What was posted to an account before it was archived can still be taken back.
     when not a.is_active and p_entry.source_type is distinct from 'reversal' then format('"%s" is archived.', a.name)
-    when a.control_type <> '' and l.contact_id is null then
+    -- What a company begins with, and what revalues, is the sum of many.
+    when a.control_type <> '' and l.contact_id is null
+      and coalesce(p_entry.source_type, '') not in ('opening_balance', 'migration', 'fx_revaluation', 'reversal') then
       format('"%s" is a %s control account — pick a contact.', a.name, upper(a.control_type))
     when upper(l.currency) <> v_currency then
       format('currency %s differs from entry currency %s.', upper(l.currency), v_currency)

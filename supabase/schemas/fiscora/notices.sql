@@ -41,8 +41,8 @@ begin
     v_is_shown := app.setting('fiscora', v_own, 'notifications', 'channels', 'in_app', 'enabled')::boolean
       and app.setting('fiscora', v_own, 'notifications', 'events', p_event, 'in_app')::boolean;
     if v_is_shown or app.setting('fiscora', v_own, 'notifications', 'digest', 'enabled')::boolean then
-      insert into public.ledgra_notices (company_id, area, event, text, is_shown)
-      values (v.id, app.area_of_event(p_event), p_event, p_data ->> 'text', v_is_shown);
+      insert into public.ledgra_notices (company_id, area, event, text, place, is_shown)
+      values (v.id, app.area_of_event(p_event), p_event, p_data ->> 'text', p_data ->> 'place', v_is_shown);
     end if;
   end if;
   if v_own #> '{notifications,events}' ? p_event
@@ -141,3 +141,14 @@ language sql stable security definer set search_path = '' as $$
     else false end
 $$;
 select app.offer('public.ledgra_still_waits(text,uuid)', 'service_role');
+
+-- An invoice that made itself stands as "sent". When no letter went out after all tries, someone has to hand it over.
+create or replace function app.tell_of_unsent_invoice() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.ledgra_notices (company_id, area, event, text, place)
+  select i.company_id, 'sales', 'invoice.unsent', format('%s couldn''t be mailed to %s: %s', i.invoice_number, coalesce(c.email, 'its customer'),
+    new.last_error), 'invoices/' || i.id
+  from public.ledgra_invoices i left join public.ledgra_contacts c on c.id = i.contact_id
+  where i.id::text = new.payload ->> 'invoice_id' and i.status <> 'void';
+  return null;
+end $$;

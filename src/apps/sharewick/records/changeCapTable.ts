@@ -20,6 +20,7 @@ export const changeCapTable = (companyId: string, change: CapTableChange, succes
       'sharewick_round_closings',
       'sharewick_safe_conversion_requests',
       'sharewick_audit_log',
+      'sharewick_notifications',
     ],
     success,
   })

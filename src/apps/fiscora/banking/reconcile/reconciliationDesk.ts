@@ -42,6 +42,8 @@ export interface Desk {
   latest: Day | null
   opening: number | null
   closing: number | null
+  /** Lines before the first sealed month, which no later month takes along. */
+  earlier: { count: number; from: Day } | null
   /** The number of the report that was opened again. */
   reopened: string | null
   lines: StatementLine[]
@@ -49,15 +51,20 @@ export interface Desk {
 }
 
 /** Everything that the next month of a bank account is reconciled with. */
-export const reconciliationDesk = (accountId: string | undefined, until: Day | null) =>
+export const reconciliationDesk = (
+  accountId: string | undefined,
+  until: Day | null,
+  from: Day | null = null,
+) =>
   tableQuery({
-    key: ['fiscora-bank-txns', 'desk', accountId, until],
+    key: ['fiscora-bank-txns', 'desk', accountId, until, from],
     tables: ['ledgra_bank_transactions', 'ledgra_bank_statements', 'ledgra_reconciliation_reports'],
     enabled: accountId !== undefined,
     read: async () =>
       (await callDatabase('ledgra_reconciliation_desk', {
         p_bank_account_id: accountId!,
         ...(until && { p_until: until }),
+        ...(from && { p_from: from }),
       })) as unknown as Desk,
   })
 

@@ -4,8 +4,10 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { refreshTables, tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { toast } from '#core/ui/toast.tsx'
+import type { Cells } from '#lib/databases/model.ts'
 import { readNumber, readObject, readText } from '#lib/read.ts'
 import { plural } from '#lib/text.ts'
 
@@ -58,6 +60,20 @@ async function readProgress(runId: string): Promise<EnrichmentProgress> {
     cost: count('cost_usd'),
     reason: readText(found.reason, ''),
   }
+}
+
+/** What a run wrote, by row. */
+export async function readWritten(runId: string): Promise<ReadonlyMap<string, Cells>> {
+  const jobs = await readAll((from, to) =>
+    supabase
+      .from('enrichment_jobs')
+      .select('id, row_id, property_id, written')
+      .eq('run_id', runId)
+      .eq('status', 'completed')
+      .order('id')
+      .range(from, to),
+  )
+  return new Map(jobs.map((job) => [job.row_id, { [job.property_id]: job.written }]))
 }
 
 const pause = (time: number) => new Promise((done) => setTimeout(done, time))
