@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import type { Planned } from '#lib/equity/capTablePlan.ts'
 import type {
   FundingRound,
@@ -102,7 +102,7 @@ async function readRecords(db: Client, companyId: string): Promise<ClosingRecord
     warrants,
     conversionRequests,
     optionPoolAuthorized: company.data.option_pool_authorized,
-    today: dayOf(new Date()),
+    today: localToday(),
   }
 }
 

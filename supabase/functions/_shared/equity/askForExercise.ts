@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { exerciseProblem } from '#lib/equity/exerciseGrant.ts'
 import type { Grant } from '#lib/grants/grant.ts'
 import { sum } from '#lib/number.ts'
@@ -29,7 +29,7 @@ export async function askForExercise(
     .eq('status', 'pending')
   if (waiting.error) throw waiting.error
   const asked = sum(waiting.data.map((request) => request.shares))
-  if (exerciseProblem(grant, asked + shares, dayOf(new Date()))) {
+  if (exerciseProblem(grant, asked + shares, localToday())) {
     const reason =
       asked > 0
         ? 'These are more options than you can exercise, with those that you have asked for already.'

@@ -9,10 +9,10 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { currencyDigits } from '#lib/currency.ts'
+import { localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { UnpricedClasses } from '../../classes/UnpricedClasses.tsx'
 import { useEquity } from '../../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import { useGrantPrice } from '../../grants/useGrantPrice.ts'
 import { MoneyInput } from '../../parts/MoneyInput.tsx'
 import { type Capital, hasNoHolders, useCapTable } from '../../parts/useCapTable.ts'
@@ -78,7 +78,7 @@ function GrantWorth({ capital }: { capital: Capital }) {
       prepareGrantWorth(
         capital,
         { shares, strikePrice: strike, dilutionPct: dilution },
-        todayIsoDate(),
+        localToday(),
         currencyDigits(currency),
       ),
     [capital, shares, strike, dilution, currency],
