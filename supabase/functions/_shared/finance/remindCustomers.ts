@@ -1,6 +1,7 @@
 import { readFilled } from '#lib/read.ts'
 import { languageOf, paperFormats } from '#lib/trade/papers/buildTradePaper.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { countLetter } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
@@ -83,8 +84,7 @@ export async function remindCustomers(host: FunctionHost, companyId: string) {
     }
   }
   if (unsent.length > 0) {
-    const given = await db.rpc('ledgra_give_back_reminders', { p_ids: unsent })
-    if (given.error) throw given.error
+    dataOf(await db.rpc('ledgra_give_back_reminders', { p_ids: unsent }))
   }
   return { processed, reason }
 }

@@ -1,5 +1,6 @@
 import { renderEmailHtml } from '#lib/marketing/emailHtml.ts'
 import type { Client } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 
 interface CampaignContent {
   workspace_id: string
@@ -10,12 +11,13 @@ interface CampaignContent {
 
 /** A campaign as the sender takes it: who writes, what, and from where. */
 export async function campaignMailing(db: Client, campaign: CampaignContent) {
-  const { data, error } = await db
-    .from('heraldo_settings')
-    .select()
-    .eq('workspace_id', campaign.workspace_id)
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await db
+      .from('heraldo_settings')
+      .select()
+      .eq('workspace_id', campaign.workspace_id)
+      .maybeSingle(),
+  )
   return {
     from_name: data?.sender_name || data?.company_name || null,
     from_email: data?.sender_email || null,

@@ -5,6 +5,7 @@ import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
 import { packChange } from '#lib/databases/sheetChange.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { askProvider } from './askProvider.ts'
@@ -18,11 +19,12 @@ type Service = ReturnType<typeof asService>
 type Job = Awaited<ReturnType<typeof claim>>[number]
 
 async function claim(db: Service, databaseId: string, count: number) {
-  const { data, error } = await db.rpc('claim_enrichment', {
-    p_database_id: databaseId,
-    p_count: count,
-  })
-  if (error) throw error
+  const data = dataOf(
+    await db.rpc('claim_enrichment', {
+      p_database_id: databaseId,
+      p_count: count,
+    }),
+  )
   return data
 }
 
@@ -40,11 +42,12 @@ export async function enrichTable(payload: unknown, host: FunctionHost): Promise
   }
   await Promise.all(Array.from({ length: places }, work))
   if (Date.now() < end) return
-  const { error } = await db.rpc('schedule_work', {
-    p_kind: 'gridmere-enrichment',
-    p_payload: { database_id: databaseId, lane: databaseId },
-  })
-  if (error) throw error
+  dataOf(
+    await db.rpc('schedule_work', {
+      p_kind: 'gridmere-enrichment',
+      p_payload: { database_id: databaseId, lane: databaseId },
+    }),
+  )
 }
 
 async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
@@ -58,11 +61,12 @@ async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
   }) => {
     const credits = outcome.status === 'completed' ? (provider?.creditsPerCall ?? 0) : 0
     const completed_at = new Date().toISOString()
-    const { error } = await db
-      .from('enrichment_jobs')
-      .update({ ...outcome, credits, cost_usd: cost, completed_at })
-      .eq('id', job.id)
-    if (error) throw error
+    dataOf(
+      await db
+        .from('enrichment_jobs')
+        .update({ ...outcome, credits, cost_usd: cost, completed_at })
+        .eq('id', job.id),
+    )
   }
   let input_value = ''
   try {
@@ -104,11 +108,12 @@ async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
       throw new Error(`The column can't hold the answer: ${found.slice(0, 200)}`)
     }
     const cells = new Map([[row.id, { [target.id]: value }]])
-    const stored = await db.rpc('change_table', {
-      p_database_id: job.database_id,
-      p_change: packChange({ cells }),
-    })
-    if (stored.error) throw stored.error
+    dataOf(
+      await db.rpc('change_table', {
+        p_database_id: job.database_id,
+        p_change: packChange({ cells }),
+      }),
+    )
     await end({ status: 'completed', input_value, written: value as Json })
   } catch (error) {
     const reason = readText(readObject(error).message, '') || String(error)
@@ -121,10 +126,11 @@ async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
 }
 
 async function failRest(db: Service, { run_id }: Job, error_message: string): Promise<void> {
-  const { error } = await db
-    .from('enrichment_jobs')
-    .update({ status: 'failed', error_message, completed_at: new Date().toISOString() })
-    .eq('run_id', run_id)
-    .eq('status', 'pending')
-  if (error) throw error
+  dataOf(
+    await db
+      .from('enrichment_jobs')
+      .update({ status: 'failed', error_message, completed_at: new Date().toISOString() })
+      .eq('run_id', run_id)
+      .eq('status', 'pending'),
+  )
 }
