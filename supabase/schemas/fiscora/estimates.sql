@@ -152,7 +152,7 @@ begin
   if v.status is distinct from 'sent' or v.expiry_date < (now() at time zone 'utc')::date then return false; end if;
   perform app.move_document('estimate', p_id, p_answer);
   perform app.log_portal(l.company_id, 'estimate_' || p_answer, l.portal_type, l.identity_id, jsonb_build_object('number', v.estimate_number));
-  perform public.schedule_work('fiscora-portal-answer', jsonb_build_object('to', address,
+  perform public.schedule_work('fiscora-portal-answer', jsonb_build_object('to', address, 'company_id', l.company_id,
     'number', v.estimate_number, 'answer', p_answer, 'name', (select name from public.ledgra_contacts where id = l.contact_id)))
   from public.ledgra_portal_settings s cross join unnest(s.notify_team_emails) address
   where s.company_id = l.company_id and s.notify_on_estimate_response;
