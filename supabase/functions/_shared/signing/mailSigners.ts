@@ -3,9 +3,9 @@ import { readFilled, readObject } from '#lib/read.ts'
 import { fillVariables } from '#lib/signing/fillVariables.ts'
 import { asService } from '../clients.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
+import { countLetter, isThrottled } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
 import { readBranding } from './branding.ts'
-import { countLetter, isThrottled } from './countLetter.ts'
 import { requireReachableLinks } from './requireReachableLinks.ts'
 
 /** What a sender reads where messages only stay on the server. */
@@ -105,7 +105,10 @@ export async function mailSigners(
       look: branding?.look,
     })
     let mustWait = false
-    const error = await countLetter(host, email, senderId)
+    const error = await countLetter(host, {
+      ...{ to: email, senderId, workspaceId: workspace_id },
+      about: `agreement ${documentId}`,
+    })
       .then(() => host.sendMail(written))
       .then(
         (isSent) => (isSent ? null : noMailServer),

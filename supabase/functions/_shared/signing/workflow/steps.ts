@@ -9,11 +9,11 @@ import { plural } from '#lib/text.ts'
 import { asService } from '../../clients.ts'
 import { databaseRefusal } from '../../databaseRefusal.ts'
 import { type FunctionHost, requiredEnv } from '../../host.ts'
+import { countLetter } from '../../mail/countLetter.ts'
 import { letter } from '../../mail/letter.ts'
 import { outgoingFetch } from '../../outgoing/outgoingFetch.ts'
 import type { Outcome } from '../../steps/runSteps.ts'
 import { readBranding } from '../branding.ts'
-import { countLetter } from '../countLetter.ts'
 import { sendAgreement } from '../sendAgreement.ts'
 import type { Run } from './readRun.ts'
 
@@ -198,7 +198,12 @@ export const steps: Record<
       const own = run.signers.find(({ email }) => email === address)
       const forThem = own ? { ...context, signer: own } : context
       const isMember = run.members.some(({ email }) => email === address)
-      if (!isMember) await countLetter(host, address, run.owner?.id ?? null)
+      if (!isMember) {
+        await countLetter(host, {
+          ...{ to: address, senderId: run.owner?.id, workspaceId: run.workspace_id },
+          about: `agreement ${run.document.id}`,
+        })
+      }
       const isSent = await host.sendMail(
         letter({
           from: 'Inkseal',
