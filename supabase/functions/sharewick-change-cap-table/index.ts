@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import type { Planned } from '#lib/equity/capTablePlan.ts'
 import type {
   EquityTransaction,
@@ -76,7 +76,7 @@ async function plan(change: Movement, db: Client, companyId: string): Promise<Pl
     rows<Stored<ShareClass>>('share_classes'),
   ])
   const holdings = { shareholders, shareClasses }
-  const today = dayOf(new Date())
+  const today = localToday()
   switch (change.type) {
     case 'transfer':
       return planTransfer(change, holdings, { today, newId })

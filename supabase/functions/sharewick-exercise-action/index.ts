@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { normalizeEmail } from '#lib/email.ts'
 import { type ExerciseRequest, planExerciseDecision } from '#lib/equity/exerciseGrant.ts'
 import type {
@@ -109,7 +109,7 @@ export default async function decideExercise(request: Request, host: FunctionHos
     decision,
     asked,
     { shareholders, shareClasses, rounds, grants: grants.map(withTerms) },
-    { today: dayOf(new Date()), newId: () => crypto.randomUUID() },
+    { today: localToday(), newId: () => crypto.randomUUID() },
   )
   if (!plan) throw new Refusal(422, 'not_possible', problem)
   const snapshot = plan.snapshot && (await settleSnapshot(plan.snapshot, person.db, companyId))

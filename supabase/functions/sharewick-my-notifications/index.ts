@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { noticesFor } from '#lib/equity/personEquity.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
@@ -16,7 +16,7 @@ export default openToOutsiders(async (request, host) => {
   const link = await visitor<EquityLink>(request, host, 'equity')
   const marks = asService(host).from('sharewick_portal_marks')
   const person = { company_id: link.company_id, email: link.proved_email }
-  const notices = noticesFor(await personRows(host, link), dayOf(new Date()))
+  const notices = noticesFor(await personRows(host, link), localToday())
 
   const action = new URL(request.url).searchParams.get('action')
   if (action === 'dismiss' || action === 'mark_read') {

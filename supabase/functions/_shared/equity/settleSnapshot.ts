@@ -1,4 +1,4 @@
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { equityDefaults } from '#lib/equity/equityDefaults.ts'
 import { snapshotLabel } from '#lib/equity/snapshot.ts'
 import { readBoolean, readObject, readText } from '#lib/read.ts'
@@ -33,6 +33,6 @@ export async function settleSnapshot<T extends Snapshot>(
       : readBoolean(wanted.autoOnRoundClose, usual.autoOnRoundClose)
   if (!isWanted) return undefined
   const format = readText(wanted.labelFormat, usual.labelFormat)
-  const label = snapshotLabel(format, snapshot.label, dayOf(new Date()))
+  const label = snapshotLabel(format, snapshot.label, localToday())
   return { ...snapshot, id: crypto.randomUUID(), label }
 }

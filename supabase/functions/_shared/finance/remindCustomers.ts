@@ -1,3 +1,4 @@
+import { utcToday } from '#lib/day.ts'
 import { readFilled } from '#lib/read.ts'
 import { languageOf, paperFormats } from '#lib/trade/papers/buildTradePaper.ts'
 import { asService } from '../clients.ts'
@@ -38,7 +39,7 @@ export async function remindCustomers(host: FunctionHost, companyId: string) {
     invoices: Reminded[]
   }[]
   const look = letterLook({ company: company.data })
-  const today = new Date().toISOString().slice(0, 10)
+  const today = utcToday()
   let processed = 0
   let reason: unknown
   const unsent: string[] = []
