@@ -230,6 +230,10 @@ export const steps: Record<
 
   async create_document({ host, run, config }) {
     const db = asService(host)
+    // From before templates were known by their ids.
+    if (!/^[\da-f-]{36}$/.test(config.template ?? '')) {
+      throw new Error('Choose the template of this step anew: it no longer exists.')
+    }
     const { data, error } = await db.rpc('inkseal_draft_from_template', {
       p_run_id: run.id,
       p_template_id: config.template ?? '',
