@@ -105,7 +105,7 @@ export function AuditTimeline({ audit, documents }: AuditTimelineProps) {
                   <button
                     type="button"
                     onClick={() => showAgreement(entry.document_id)}
-                    className="min-w-0 flex-1 truncate rounded-sm text-left hover:underline"
+                    className="min-h-6 min-w-0 flex-1 truncate rounded-sm text-left hover:underline"
                   >
                     {titles.get(entry.document_id) ?? 'Agreement'}
                   </button>
