@@ -1,7 +1,7 @@
 import { PDFDocument } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright'
 import { expect, it } from 'vitest'
-import { clientOf, linkMailedTo, openBrowser, type Traveller } from '../ground/journey.ts'
+import { clientOf, linkMailedTo, openBrowser, password, type Traveller } from '../ground/journey.ts'
 
 const { url, arrive, signUp } = openBrowser()
 const phone = { width: 390, height: 844 }
@@ -197,4 +197,14 @@ it('is signed in person on one device that goes around', async () => {
   }
   await page.getByRole('heading', { name: 'Everyone has signed' }).waitFor()
   expect((await read()).status).toBe('completed')
+
+  // Whoever holds the device gets to no other agreement, whatever address they type.
+  await page.goto(`${url}/inkseal/documents`)
+  await page.getByRole('button', { name: 'Back to the app' }).click()
+  await page.getByLabel('Password').fill('a guess')
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByRole('alert').waitFor()
+  await page.getByLabel('Password').fill(password)
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByRole('heading', { name: 'Sign at one table' }).waitFor()
 })

@@ -276,6 +276,23 @@ describe('moving shares', () => {
   })
 })
 
+it('issues what is left of a warrant that is paid for with shares, and gives all of it back', () => {
+  const warrant = { ...company.warrants[0]!, exercise_type: 'net' }
+  company.warrants = [warrant]
+  const exercise = (fairValue: number) =>
+    planWarrantExercise(warrant, { shares: 4000, fairValue }, company, { today, newId })
+  expect(exercise(1.5).problem).toContain('nothing is left')
+  // At 6.00, a quarter of the shares pays the strike price of 1.50.
+  write(exercise(6))
+  expect(holdings().at(-1)).toEqual(['Harbor Ventures', 'a', 3000])
+  expect(company.transactions).toMatchObject([{ shares: 3000, total_amount: 0 }])
+  expect(company.warrants).toMatchObject([{ shares_exercised: 4000 }])
+  write(planReversal(company.transactions[0]!, company, { newId, shares: 750 }))
+  expect(company.warrants).toMatchObject([{ shares_exercised: 3000 }])
+  write(planReversal(company.transactions[0]!, company, { newId }))
+  expect(company.warrants).toMatchObject([{ status: 'outstanding', shares_exercised: 0 }])
+})
+
 describe('reversing a transaction', () => {
   const reverse = (index: number, shares?: number) =>
     planReversal(company.transactions[index]!, company, { newId, shares })

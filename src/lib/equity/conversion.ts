@@ -92,10 +92,11 @@ interface SafeConversionEstimate<Safe> {
   unconvertible: { name: string; amount: number }[]
 }
 
-/** What the outstanding SAFEs would hold if they converted at their caps today. */
+/** What the outstanding SAFEs and notes, with their interest, would hold if they converted at their caps. */
 export function estimateSafeConversions<Safe extends SafeInstrument>(
   safes: readonly Safe[],
   sharesBefore: number,
+  asOf?: string,
 ): SafeConversionEstimate<Safe> {
   const estimate: SafeConversionEstimate<Safe> = {
     byName: new Map(),
@@ -107,7 +108,7 @@ export function estimateSafeConversions<Safe extends SafeInstrument>(
 
   const capped: { safe: Safe; claim: Claim }[] = []
   for (const safe of safes) {
-    const amount = toNumber(safe.investment_amount)
+    const amount = asOf ? noteConversionAmount(safe, asOf) : toNumber(safe.investment_amount)
     if (!isOutstanding(safe) || amount <= 0) continue
     const cap = toNumber(safe.valuation_cap)
     if (cap > 0) capped.push({ safe, claim: capClaim(amount, cap, safe.cap_type, sharesBefore) })

@@ -1,5 +1,5 @@
 import type { Day } from '#lib/day.ts'
-import { grantBudgetUnits } from '#lib/grants/grant.ts'
+import { grantBudgetUnits, openGrantShares } from '#lib/grants/budgetUnits.ts'
 import { percentOfWhole, splitWhole, sum, toNumber } from '#lib/number.ts'
 import { conversionTerms } from './antiDilution.ts'
 import { estimateSafeConversions } from './conversion.ts'
@@ -80,10 +80,6 @@ const groupLabels: Record<string, string> = {
   pool: 'Option pool',
 }
 
-/** Shares that a grant still gives a right to; exercised ones are issued shares by now. */
-export const openGrantShares = (grant: Omit<OptionGrant, 'id'>): number =>
-  Math.max(0, grantBudgetUnits(grant) - toNumber(grant.shares_exercised))
-
 /** Shares that a warrant still gives a right to. It can be exercised on the day that it expires. */
 export function openWarrantShares(warrant: Warrant, today: Day): number {
   const isLive =
@@ -137,7 +133,7 @@ export function poolSize(shareClasses: readonly ShareClass[], inProfile: Numeric
 
 /** The pool's shares that no grant has taken. */
 function unallocatedPool(records: CapTableRecords): number {
-  const taken = sum((records.grants ?? []).map(grantBudgetUnits))
+  const taken = sum((records.grants ?? []).map((grant) => grantBudgetUnits(grant, records.today)))
   return Math.max(0, poolSize(records.shareClasses ?? [], records.optionPoolAuthorized) - taken)
 }
 
@@ -190,7 +186,7 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
     if (holder.id) byRecord.set(holder.id, { holding, shares: converted })
   }
   for (const grant of records.grants ?? []) {
-    const shares = openGrantShares(grant)
+    const shares = openGrantShares(grant, records.today)
     if (shares === 0) continue
     const recipient = {
       name: grant.recipient_name ?? 'Option holders',
@@ -218,7 +214,11 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
 
   if (records.asConverted) {
     const before = sum(holdings.map(securitiesOf))
-    const { allocations } = estimateSafeConversions(records.convertibles ?? [], before)
+    const { allocations } = estimateSafeConversions(
+      records.convertibles ?? [],
+      before,
+      records.today,
+    )
     for (const { safe, shares } of allocations) {
       const investor = { name: safe.investor_name, email: safe.investor_email }
       const holding = holdingOf(investor, 'investor', safe.id)

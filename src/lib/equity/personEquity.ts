@@ -11,7 +11,8 @@ import {
 } from '#lib/grants/grant.ts'
 import {
   exercisableShares,
-  postTerminationDeadline,
+  hasLapsed,
+  lastDayOf,
   postTerminationWindow,
 } from '#lib/grants/leaving.ts'
 import {
@@ -50,6 +51,16 @@ export interface PersonRows {
     created_at: string
   }[]
   valuations: Valuation[]
+  /** What the holder has asked to exercise, the latest first. */
+  requests?: ExerciseAsked[]
+}
+
+interface ExerciseAsked {
+  grant_id: string
+  shares: number
+  status: string
+  requested_at: string
+  reason: string | null
 }
 
 type ClassTerms = Pick<
@@ -67,6 +78,8 @@ export interface PersonGrant {
   intrinsicValue: number
   status: string
   sharesExercisable: number
+  /** What the holder has asked to exercise of it, the latest first. */
+  requests: { shares: number; status: string; date: Day; reason: string | null }[]
   vestingSchedule: string | null
   vestedPercent: number
   sharesVested: number
@@ -131,16 +144,6 @@ export interface PersonEquity {
 
 const isOffer = (grant: Grant) => grant.status === 'offered'
 
-/** The last day to exercise, which comes sooner for whoever has left. */
-const lastDayOf = (grant: Grant) =>
-  (!isStockAward(grant) && postTerminationDeadline(grant)) || readDay(grant.expiration_date)
-
-/** Whether the last day to exercise is over. Shares that were awarded stay. */
-function hasLapsed(grant: Grant, today: Day): boolean {
-  const lastDay = lastDayOf(grant)
-  return !isStockAward(grant) && lastDay !== undefined && today > lastDay
-}
-
 /** How much of a grant is the holder's by now, and how much of it can still become so. */
 function reachOf(grant: Grant, today: Day): PersonEquity['vested'] {
   const exercised = wholeNumber(grant.shares_exercised)
@@ -159,7 +162,14 @@ function statusOf(grant: Grant, { isOver, vested }: { isOver: boolean; vested: n
   return grant.status === 'vesting' && vested >= granted ? 'fully_vested' : grant.status
 }
 
-function viewGrant(grant: Grant, latest: number | undefined, today: Day): PersonGrant {
+function viewGrant(
+  grant: Grant,
+  latest: number | undefined,
+  today: Day,
+  asked: readonly ExerciseAsked[] = [],
+): PersonGrant {
+  const own = asked.filter((request) => request.grant_id === grant.id)
+  const waiting = own.filter(({ status }) => status === 'pending')
   const fmv = latest ?? (toNumber(grant.current_fmv) || toNumber(grant.grant_date_fmv) || null)
   const granted = wholeNumber(grant.shares_granted)
   const exercised = wholeNumber(grant.shares_exercised)
@@ -174,7 +184,16 @@ function viewGrant(grant: Grant, latest: number | undefined, today: Day): Person
     grantDate: readDay(grant.grant_date) ?? null,
     intrinsicValue: isOver ? 0 : Math.max(0, (fmv ?? 0) - strike) * Math.max(0, vested - exercised),
     status: statusOf(grant, { isOver, vested }),
-    sharesExercisable: exercisableShares(grant, today),
+    sharesExercisable: Math.max(
+      0,
+      exercisableShares(grant, today) - sum(waiting.map(({ shares }) => shares)),
+    ),
+    requests: own.map(({ shares, status, requested_at, reason }) => ({
+      shares,
+      status,
+      date: requested_at.slice(0, 10),
+      reason,
+    })),
     vestingSchedule: grant.vesting_schedule ?? null,
     vestedPercent: granted > 0 ? Math.floor((vested / granted) * 1000) / 10 : 0,
     sharesVested: vested,
@@ -273,7 +292,7 @@ export function viewPersonEquity(rows: PersonRows, today: Day): PersonEquity {
         .toSorted((a, b) => (b.grant_date ?? '').localeCompare(a.grant_date ?? ''))
         .map((grant) => toNumber(grant.current_fmv) || toNumber(grant.grant_date_fmv))
         .find((value) => value > 0)
-  const grants = rows.grants.map((grant) => viewGrant(grant, price, today))
+  const grants = rows.grants.map((grant) => viewGrant(grant, price, today, rows.requests))
   const running = rows.grants.filter((grant) => !isOffer(grant) && !isClosed(grant))
   const held = running.map((grant) => ({
     ...viewGrant(grant, price, today),
@@ -428,6 +447,13 @@ export interface PersonDocument {
 
 /** The answer behind all pages of the portal. */
 export interface PortalAnswer extends PersonEquity {
-  company: { name: string; currency: string; logoUrl: string | null; brandColor: string | null }
+  company: {
+    name: string
+    currency: string
+    /** As stored in the company's settings. */
+    region: string | null
+    logoUrl: string | null
+    brandColor: string | null
+  }
   documents: PersonDocument[]
 }

@@ -117,5 +117,7 @@ export interface EquityTransaction {
   reversed_transaction_id?: string | null
   /** The SAFE or warrant that the shares came from. */
   instrument_id?: string | null
+  /** What it used up of that, where it is more than the shares: a net exercise pays with the difference. */
+  instrument_shares?: Numeric
   created_at: string
 }

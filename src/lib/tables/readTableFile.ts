@@ -2,6 +2,7 @@ import { read, SSF, set_cptable, utils, type WorkBook, type WorkSheet } from '@e
 import * as codePages from '@e965/xlsx/dist/cpexcel.full.mjs'
 import { detectDelimiter, readCsvLines } from '#lib/csv.ts'
 import { type Cell, isBlankRow, type Sheet, type TableFile } from './cells.ts'
+import { decodeText } from './decodeText.ts'
 
 // Workbooks from before 2000 name the alphabet that their texts are written in.
 set_cptable(codePages)
@@ -41,17 +42,6 @@ export function readTableFile(bytes: Uint8Array, name: string): TableFile {
   const delimiter = named ?? detectDelimiter(body)
   const rows = withoutBlankEnd(readCsvLines(body, delimiter))
   return { name, delimiter, sheets: [{ name: name.replace(/\.\w+$/, ''), rows }] }
-}
-
-function decodeText(bytes: Uint8Array): string {
-  if (startsWith(bytes, 0xff, 0xfe)) return new TextDecoder('utf-16le').decode(bytes)
-  if (startsWith(bytes, 0xfe, 0xff)) return new TextDecoder('utf-16be').decode(bytes)
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    // What spreadsheets on Windows save as plain "CSV".
-    return new TextDecoder('windows-1252').decode(bytes)
-  }
 }
 
 function readSheets(source: Uint8Array | string): Sheet[] {

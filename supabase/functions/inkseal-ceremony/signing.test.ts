@@ -186,7 +186,8 @@ it('is signed in order, then handed to both sides with its proof', async () => {
   const signed = new Uint8Array(await (await files.download(path)).data!.arrayBuffer())
   const text = await textOf(signed)
   expect(text).toContain('Łukasz at the mill')
-  expect(text).toContain(`Opened the link that was mailed to ${piet.email}`)
+  // There is no mail server here, and the certificate doesn't claim one.
+  expect(text).toContain(`Opened the link made for ${piet.email}, which was not mailed`)
   const digest = await ann.client
     .from('inkseal_file_digests')
     .select()
@@ -491,6 +492,7 @@ it('takes a signature for nothing but what the signer was shown', async () => {
     field_type: 'text',
     required: false,
     default_value: 'I also buy the mill',
+    is_open: true,
   })
   expect(slipped.error).toBeNull()
   const values = Object.fromEntries(
@@ -509,6 +511,72 @@ it('takes a signature for nothing but what the signer was shown', async () => {
     .eq('document_id', made.id)
     .eq('default_value', 'I also buy the mill')
   expect(data).toEqual([{ value: null }])
+})
+
+it('keeps what the sender has filled in, tells of what was left open, and seals only what was signed', async () => {
+  const made = await agreement(['Olga'])
+  const [olga] = made.signers as [Made['signers'][0]]
+  const field = { document_id: made.id, signer_id: olga.id, field_type: 'text' }
+  await ann.client.from('inkseal_fields').insert([
+    { ...field, label: 'Salary', default_value: '50,000', is_open: false },
+    { ...field, label: 'First day', default_value: '1 March', is_open: true },
+  ])
+  await send(made)
+  const token = mailedToken(olga.email)
+  const { fields } = await call(token, 'open')
+  const idOf = (label: string) =>
+    fields.find((each: { label: string }) => each.label === label).id as string
+  const signed = await sign(token, '', (values) => {
+    values[idOf('Salary')] = '90,000'
+    values[idOf('First day')] = '1 April'
+  })
+  expect(signed).toMatchObject({ step: 'signed' })
+  const { data: kept } = await ann.client
+    .from('inkseal_fields')
+    .select('label, value')
+    .in('id', [idOf('Salary'), idOf('First day')])
+    .order('label')
+  expect(kept?.map(({ value }) => value)).toEqual(['1 April', '50,000'])
+  const { data: notice } = await ann.client
+    .from('inkseal_notifications')
+    .select('description')
+    .match({ document_id: made.id, type: 'completed' })
+    .single()
+  expect(notice?.description).toBe('Olga changed “First day” from “1 March” to “1 April”.')
+  await runDueWork()
+
+  const seal = () => invoke(ann, 'inkseal-generate-signed-pdf', { documentId: made.id })
+  const write = (value: string) =>
+    backend.service.from('inkseal_fields').update({ value }).eq('id', idOf('Salary'))
+  await write('90,000')
+  expect(await seal()).toMatchObject({ status: 409, error: 'changed_after_signing' })
+  await write('50,000')
+  expect(await seal()).toMatchObject({ signedFileUrl: expect.any(String) })
+  const { data: history } = await ann.client
+    .from('inkseal_audit_trail')
+    .select('metadata')
+    .match({ document_id: made.id, action: 'sealed_again' })
+  expect(history).toMatchObject([{ metadata: { user_id: ann.id } }])
+})
+
+it('opens an expired agreement again when its sender gives it more time', async () => {
+  const made = await agreement(['Olga'])
+  const [olga] = made.signers as [Made['signers'][0]]
+  await send(made)
+  const end = (expires_at: string) =>
+    ann.client
+      .from('inkseal_documents')
+      .update({ expires_at })
+      .eq('id', made.id)
+      .select('status')
+      .single()
+  await end(new Date(Date.now() - 1000).toISOString())
+  await runDueWork()
+  const before = mailsTo(olga.email).length
+  expect(await end('2099-01-01T00:00:00Z')).toMatchObject({ data: { status: 'pending' } })
+  await runDueWork()
+  expect(mailsTo(olga.email)).toHaveLength(before + 1)
+  expect(await sign(mailedToken(olga.email))).toMatchObject({ step: 'signed' })
 })
 
 it('notices one changed byte in the store, and files that can’t be signed', async () => {

@@ -119,11 +119,12 @@ end $$;
 create or replace function app.follow_balance() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
   v_sign constant int := tg_argv[0];
+  v_digits constant int := app.base_digits(coalesce(new.company_id, old.company_id));
   v_old numeric := 0;
   v_new numeric := 0;
 begin
-  if tg_op <> 'INSERT' and old.status <> 'draft' then v_old := v_sign * round(old.amount_due / coalesce(old.exchange_rate, 1), 2); end if;
-  if tg_op <> 'DELETE' and new.status <> 'draft' then v_new := v_sign * round(new.amount_due / coalesce(new.exchange_rate, 1), 2); end if;
+  if tg_op <> 'INSERT' and old.status <> 'draft' then v_old := v_sign * round(old.amount_due / coalesce(old.exchange_rate, 1), v_digits); end if;
+  if tg_op <> 'DELETE' and new.status <> 'draft' then v_new := v_sign * round(new.amount_due / coalesce(new.exchange_rate, 1), v_digits); end if;
   if tg_op = 'UPDATE' and old.contact_id = new.contact_id then
     if v_old <> v_new then
       update public.ledgra_contacts set outstanding_balance = outstanding_balance + v_new - v_old where id = new.contact_id;
@@ -207,10 +208,6 @@ declare
 begin
   select * into strict v from public.ledgra_bills where id = p_id;
   select app.booked_digits(base_currency) into strict v_digits from public.ledgra_companies where id = v.company_id;
-  -- Goods of the order are its own, also where someone typed them in.
-  update public.ledgra_bill_lines b set po_line_id = (
-      select p.id from public.ledgra_purchase_order_lines p where p.po_id = v.purchase_order_id and p.item_id = b.item_id order by p.position limit 1)
-  where b.bill_id = p_id and b.po_line_id is null and b.goods_receipt_line_id is null and b.item_id is not null and v.purchase_order_id is not null;
   for l in
     select b.*, coalesce(b.account_id, i.expense_account_id) as cost_account, r.input_account_id
     from public.ledgra_bill_lines b

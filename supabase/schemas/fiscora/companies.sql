@@ -18,14 +18,13 @@ $$;
 create or replace function public.ledgra_may_override_lock(p_company_id uuid) returns boolean
 language sql stable security definer set search_path = '' as $$
   select coalesce((
-    select coalesce(policy ->> 'period_lock_strength', 'soft') = 'soft'
-      and app.list(coalesce(policy -> 'period_lock_override_roles', '["owner", "admin"]')) ?| array_remove(array[
+    select app.setting('fiscora', c.settings, 'accounting_policy', 'period_lock_strength') = 'soft'
+      and app.list(app.setting('fiscora', c.settings, 'accounting_policy', 'period_lock_override_roles')::jsonb) ?| array_remove(array[
         case when w.role = 'owner' then 'owner' end,
         case when mine.role = 'ledgra_admin' then 'admin' end,
         lower(trim(own.name))], null)
     from app.my_finance_roles() mine
     join public.ledgra_companies c on c.id = mine.company_id
-    cross join lateral (select c.settings -> 'accounting_policy' as policy) p
     join public.workspace_members w on w.workspace_id = c.workspace_id and w.user_id = auth.uid()
     left join public.ledgra_members m on m.company_id = c.id and m.user_id = auth.uid()
     left join public.ledgra_roles own on own.id = m.role_id
@@ -254,9 +253,9 @@ end $$;
 
 -- The largest entry that the caller may post by their own hand; null is any.
 create or replace function app.posting_limit(p_company_id uuid) returns numeric language sql stable security definer set search_path = '' as $$
-  select coalesce((policy ->> 'approval_required_over')::numeric, 5000)
-  from (select settings -> 'accounting_policy' as policy from public.ledgra_companies where id = p_company_id) c
-  where (policy ->> 'approval_enabled')::boolean and auth.uid() is not null
+  select app.setting('fiscora', settings, 'accounting_policy', 'approval_required_over')::numeric
+  from public.ledgra_companies
+  where id = p_company_id and app.setting('fiscora', settings, 'accounting_policy', 'approval_enabled')::boolean and auth.uid() is not null
     and not p_company_id = any (app.my_finance_companies('accounting.approve'))
 $$;
 
@@ -375,7 +374,7 @@ create or replace function app.price_lines(p_company_id uuid, p_lines jsonb, p_d
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v record;
-  v_rounding constant text := (select settings #>> '{preferences,rounding}' from public.ledgra_companies where id = p_company_id);
+  v_rounding constant text := (select app.setting('fiscora', settings, 'preferences', 'rounding') from public.ledgra_companies where id = p_company_id);
 begin
   with given as (
     select n, line, nullif(line ->> 'quantity', '')::numeric as quantity, coalesce(nullif(line ->> 'unit_price', '')::numeric, 0) as unit_price,
@@ -406,12 +405,22 @@ begin
   return coalesce(v.lines, '[]');
 end $$;
 
--- A rate is typed with its document, so a rule also looks at what the amount is worth at the company's own.
+-- What an amount in another currency is worth where approvals are asked for. Whoever writes a paper types its rate, and may
+-- type the company's too, so the dearest of the last month's rates counts; and while none is older than a day, the amount
+-- counts for no less than as much of the company's currency.
 create or replace function app.approval_amount(p_company_id uuid, p_currency text, p_rate numeric, p_total numeric) returns numeric
 language sql stable security definer set search_path = '' as $$
-  select round(coalesce(greatest(p_total / p_rate, p_total / known.rate), p_total), 2)
+  select round(case when p_currency = c.base_currency then p_total else greatest(p_total / p_rate, p_total / known.rate, p_total / lately.rate,
+    case when not coalesce(lately.has_stood, false) and set_rate.rate is null then p_total end) end, app.booked_digits(c.base_currency))
   from public.ledgra_companies c
   cross join lateral (select case when p_currency <> c.base_currency then app.exchange_rate(c.id, p_currency, current_date) end as rate) known
+  cross join lateral (select c.settings #> array['fx', 'manual_rates', p_currency] as rate) set_rate
+  cross join lateral (
+    select min(rate) filter (where rate_date > current_date - 31) as rate,
+      bool_or(company_id is null or created_at < now() - interval '1 day') as has_stood
+    from public.ledgra_fx_rates r
+    where r.base_currency = c.base_currency and r.quote_currency = p_currency and (r.company_id is null or r.company_id = c.id)
+  ) lately
   where c.id = p_company_id
 $$;
 

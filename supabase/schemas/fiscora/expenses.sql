@@ -71,7 +71,11 @@ declare
   v public.ledgra_expenses;
   v_base constant text := (select base_currency from public.ledgra_companies where id = p_company_id);
 begin
-  perform app.require_keys(p_expense, '{id,date,amount,tax_amount,currency,exchange_rate,description,category_account_id,'
+  -- A new expense brings its id along, so that one whose answer got lost isn't handed in twice.
+  if exists (select from public.ledgra_expenses where id = (p_expense ->> 'new_id')::uuid and submitted_by = auth.uid()) then
+    p_expense := p_expense || jsonb_build_object('id', p_expense -> 'new_id');
+  end if;
+  perform app.require_keys(p_expense, '{id,new_id,date,amount,tax_amount,currency,exchange_rate,description,category_account_id,'
     'payment_account_id,contact_id,notes,is_billable,project_id,receipt_url,receipt_hash,payment_source,policy_violations}');
   if p_expense ->> 'id' is not null then
     v_old := app.expense_for_change((p_expense ->> 'id')::uuid);
@@ -84,7 +88,7 @@ begin
     end if;
   else
     perform app.lock_books(p_company_id);
-    v_old.id := gen_random_uuid();
+    v_old.id := coalesce((p_expense ->> 'new_id')::uuid, gen_random_uuid());
     v_old.company_id := p_company_id;
     v_old.created_by := auth.uid();
     v_old.created_at := clock_timestamp();
@@ -144,7 +148,7 @@ begin
     if (v_old.status <> 'pending' or v_old.submitted_at is null)
       and not exists (select from public.ledgra_approval_requests where document_id = v.id and status = 'pending')
     then
-      perform app.tell_finance(p_company_id, 'approval.requested', jsonb_build_object('id', v.id, 'document_id', v.id,
+      perform app.tell_finance(p_company_id, 'approval.requested', jsonb_build_object('id', v.id, 'document_id', v.id, 'place', 'expenses',
         'text', format('An expense waits for an approval: %s, %s.', v.description, app.money_text(p_company_id, v.amount, v.currency))));
     end if;
   end if;

@@ -100,7 +100,7 @@ begin
       v_value := round(v_quantity * v_cost, v_digits);
       v_average := case when v_at.quantity_on_hand + v_quantity <= 0 then 0
         -- What leaves at a cost of its own changes what the others are worth.
-        when v_cost <> v_at.avg_cost then round(greatest(v_at.value + v_value, 0) / (v_at.quantity_on_hand + v_quantity), 6)
+        when m.override_unit_cost >= 0 then round(greatest(v_at.value + v_value, 0) / (v_at.quantity_on_hand + v_quantity), 6)
         else v_at.avg_cost end;
     end if;
 

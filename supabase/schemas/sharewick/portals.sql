@@ -71,6 +71,8 @@ returns jsonb language sql stable security definer set search_path = '' as $$
     'company', c.name,
     'workspace_id', c.workspace_id,
     'currency', (select settings ->> 'currency' from public.sharewick_settings where company_id = c.id),
+    'region', (select coalesce(settings ->> 'region', settings ->> 'regionCode')
+      from public.sharewick_settings where company_id = c.id),
     'logo_url', (select logo_url from public.sharewick_investor_portals where company_id = c.id),
     'brand_color', (select brand_color from public.sharewick_investor_portals where company_id = c.id),
     'holders', (select coalesce(jsonb_agg(jsonb_build_object(
@@ -89,6 +91,9 @@ returns jsonb language sql stable security definer set search_path = '' as $$
       from public.sharewick_grant_links l join grants g on g.id = l.grant_id
       where g.status = 'offered' and lower(trim(g.recipient_email)) = p_email
         and l.is_active and coalesce(l.expires_at > now(), true)),
+    'requests', (select coalesce(jsonb_agg(jsonb_build_object('grant_id', r.grant_id, 'shares', r.shares,
+        'status', r.status, 'requested_at', r.requested_at, 'reason', r.decision_reason) order by r.requested_at desc), '[]')
+      from public.sharewick_exercise_requests r where r.grant_id in (select id from grants)),
     'transactions', (select coalesce(jsonb_agg(to_jsonb(t) order by t.created_at desc, t.id), '[]')
       from public.sharewick_transactions t where company_id = c.id and (
         shareholder_id in (select id from holders) or from_shareholder_id in (select id from holders)

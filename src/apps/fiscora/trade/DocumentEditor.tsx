@@ -23,6 +23,7 @@ import { RecordHead } from '../kit/RecordHead.tsx'
 import { shownFailure } from '../kit/shownFailure.ts'
 import { useConfirm } from '../kit/useConfirm.ts'
 import { useDirtySnapshot } from '../kit/useDirtySnapshot.ts'
+import { CreditWarning } from '../sales/contacts/CreditWarning.tsx'
 import { ContactPicker, type FinanceContact } from './ContactPicker.tsx'
 import {
   type DocumentKind,
@@ -68,8 +69,8 @@ interface DocumentEditorProps<K extends DocumentKind> {
   filled?: FilledIn<K>
   /** Its second day, such as the due date, and how many days after the first it usually is. */
   second?: { column: string; label: string; days: number; optional?: boolean }
-  /** Fields of this kind alone, below the common ones, and what they hold. */
-  more?: ReactNode
+  /** Fields of this kind alone, below the common ones, and what they hold. They may follow the typed lines. */
+  more?: ReactNode | ((lines: readonly LineToSave[]) => ReactNode)
   moreValues?: Partial<DocumentRow<K>>
   /** Goes above the typed notes as they are saved, line by line. */
   notesAbove?: readonly string[]
@@ -200,6 +201,16 @@ export function DocumentEditor<K extends DocumentKind>({
     })
   }
 
+  /** A mistyped rate books another amount, and nothing else would show it. */
+  const askAboutRate = async (typed: number | null) => {
+    if (!typed || !companyRate || Math.abs(Math.log(typed / companyRate)) < 0.2) return true
+    return confirm({
+      title: `Is one ${formats.currency} really ${formats.figure(typed)} ${head.currency}?`,
+      description: `The company’s rate for this day is ${formats.figure(companyRate)}.`,
+      confirmLabel: 'Yes, it is',
+    })
+  }
+
   const store = async (status?: string): Promise<DocumentRow<K> | undefined> => {
     if (goToUnreadField(page.current)) return undefined
     const kept = linesToSave(lines)
@@ -222,6 +233,7 @@ export function DocumentEditor<K extends DocumentKind>({
     setMistakes(found)
     if (found.length > 0 || !companyId) return undefined
     try {
+      if (status && isForeign && !(await askAboutRate(typedNumber(head.rate)))) return undefined
       if (!(await mayReplace())) return undefined
       return await saveDocument(companyId, kind, document, kept, { ...(status && { status }) })
     } catch (error) {
@@ -323,9 +335,10 @@ export function DocumentEditor<K extends DocumentKind>({
         {(kind === 'invoice' || kind === 'bill') && (
           <ProjectOfLines lines={lines} onChange={setLines} />
         )}
-        {more}
+        {typeof more === 'function' ? more(linesToSave(lines)) : more}
       </div>
 
+      {side === 'sales' && head.contact_id && <CreditWarning contactId={head.contact_id} />}
       {mistakes.length > 0 && (
         <Notice tone="destructive">
           {mistakes.map((mistake) => (

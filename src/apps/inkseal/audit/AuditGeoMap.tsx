@@ -32,8 +32,8 @@ export default function AuditGeoMap({ entries, isLoading }: AuditGeoMapProps) {
     return (
       <EmptyHint
         icon={MapPinOff}
-        title={`Unknown: ${plural(unknown, 'event')}`}
-        hint="No event comes with a place yet. The network addresses stand in the timeline."
+        title="Places are not recorded"
+        hint="Nothing here looks up where a network address lies. The addresses themselves stand in the timeline."
       />
     )
   }

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { dayOf } from '#lib/day.ts'
-import type { CeremonyField, CeremonyPage } from '#lib/signing/ceremony.ts'
+import { type CeremonyField, type CeremonyPage, isFixed } from '#lib/signing/ceremony.ts'
 import { isSignedByHand } from '#lib/signing/fieldTypes.ts'
 import { initials } from '#lib/text.ts'
 import { CeremonyDocument } from './CeremonyDocument.tsx'
@@ -17,7 +17,8 @@ import { ReviewStep } from './ReviewStep.tsx'
 import { recordVisit, type Visit } from './recordVisit.ts'
 import { SignStep } from './SignStep.tsx'
 import { useSigningLocale } from './signingLocale.ts'
-import { useSigningCeremony } from './useSigningCeremony.ts'
+import { forgetTyped, keepTyped, readTyped } from './typedValues.ts'
+import { type FieldValue, useSigningCeremony } from './useSigningCeremony.ts'
 
 /** Does one thing on the server, which checks it, and gives the page as it is afterwards. */
 export type ActInCeremony = (action: string, values?: object) => Promise<CeremonyPage>
@@ -53,7 +54,10 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a ceremony starts once, with what the signer came for
   useEffect(() => {
     ceremony.start({ fields }, false)
-    for (const field of fields) fillField(field.id, firstValue(field, signer))
+    const typed = readTyped(page)
+    for (const field of fields) {
+      fillField(field.id, (!isFixed(field) && typed[field.id]) || firstValue(field, signer))
+    }
   }, [])
 
   useEffect(() => {
@@ -63,7 +67,11 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
     return recording.stop
   }, [act])
 
-  const toFill = fields.filter(({ field_type }) => !isSignedByHand(field_type))
+  const toFill = fields.filter((field) => !isSignedByHand(field.field_type) && !isFixed(field))
+  const fill = (id: string, value: FieldValue) => {
+    fillField(id, value)
+    keepTyped(page, { ...filledFields, [id]: value })
+  }
   // The date fills itself in.
   const hasToFill = toFill.some(({ field_type }) => field_type !== 'date_signed')
   const signAll = (type: string, picture: string) => {
@@ -122,12 +130,14 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
         day: dayOf(new Date()),
         seconds: Math.round((Date.now() - opened.current) / 1000),
       })
+      forgetTyped(page)
       ceremony.confirm()
       onEnd(after)
     })
   const decline = async (reason: string) => {
     await run(async () => {
       const after = await act('decline', { reason })
+      forgetTyped(page)
       ceremony.decline(reason)
       onEnd(after)
     })
@@ -209,7 +219,7 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
             <FillStep
               fields={toFill}
               filledFields={filledFields}
-              onFill={fillField}
+              onFill={fill}
               onLookAt={lookAt}
               onContinue={ceremony.beginSigning}
             />

@@ -161,7 +161,8 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
 
   return (
     <>
-      {seesPool ? <GrantFigures /> : <CourseProgressCard />}
+      <GrantFigures />
+      {!seesPool && <CourseProgressCard />}
       <Toolbar>
         <SearchField
           label="Search grants"

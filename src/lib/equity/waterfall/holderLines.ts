@@ -1,12 +1,7 @@
 import { sum, toNumber } from '#lib/number.ts'
 import type { Day } from '../../day.ts'
-import {
-  allRows,
-  type FullyDilutedCapTable,
-  isPool,
-  openGrantShares,
-  openWarrantShares,
-} from '../fullyDiluted.ts'
+import { openGrantShares } from '../../grants/budgetUnits.ts'
+import { allRows, type FullyDilutedCapTable, isPool, openWarrantShares } from '../fullyDiluted.ts'
 import type {
   EquityTransaction,
   OptionGrant,
@@ -69,7 +64,7 @@ function findOwnPrices({ shareClasses, conversions = [] }: HeldRecords) {
 
 /**
  * Who takes part in a sale: a line for what one person holds of one class, and one for their rights
- * to buy shares at one price. Rights count whole, vested or not, since a sale usually vests them.
+ * to buy shares at one price. Rights of people who are there count whole, since a sale usually vests them.
  * SAFEs and notes have no shares yet and no line.
  */
 export function holderLines(records: HeldRecords, today: Day): WaterfallHolder[] {
@@ -135,7 +130,7 @@ export function holderLines(records: HeldRecords, today: Day): WaterfallHolder[]
     const classId = known(grant.share_class_id) ?? pool
     addRight(
       'option',
-      { id: grant.id, name, shares: openGrantShares(grant), classId },
+      { id: grant.id, name, shares: openGrantShares(grant, today), classId },
       grant.strike_price,
     )
   }

@@ -18,6 +18,9 @@ export const inksealHandlers: DueHandlers = {
   'inkseal-scheduled-send': sendWhenDue,
   'inkseal-next-signer': mailNext,
   'inkseal-reminders': remind,
+  'inkseal-extended': async (payload, host) => {
+    await mailSigners(host, documentOf(payload), { isReminder: true })
+  },
   'inkseal-expiry': async (payload, host) => {
     const { error } = await asService(host).rpc('inkseal_expire', {
       p_document_id: documentOf(payload),

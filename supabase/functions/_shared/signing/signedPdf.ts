@@ -1,12 +1,7 @@
-import {
-  concatTransformationMatrix,
-  drawObject,
-  PDFDocument,
-  popGraphicsState,
-  pushGraphicsState,
-} from '@cantoo/pdf-lib'
+import { PDFDocument, PDFName } from '@cantoo/pdf-lib'
 import { isFilled } from '#lib/signing/fieldTypes.ts'
 import { drawFields, type FilledField } from './drawFields.ts'
+import { type Layer, redrawPage } from './flatPage.ts'
 import { seenPage } from './pageGeometry.ts'
 import { unpackModestly } from './unpackModestly.ts'
 
@@ -25,7 +20,8 @@ export async function openPdf(bytes: Uint8Array): Promise<PDFDocument> {
   let pdf: PDFDocument
   try {
     pdf = await unpackModestly(mostUnpacked, () =>
-      PDFDocument.load(bytes, { updateMetadata: false }),
+      // One that only forbids changes opens without a password.
+      PDFDocument.load(bytes, { updateMetadata: false, password: '' }),
     )
   } catch (error) {
     const isLocked = error instanceof Error && /encrypt|password/i.test(error.message)
@@ -41,32 +37,45 @@ export async function openPdf(bytes: Uint8Array): Promise<PDFDocument> {
   throw unusable('has no pages that can be read')
 }
 
+/** What the pages of a file that was already read may say: enough for thousands of them. */
+const mostContent = 512 * 1024 * 1024
+
 /**
  * The signed file: the original with every value as real text in its place, followed by the pages of the
- * certificate.
+ * certificate. Old form fields become part of their pages, so that nobody fills them in any more.
  */
-export async function writeSignedPdf(
+export const writeSignedPdf = (
   original: Uint8Array,
   fields: readonly FilledField[],
   certificate: Uint8Array,
-): Promise<Uint8Array> {
-  const pdf = await openPdf(original)
-  const filled = fields.filter(({ value }) => isFilled(value))
-  for (const [index, page] of pdf.getPages().entries()) {
-    const own = filled.filter(({ page_number }) => page_number === index + 1)
-    if (own.length === 0) continue
-    const seen = seenPage(page)
-    const { bytes } = await drawFields(seen, own)
-    const [values] = await pdf.embedPdf(bytes, [0])
-    const name = page.node.newXObject('Values', values!.ref)
-    page.pushOperators(
-      pushGraphicsState(),
-      concatTransformationMatrix(...seen.matrix),
-      drawObject(name),
-      popGraphicsState(),
-    )
+): Promise<Uint8Array> =>
+  unpackModestly(mostContent, async () => {
+    const pdf = await openPdf(original)
+    drawFormFields(pdf)
+    const filled = fields.filter(({ value }) => isFilled(value))
+    for (const [index, page] of pdf.getPages().entries()) {
+      const own = filled.filter(({ page_number }) => page_number === index + 1)
+      const layers: Layer[] = []
+      if (own.length > 0) {
+        const seen = seenPage(page)
+        const { bytes } = await drawFields(seen, own)
+        const [values] = await pdf.embedPdf(bytes, [0])
+        layers.push({ object: values!.ref, matrix: seen.matrix })
+      }
+      redrawPage(page, layers)
+    }
+    pdf.catalog.delete(PDFName.of('AcroForm'))
+    const added = await PDFDocument.load(certificate)
+    for (const page of await pdf.copyPages(added, added.getPageIndices())) pdf.addPage(page)
+    return pdf.save()
+  })
+
+/** Gives the fields of an old form that only hold a value the look that viewers give them. */
+function drawFormFields(pdf: PDFDocument): void {
+  if (!pdf.catalog.has(PDFName.of('AcroForm'))) return
+  try {
+    pdf.getForm().updateFieldAppearances()
+  } catch {
+    // One that can't be drawn is left out, as by most viewers.
   }
-  const added = await PDFDocument.load(certificate)
-  for (const page of await pdf.copyPages(added, added.getPageIndices())) pdf.addPage(page)
-  return pdf.save()
 }

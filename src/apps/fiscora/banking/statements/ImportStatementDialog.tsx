@@ -176,6 +176,7 @@ export function ImportStatementDialog({
     return (
       <ImportOutcomeView
         outcome={outcome}
+        currency={currency}
         onClose={onClose}
         onShowOpen={() => {
           onShowOpen(account)

@@ -3,17 +3,21 @@ import { callDatabase } from '#core/data/functions.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { pairWithBooks } from '#lib/banking/pairWithBooks.ts'
-import type { BankStatement } from '#lib/banking/parseBankStatement.ts'
+import type { BankStatement, StatementLine } from '#lib/banking/parseBankStatement.ts'
 import type { SimpleRule } from '#lib/banking/simpleRules.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { addDays } from '#lib/day.ts'
 import { runRulesOn, suggestAccountsFor } from '../rules/bankRules.ts'
+
+type SealedLine = Pick<StatementLine, 'date' | 'description' | 'amount' | 'txn_type'>
 
 /** What became of a statement's lines. */
 export interface ImportOutcome {
   added: number
   /** They came with an earlier file. */
   known: number
+  /** New to the books, but of a month that is reconciled and sealed. */
+  sealed: SealedLine[]
   /** The books told of them already. */
   matched: number
   /** Rules decided about them, and posted some. */
@@ -92,7 +96,7 @@ export async function importStatement({
   simpleRules,
   onProgress,
 }: ImportOptions): Promise<ImportOutcome> {
-  const { added, known } = await write({
+  const { added, known, sealed } = await write({
     run: async () =>
       (await callDatabase('ledgra_import_bank_lines', {
         p_bank_account_id: bankAccountId,
@@ -105,11 +109,15 @@ export async function importStatement({
             closing_balance: statement.closingBalance,
           }),
         },
-      })) as unknown as { added: string[]; known: number },
+      })) as unknown as {
+        added: string[]
+        known: number
+        sealed: SealedLine[]
+      },
     changes: changed,
     failure: false,
   })
-  const outcome = { added: added.length, known, matched: 0, classified: 0, posted: 0 }
+  const outcome = { added: added.length, known, sealed, matched: 0, classified: 0, posted: 0 }
   if (added.length === 0) return outcome
   // The lines are in. What follows can be done again by hand, so its failure is told and takes nothing back.
   try {

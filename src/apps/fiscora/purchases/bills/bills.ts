@@ -111,10 +111,14 @@ export async function billOrder(order: DocumentRow<'purchase_order'>): Promise<F
   )
 }
 
-/** What came of an order and isn't billed yet, as the lines of a bill. Services count as come. */
+/**
+ * What came of an order and isn't billed yet, as the lines of a bill. Services count as come, and for a bill that
+ * is there before its goods, everything does.
+ */
 export async function outstandingLines(
   orderId: string,
   billId: string | undefined,
+  isEarly = false,
 ): Promise<DocumentLine<'bill'>[]> {
   const lines =
     dataOf(
@@ -142,6 +146,7 @@ export async function outstandingLines(
       quantity_received: line.item?.track_inventory ? line.quantity_received : line.quantity,
     })),
     priorBillLines: billed.filter(({ bill_id }) => bill_id !== billId),
+    capAtReceived: !isEarly,
   })
   return open.map((line, position) => {
     const { discount_percent, discount_amount, quantity, project_id, company_id } = lines.find(
