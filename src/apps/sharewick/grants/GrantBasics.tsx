@@ -59,7 +59,7 @@ export function GrantBasics({ value, isNew, onChange, children }: GrantBasicsPro
           />
         </Field>
       </div>
-      <div className="grid grid-cols-3 gap-4">
+      <div className="grid grid-cols-3 max-sm:grid-cols-2 gap-4">
         <Field label="Shares" name="sharesGranted">
           <NumericInput
             value={value.sharesGranted}

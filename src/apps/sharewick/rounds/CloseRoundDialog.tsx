@@ -106,7 +106,7 @@ function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsP
     <Form onSubmit={close}>
       <DialogBody className="gap-5">
         {last && <Notice>These are the figures that were entered last.</Notice>}
-        <div className="grid grid-cols-3 gap-4">
+        <div className="grid grid-cols-3 max-sm:grid-cols-2 gap-4">
           <Field label="Amount raised" name="raised">
             <MoneyInput
               autoFocus

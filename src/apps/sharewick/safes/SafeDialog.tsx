@@ -305,7 +305,7 @@ export function SafeDialog({ safe, onClose }: SafeDialogProps) {
       </Collapsible>
       {!safe && (
         <Collapsible title="Comes with a warrant" className="col-span-2">
-          <div className="grid grid-cols-3 items-start gap-4">
+          <div className="grid grid-cols-3 max-sm:grid-cols-2 items-start gap-4">
             <Field label="Exercise price">
               <MoneyInput
                 perShare

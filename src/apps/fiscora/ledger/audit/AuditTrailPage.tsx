@@ -54,7 +54,7 @@ export default function AuditTrailPage() {
         onValueChange={setFilter}
         className="shrink-0"
       />
-      <Card className="max-h-[66vh] overflow-y-auto p-0">
+      <Card className="@container max-h-[66vh] overflow-y-auto p-0">
         {!data && error ? (
           <LoadFailure
             title="The audit trail could not be loaded."
@@ -80,7 +80,7 @@ export default function AuditTrailPage() {
 function AuditRow({ event }: { event: AuditEvent }) {
   const { moment } = useFinanceFormats()
   return (
-    <li className="grid min-h-9 grid-cols-[11rem_11rem_9rem_minmax(0,1fr)_minmax(0,1fr)] items-center gap-3 px-4">
+    <li className="grid min-h-9 grid-cols-[11rem_11rem_9rem_minmax(0,1fr)_minmax(0,1fr)] items-center gap-x-3 px-4 @max-3xl:grid-cols-2 @max-3xl:py-1.5">
       <span className="text-muted-foreground tabular-nums">{moment(event.created_at)}</span>
       <span className="truncate">
         <Badge>{event.action}</Badge>
