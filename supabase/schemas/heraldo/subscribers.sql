@@ -74,7 +74,7 @@ create or replace function app.heraldo_confirm_told(p_events jsonb) returns void
 
 -- A batch of an import, written together with its job's figures. Only the columns that the file has are changed.
 create or replace function public.heraldo_import_rows(
-  p_workspace_id uuid, p_job_id uuid, p_job jsonb, p_columns text[], p_mode text, p_rows jsonb, p_audience_id uuid default null
+  p_workspace_id uuid, p_job jsonb, p_columns text[], p_mode text, p_rows jsonb, p_job_id uuid default null, p_audience_id uuid default null
 ) returns table (job_id uuid, imported int, updated int) language plpgsql security definer set search_path = '' as $$
 declare
   v_ids uuid[];
@@ -130,7 +130,7 @@ begin
     duplicates = j.duplicates + jsonb_array_length(p_rows) - v_imported - v_updated where id = job_id;
   return next;
 end $$;
-select app.offer('public.heraldo_import_rows(uuid,uuid,jsonb,text[],text,jsonb,uuid)', 'authenticated');
+select app.offer('public.heraldo_import_rows(uuid,jsonb,text[],text,jsonb,uuid,uuid)', 'authenticated');
 
 create or replace function public.heraldo_end_import(p_job_id uuid, p_skipped int, p_errors int) returns void
 language plpgsql security definer set search_path = '' as $$

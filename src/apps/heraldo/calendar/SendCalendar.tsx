@@ -79,7 +79,7 @@ export default function SendCalendar() {
           This week
         </Button>
         <span className="font-medium">
-          {week[0]?.toLocaleDateString('en', { month: 'long', year: 'numeric' })}
+          {week[3]?.toLocaleDateString('en', { month: 'long', year: 'numeric' })}
         </span>
         {canEdit && (
           <Button className="ml-auto" onClick={() => setAdding(true)}>

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Archive, Copy, Download, Mail, Trash, Upload } from 'lucide-react'
+import { Archive, Copy, Download, LayoutTemplate, Mail, Trash, Upload } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { StatusBadge } from '#core/ui/Badge.tsx'
@@ -25,6 +25,7 @@ import {
   figuresOf,
   useMailState,
 } from '../records/campaigns.ts'
+import { templates } from '../records/content.ts'
 import { duplicateCampaign, exportCampaign, importCampaign } from './campaignFile.ts'
 
 /** Every campaign of the workspace, with what it brought. */
@@ -54,6 +55,19 @@ export default function CampaignList() {
       icon: Copy,
       available: canEdit,
       run: () => duplicateCampaign(row),
+    },
+    {
+      id: `campaign.template.${row.id}`,
+      label: 'Save as template',
+      icon: LayoutTemplate,
+      available: canEdit,
+      run: () =>
+        templates.add({
+          workspace_id: row.workspace_id,
+          name: row.name,
+          subject: row.subject,
+          content: row.content,
+        }),
     },
     {
       id: `campaign.export.${row.id}`,

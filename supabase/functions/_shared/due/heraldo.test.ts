@@ -50,7 +50,6 @@ async function run() {
 async function importReaders(emails: string[], mode = 'skip') {
   const { error } = await ann.client.rpc('heraldo_import_rows', {
     p_workspace_id: workspaceId,
-    p_job_id: null as never,
     p_job: { file_name: 'readers.csv', total_rows: emails.length },
     p_columns: ['email'],
     p_mode: mode,
