@@ -28,10 +28,34 @@ function pdfParts(): Plugin {
   }
 }
 
+/** Letters of other continents for documents, in pieces that are asked for by name. */
+function fontPieces(): Plugin {
+  const fonts = new URL('./node_modules/@fontsource/', import.meta.url)
+  const isPiece = /^noto-sans-[a-z]+-(?!latin|cyrillic|vietnamese)[a-z\d]+-400-normal\.woff$/
+  return {
+    name: 'font-pieces',
+    generateBundle() {
+      for (const font of readdirSync(fonts).filter((name) => name.startsWith('noto-sans-'))) {
+        const files = new URL(`${font}/files/`, fonts)
+        for (const file of readdirSync(files).filter((name) => isPiece.test(name))) {
+          const source = readFileSync(new URL(file, files))
+          this.emitFile({ type: 'asset', fileName: `fonts/${file}`, source })
+        }
+      }
+    },
+    configureServer: ({ middlewares }) =>
+      void middlewares.use('/fonts', (request, response) => {
+        const [, file = '', font] =
+          /^\/((noto-sans-[a-z]+)-[\w-]+\.woff)$/.exec(request.url ?? '') ?? []
+        response.end(font && readFileSync(new URL(`${font}/files/${file}`, fonts)))
+      }),
+  }
+}
+
 const define = { __BUILD_VERSION__: JSON.stringify(version) }
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), pdfParts(), outsideBuild(define)],
+  plugins: [react(), tailwindcss(), pdfParts(), fontPieces(), outsideBuild(define)],
   define,
   server: { port: 8080, strictPort: true },
   build: { target: 'es2024', chunkSizeWarningLimit: 900 },

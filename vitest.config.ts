@@ -15,7 +15,7 @@ export default defineConfig({
           include: ['{src,shell,backend,supabase,scripts}/**/*.test.{ts,tsx}'],
           // A test of a screen or hook asks for a document with: // @vitest-environment jsdom
           environment: 'node',
-          setupFiles: 'tests/ground/patience.ts',
+          setupFiles: ['tests/ground/patience.ts', 'tests/ground/fonts.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },

@@ -21,6 +21,9 @@ interface Parts {
   open: (() => unknown)[]
 }
 
+/** Products that stand alone, by their target; the others are the suite. Mail speaks of them by name. */
+const productNames: Record<string, string> = { sharewick: 'Sharewick', fiscora: 'Fiscora' }
+
 /** Puts the backend together on an open database, and answers requests. */
 export async function serveBackend({ engine, folder, options, open }: Parts) {
   const settings = await readSettings(folder, options.env ?? process.env)
@@ -38,6 +41,8 @@ export async function serveBackend({ engine, folder, options, open }: Parts) {
   open.push(stop)
   const local = `http://127.0.0.1:${port}`
   const url = (settings.BACKEND_URL || local).replace(/\/$/, '')
+
+  settings.PRODUCT_NAME ||= productNames[options.target ?? '']
 
   const context: BackendContext = {
     engine,

@@ -34,7 +34,7 @@ it('runs functions and due work by itself', async () => {
   await vi.waitFor(
     async () =>
       expect(log).toHaveBeenCalledWith(
-        'Mail to ann@example.com: Welcome to Sharewick',
+        'Mail to ann@example.com: Welcome to Orvane',
         // Where to read it, and none of its links: they sign people in.
         { file: expect.stringContaining(join(data, 'mail')) },
       ),

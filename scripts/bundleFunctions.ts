@@ -1,12 +1,11 @@
 /**
- * Builds each function into one file for a hosted project. They are deployed with the project's
- * own tool: `supabase functions deploy --workdir release/hosted`
+ * Builds what a hosted project needs into `release/hosted`, for the project's own tool: the migrations, and each
+ * function as one file. The README says how they are brought there.
  */
 import { globSync } from 'node:fs'
-import { rm, writeFile } from 'node:fs/promises'
+import { cp, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { build } from 'esbuild'
-import { loadFunction } from '../backend/functions/loadFunction.ts'
 
 const functions = join(import.meta.dirname, '../supabase/functions')
 const target = join(import.meta.dirname, '../release/hosted/supabase/functions')
@@ -28,20 +27,19 @@ await Promise.all(
       format: 'esm',
       platform: 'node',
       target: 'es2023',
-      minifySyntax: true,
+      // Some packages ask for Node's own modules in the older way.
+      banner: {
+        js: `import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url)`,
+      },
       logLevel: 'warning',
     }),
   ),
 )
 
-// The project's gateway turns away every call without a key, unless its settings name the function.
-const open: string[] = []
-for (const name of names) {
-  const { forOutsiders } = await loadFunction(join(functions, name, 'index.ts'))
-  if (forOutsiders) open.push(name)
-}
+// The gateway's own check knows the older kind of keys only, so each function checks its callers itself.
 await writeFile(
   join(target, '../config.toml'),
-  open.map((name) => `[functions.${name}]\nverify_jwt = false\n`).join('\n'),
+  names.map((name) => `[functions.${name}]\nverify_jwt = false\n`).join('\n'),
 )
+await cp(join(functions, '../migrations'), join(target, '../migrations'), { recursive: true })
 console.log(`${names.length} functions in ${target}`)

@@ -1,15 +1,17 @@
 /**
  * Migrates the database that a first start begins with, and writes the types of its tables and
- * functions, so that a wrong column name does not compile. Runs before check, build and test; as
- * long as the migrations stay the same, it costs nothing.
+ * functions, so that a wrong column name does not compile; the same for the edge functions. Runs before
+ * check, build and test; as long as the migrations stay the same, it costs nothing.
  */
 import { createHash } from 'node:crypto'
+import { globSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { migratedSnapshot } from '../backend/engine/migratedSnapshot.ts'
 import { openEngine } from '../backend/engine/openEngine.ts'
 
 const target = join(import.meta.dirname, '../src/lib/database.generated.ts')
+const functions = join(import.meta.dirname, '../supabase/functions')
 
 const scalar: Record<string, string> = {
   bool: 'boolean',
@@ -60,9 +62,19 @@ const stamp = `// ${fingerprint.digest('hex')}`
 const existing = await readFile(target, 'utf8').catch(() => '')
 if (!existing.startsWith(stamp)) await writeFile(target, await generate())
 
+// Types alone cross over to the page: what each edge function takes and answers.
+const names = globSync('*/index.ts', { cwd: functions }).map(dirname).sort()
+await writeFile(
+  join(import.meta.dirname, '../src/lib/functions.generated.ts'),
+  `export interface EdgeFunctions {
+${names.map((name) => `  '${name}': typeof import('../../supabase/functions/${name}/index.ts')`).join('\n')}
+}
+`,
+)
+
 async function generate(): Promise<string> {
   const engine = await openEngine({ snapshot })
-  const { columns, keys, routines } = await engine.asOwner(async (db) => ({
+  const { columns, keys, routines, folders } = await engine.asOwner(async (db) => ({
     columns: (
       await db.query<Column>(`
         select c.relname as table, a.attname as name, t.typname as type, not a.attnotnull as nullable,
@@ -95,6 +107,9 @@ async function generate(): Promise<string> {
         where p.pronamespace = 'public'::regnamespace and r.typname <> 'trigger'
         order by p.proname`)
     ).rows,
+    folders: (
+      await db.query<{ folder: string }>('select folder from app.file_folders order by folder')
+    ).rows,
   }))
   await engine.close()
 
@@ -102,6 +117,8 @@ async function generate(): Promise<string> {
   const lines = [
     stamp,
     'export type Json = string | number | boolean | null | { [key: string]: Json | undefined } | Json[]',
+    '/** Folders of stored files that `app.open_folder` has opened; others are closed to everyone. */',
+    `export type FileFolder = ${folders.map(({ folder }) => `'${folder}'`).join(' | ')}`,
     'export type Database = {',
     '  public: {',
     '    Tables: {',

@@ -3,30 +3,42 @@
  * cluster with what such a project has from the start, the migrations as a role without special
  * powers, then a few rights. Needs Debian's postgresql package, and installs it where root may.
  */
-import { spawnSync } from 'node:child_process'
-import { globSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { type SpawnSyncOptions, spawnSync } from 'node:child_process'
+import { existsSync, globSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import postgres from 'postgres'
 import { hostedBase, hostSchema } from '../backend/engine/hostSchema.ts'
+import { migratedSnapshot } from '../backend/engine/migratedSnapshot.ts'
+import { openEngine } from '../backend/engine/openEngine.ts'
+import { fillOffice } from './bench/parts/fillOffice.ts'
+import { moveAccounts } from './move/moveAccounts.ts'
+import { moveRows } from './move/moveRows.ts'
 
 const migrations = join(import.meta.dirname, '../supabase/migrations')
 const isRoot = process.getuid?.() === 0
 
-function programs(): string {
+function install(...packages: string[]) {
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  const quiet: SpawnSyncOptions = { env, stdio: ['ignore', 'ignore', 'inherit'] }
+  spawnSync('apt-get', ['update', '-qq'], quiet)
+  spawnSync('apt-get', ['install', '-y', '-qq', ...packages], quiet)
+}
+
+/** The server's programs, and whether it can check functions that no test calls. */
+function programs(): { bin: string; canCheckFunctions: boolean } {
   const found = () => globSync('/usr/lib/postgresql/*/bin').sort().at(-1)
+  const version = () => found()?.split('/').at(-2)
+  const hasChecker = () => existsSync(`/usr/lib/postgresql/${version()}/lib/plpgsql_check.so`)
   if (!found() && isRoot) {
     console.log('Installing PostgreSQL')
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-    spawnSync('apt-get', ['update', '-qq'], { env, stdio: ['ignore', 'ignore', 'inherit'] })
-    spawnSync('apt-get', ['install', '-y', '-qq', 'postgresql'], {
-      env,
-      stdio: ['ignore', 'ignore', 'inherit'],
-    })
+    install('postgresql')
   }
+  if (found() && !hasChecker() && isRoot) install(`postgresql-${version()}-plpgsql-check`)
   const bin = found()
   if (!bin)
     throw new Error('PostgreSQL is missing. Install the package "postgresql" and try again.')
-  return bin
+  return { bin, canCheckFunctions: hasChecker() }
 }
 
 /** PostgreSQL refuses to run as root, so root hands over to the account that the package made. */
@@ -165,9 +177,98 @@ const atOnce = (folder: string) => `
   end $$;
 `
 
+/** Finds faults in functions that no test calls: columns that aren't there, names with two meanings. */
+const faults = `
+  create extension plpgsql_check;
+  select format('%s, line %s: %s', p.oid::regprocedure, f.lineno, f.message)
+  from pg_proc p join pg_language l on l.oid = p.prolang and l.lanname = 'plpgsql'
+  left join lateral (select distinct tgrelid, max(tgoldtable) over (), max(tgnewtable) over ()
+    from pg_trigger where tgfoid = p.oid) t (tgrelid, before, after) on true
+  cross join lateral plpgsql_check_function_tb(p.oid, coalesce(t.tgrelid, 0), oldtable => t.before, newtable => t.after,
+    fatal_errors => false, other_warnings => false, extra_warnings => false, performance_warnings => false) f
+  where p.pronamespace in ('app'::regnamespace, 'public'::regnamespace) and f.level = 'error'
+    and (p.prorettype <> 'trigger'::regtype or t.tgrelid is not null)
+    -- One trigger for several tables looks at its table before it reads a column. What a statement that was put
+    -- together at run time gives, and temporary tables, come later.
+    and f.message !~ '^record "(new|old)" has no field|is not assigned yet$|^relation "(pg_temp|vault)\\.|^schema "net"'
+    and not exists (select from pg_trigger g where g.tgfoid = p.oid
+      and f.message in (format('relation "%s" does not exist', g.tgoldtable), format('relation "%s" does not exist', g.tgnewtable)));
+`
+
+/** A data folder's rows and accounts arrive whole, and a second move finds nothing to do. */
+async function checkMove(folder: string, bin: string) {
+  run(join(bin, 'createdb'), ['-h', folder, '-U', 'admin', '-T', 'postgres', 'moved'])
+  const source = await openEngine({ snapshot: await migratedSnapshot() })
+  const target = postgres({
+    host: folder,
+    database: 'moved',
+    username: 'admin',
+    max: 1,
+    onnotice: () => {},
+  })
+  try {
+    await fillOffice(source, 5, 30)
+    const moved: string[] = []
+    for (let i = 0; i < 2; i += 1) {
+      await moveAccounts(source, target)
+      await moveRows(source, target, (line) => moved.push(line))
+    }
+    if (!moved.includes('public.database_rows: 10000 rows')) throw new Error('The move lost rows.')
+    if (new Set(moved).size !== moved.length) throw new Error('A second move wrote rows again.')
+  } finally {
+    await target.end()
+    await source.close()
+  }
+}
+
+/** Fifty people post, number and sell the last pieces at the same moment. */
+async function checkCrowd(folder: string) {
+  const sql = postgres({
+    host: folder,
+    database: 'postgres',
+    username: 'admin',
+    max: 50,
+    onnotice: () => {},
+  })
+  const company = '(select id from public.ledgra_companies)'
+  const move = (
+    count: number,
+  ) => `select app.move_stock(${company}, 'adjustment', '{"date": "2026-05-01"}',
+    jsonb_build_array(jsonb_build_object('item_id', i.id, 'warehouse_id', w.id, 'quantity_delta', ${count}, 'unit_cost', 3, 'account_id', app.account_by_code(i.company_id, '6000'))))
+    from public.ledgra_items i, public.ledgra_warehouses w where i.name = 'Bolt' and w.name = 'Hall'`
+  const crowd = <T>(work: () => Promise<T>) =>
+    Promise.allSettled(Array.from({ length: 50 }, work)).then(
+      (all) => all.filter(({ status }) => status === 'fulfilled').length,
+    )
+  try {
+    await sql.unsafe(`update public.ledgra_period_locks set is_active = false;
+      insert into public.ledgra_accounts (company_id, code, name, account_type) select id, '6000', 'Used', 'expense' from public.ledgra_companies;
+      insert into public.ledgra_items (company_id, name, track_inventory, inventory_account_id, cogs_account_id)
+      select c.id, 'Bolt', true, app.account_by_code(c.id, '1000'), app.account_by_code(c.id, '6000') from public.ledgra_companies c;
+      insert into public.ledgra_warehouses (company_id, name) select id, 'Hall' from public.ledgra_companies;
+      ${move(40)}`)
+    const before = await sql.unsafe('select count(*)::int as n from public.ledgra_journal_entries')
+    const [posted, sold] = await Promise.all([
+      crowd(() => sql.unsafe('select public.post_one()')),
+      crowd(() => sql.unsafe(move(-1))),
+    ])
+    const [found] = await sql.unsafe(`select
+      (select count(distinct entry_number) = count(*) and max(substr(entry_number, 4)::int) - 1000 = count(*) from public.ledgra_journal_entries) as numbered,
+      (select sum(base_debit) = sum(base_credit) from public.ledgra_journal_lines) as balanced,
+      (select sum(quantity_on_hand)::int from public.ledgra_stock_locations) as left`)
+    const outcome = { posted, sold, ...found, left: found!.left }
+    const right =
+      posted === 50 && sold === 40 && found!.numbered && found!.balanced && found!.left === 0
+    if (!right)
+      throw new Error(`Fifty at once: ${JSON.stringify(outcome)}, after ${before[0]!.n} entries`)
+  } finally {
+    await sql.end()
+  }
+}
+
 let stop = () => {}
 try {
-  const bin = programs()
+  const { bin, canCheckFunctions } = programs()
   const folder = run('mktemp', ['-d', '-t', 'hosted-check-XXXXXX']).trim()
   const [data, log] = [join(folder, 'data'), join(folder, 'log')]
   const control = (...args: string[]) => run(join(bin, 'pg_ctl'), ['-D', data, '-l', log, ...args])
@@ -209,10 +310,14 @@ try {
       throw new Error(`${file}: ${(error as Error).message}`)
     }
   }
+  const found = canCheckFunctions ? psql(faults, 'admin').trim() : ''
+  if (found) throw new Error(`functions have faults:\n${found}`)
+  await checkMove(folder, bin)
   psql(rights)
   psql(holdings)
   psql(books)
   psql(atOnce(folder), 'admin')
+  await checkCrowd(folder)
   const version = psql('show server_version').trim()
   console.log(`Hosted check passed: ${files.length} migrations on PostgreSQL ${version}`)
 } catch (error) {

@@ -6,6 +6,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
+import { servePage as serveBuiltPage } from '../backend/servePage.ts'
 import { backendSettings, openBackend } from '../shell/backend.ts'
 import { explainFailure } from '../shell/explainFailure.ts'
 import { appDataFolder } from '../shell/platform/chromium/appDataFolder.ts'
@@ -81,14 +82,21 @@ async function run(command: string, args: string[]): Promise<boolean> {
 
 async function servePage({ id, productName, initialRoute }: ResolvedTarget): Promise<void> {
   if (id === 'hub') throw new Error(`${productName} needs a display and a Chromium or Electron.`)
-  const { address, pageUrl, close } = await openBackend({
-    ...backendSettings(appDataFolder()),
-    page: join(root, 'dist'),
-    target: id,
-  })
-  console.log(
-    `${productName} is ready. Open ${new URL(initialRoute, pageUrl ?? address.url)} in a browser.`,
-  )
+  const page = join(root, 'dist')
+  const settings = backendSettings(appDataFolder())
+  const { VITE_SUPABASE_URL: url, VITE_SUPABASE_ANON_KEY: anonKey, VITE_PUBLIC_URL } = env
+  // A hosted project, when its address is set: this machine serves the page alone.
+  const hosted = url && anonKey && { url, anonKey, publicUrl: VITE_PUBLIC_URL ?? url, target: id }
+  const { address, close } = hosted
+    ? await serveBuiltPage(page, hosted, settings.port).then(({ url, stop }) => ({
+        address: url,
+        close: stop,
+      }))
+    : await openBackend({ ...settings, page, target: id }).then((own) => ({
+        address: own.pageUrl ?? own.address.url,
+        close: own.close,
+      }))
+  console.log(`${productName} is ready. Open ${new URL(initialRoute, address)} in a browser.`)
   // A backend that ends without being told to has failed.
   process.exitCode = 1
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {

@@ -4,6 +4,7 @@ import { ownApp, type SuiteApp, suiteApps } from '#core/apps/suiteApps.ts'
 import { DesktopWindowBar } from '#core/desktop/DesktopWindowBar.tsx'
 import { useSettledLocation } from '#core/frame/useSettledLocation.ts'
 import AuthPage from '#core/session/AuthPage.tsx'
+import { handedDevice } from '#core/session/handedDevice.ts'
 import { RouteLoader } from '#core/start/RouteLoader.tsx'
 import { DesktopRenderBoundary } from '#core/ui/DesktopRenderBoundary.tsx'
 import { WorkspaceGate } from '#core/workspaces/WorkspaceGate.tsx'
@@ -38,6 +39,10 @@ export function AppRoutes() {
   const mounted = suiteApps()
   const home = ownApp()?.route ?? '/'
   const location = useSettledLocation()
+  const guest = handedDevice()
+  if (guest && ![guest.path, '/auth'].includes(location.pathname)) {
+    return <Navigate replace to={guest.path} />
+  }
   return (
     <>
       <PageTitleSync />

@@ -5,13 +5,14 @@ import {
   accountByEmail,
   accountById,
   changeAccount,
+  renewHash,
   requireFreeAddress,
   userOf,
 } from './accounts.ts'
 import { countAttempt, countMail, forgetAttempts, forgiveAttempt } from './attempts.ts'
 import { AuthError } from './authError.ts'
 import { dropLinks, redeemLink } from './mailLinks.ts'
-import { hashNewPassword, passwordMatches } from './passwords.ts'
+import { hashNewPassword, hashPassword, isOutdated, passwordMatches } from './passwords.ts'
 import {
   callerOrRefuse,
   emailField,
@@ -65,8 +66,11 @@ export function accountRoutes(context: BackendContext): Hono {
         'Confirm your e-mail address first: follow the link we sent you.',
       )
     }
+    const { encrypted_password: stored } = account
+    const renewed = stored && isOutdated(stored) ? await hashPassword(password) : undefined
     return c.json(
       await engine.asOwner(async (db) => {
+        if (renewed) await renewHash(db, account, renewed)
         await forgiveAttempt(db, `sign-in|${sender}`)
         await forgetAttempts(db, `sign-in|${sender}|${email}`)
         return startSession(db, account, 'password', context)

@@ -107,6 +107,14 @@ export async function forgetPassword(db: Db, id: string): Promise<void> {
   await db.query('update auth.users set encrypted_password = null where id = $1', [id])
 }
 
+/** Keeps the same password in another form, unless it has changed meanwhile. */
+export async function renewHash(db: Db, { id, encrypted_password }: Account, hash: string) {
+  await db.query(
+    'update auth.users set encrypted_password = $3 where id = $1 and encrypted_password = $2',
+    [id, encrypted_password, hash],
+  )
+}
+
 /** The account as the client library reads it. */
 export function userOf(account: Account) {
   const { id, email, role, created_at, updated_at, last_sign_in_at } = account

@@ -1,3 +1,4 @@
+import { randomBytes, scryptSync } from 'node:crypto'
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -386,6 +387,33 @@ it('leaves an address to whoever reads its mail, and nobody else', async ({ onTe
   const late = await linkTo('old@example.com')
   await follow(await linkTo('new@example.com'))
   expect(sessionIn(await follow(late))).toMatchObject({ error_code: 'otp_expired' })
+})
+
+it('lets people in with a password kept in the older form, and renews it', async () => {
+  const email = 'longago@example.com'
+  await signUp(email)
+  const salt = randomBytes(16)
+  const hash = scryptSync(password, salt, 32, { N: 2 ** 14, r: 8, p: 1 })
+  const older = ['scrypt', 2 ** 14, 8, 1, salt.toString('base64'), hash.toString('base64')].join(
+    '$',
+  )
+  const stored = async (sql: string, params: string[]) =>
+    (await backend.context.engine.asOwner((db) => db.query<{ kept: string }>(sql, params))).rows[0]
+  const returning = 'returning encrypted_password as kept'
+  await stored(`update auth.users set encrypted_password = $2 where email = $1 ${returning}`, [
+    email,
+    older,
+  ])
+  for (const form of [older, expect.stringMatching(/^\$argon2id\$v=19\$m=\d+,t=\d+,p=\d+\$/)]) {
+    const row = await stored('select encrypted_password as kept from auth.users where email = $1', [
+      email,
+    ])
+    expect(row?.kept).toEqual(form)
+    const { error } = await backend.client().auth.signInWithPassword({ email, password })
+    expect(error).toBeNull()
+  }
+  const wrong = await backend.client().auth.signInWithPassword({ email, password: `${password}!` })
+  expect(wrong.error?.code).toBe('invalid_credentials')
 })
 
 it('keeps nobody waiting while many passwords are tried', async () => {

@@ -40,6 +40,9 @@ export function linkRoutes(context: BackendContext): Hono {
     return c.json(mailKeptFor(c, context))
   }
 
+  /** What became of a letter that a function could not send. */
+  app.get('/letters', (c) => c.json(mailKeptFor(c, context)))
+
   app.post('/recover', async (c) => {
     const body = await readJson(c, z.object({ email: emailField, ...challengeFields }))
     return mailLink(c, body.email, 'recovery', challengeOf(body))

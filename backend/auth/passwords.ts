@@ -1,9 +1,10 @@
-import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
+import * as crypto from 'node:crypto'
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { AuthError } from './authError.ts'
 
 const shortest = 6
-// 32 MB and about a tenth of a second for each guess.
-const cost = { N: 2 ** 15, r: 8, p: 1 }
+// 19 MB, read twice: a few hundredths of a second for each guess, and what guidance for this method asks for.
+const cost = { m: 19_456, t: 2, p: 1 }
 
 /**
  * Every request has its token checked by the pool's four threads, so guesses get two of them at most,
@@ -26,26 +27,26 @@ export function requireGoodPassword(password: string): void {
   })
 }
 
+/** In the form that a hosted project reads too, so that people keep their passwords when they move there. */
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16)
-  const hash = await derive(password, salt, cost)
-  return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64'), hash.toString('base64')].join(
-    '$',
-  )
+  const hash = await inTurn(() => argon2id(password, salt, cost))
+  const { m, t, p } = cost
+  return `$argon2id$v=19$m=${m},t=${t},p=${p}$${plainBase64(salt)}$${plainBase64(hash)}`
 }
 
 /** Takes as long without an account as with one, so that the answer's time tells nothing. */
 export async function passwordMatches(password: string, stored: string | null): Promise<boolean> {
-  const [, N, r, p, salt = '', hash = ''] = (stored ?? (await nobody)).split('$')
-  const expected = Buffer.from(hash, 'base64')
-  const actual = await derive(password, Buffer.from(salt, 'base64'), {
-    N: Number(N),
-    r: Number(r),
-    p: Number(p),
-  })
+  const known = stored ?? (await nobody)
+  const [expected, actual] = isOutdated(known)
+    ? await olderHash(password, known)
+    : await currentHash(password, known)
   return timingSafeEqual(actual, expected) && stored !== null
 }
 const nobody = hashPassword(randomBytes(16).toString('hex'))
+
+/** Made before passwords were kept in the form above: the next sign-in renews it. */
+export const isOutdated = (stored: string): boolean => stored.startsWith('scrypt$')
 
 /** The hash of a password that takes the place of another, which must differ. */
 export async function hashNewPassword(password: string, old: string | null): Promise<string> {
@@ -57,16 +58,51 @@ export async function hashNewPassword(password: string, old: string | null): Pro
   return hash
 }
 
-/** Runs on a thread of the pool, not on the one that answers requests. */
-function derive(password: string, salt: Buffer, options: ScryptOptions): Promise<Buffer> {
-  const maxmem = 256 * (options.N ?? 0) * (options.r ?? 0)
-  const normal = password.normalize('NFKC')
-  return inTurn(
+async function currentHash(password: string, stored: string): Promise<[Buffer, Buffer]> {
+  const [, m, t, p, salt = '', hash = ''] =
+    /^\$argon2id\$v=19\$m=(\d+),t=(\d+),p=(\d+)\$([^$]+)\$([^$]+)$/.exec(stored) ?? []
+  const asked = { m: Number(m), t: Number(t), p: Number(p) }
+  const actual = await inTurn(() => argon2id(password, Buffer.from(salt, 'base64'), asked))
+  return [Buffer.from(hash, 'base64'), actual]
+}
+
+async function olderHash(password: string, stored: string): Promise<[Buffer, Buffer]> {
+  const [, N, r, p, salt = '', hash = ''] = stored.split('$')
+  const options = { N: Number(N), r: Number(r), p: Number(p), maxmem: 256 * Number(N) * Number(r) }
+  const actual = await inTurn(
     () =>
-      new Promise((resolve, reject) =>
-        scrypt(normal, salt, 32, { ...options, maxmem }, (error, key) =>
-          error ? reject(error) : resolve(key),
+      new Promise<Buffer>((resolve, reject) =>
+        scrypt(
+          password.normalize('NFKC'),
+          Buffer.from(salt, 'base64'),
+          32,
+          options,
+          (error, key) => (error ? reject(error) : resolve(key)),
         ),
       ),
   )
+  return [Buffer.from(hash, 'base64'), actual]
 }
+
+/**
+ * On a thread of the pool, not on the one that answers requests. The desktop window's own Node can't do it, so
+ * there a module of WebAssembly does, for the one person who signs in.
+ */
+async function argon2id(password: string, salt: Buffer, { m, t, p }: typeof cost): Promise<Buffer> {
+  const normal = password.normalize('NFC')
+  if (process.versions.electron || !crypto.argon2) {
+    const { argon2id: inWasm } = await import('hash-wasm')
+    const options = { memorySize: m, iterations: t, parallelism: p, hashLength: 32 } as const
+    return Buffer.from(await inWasm({ password: normal, salt, ...options, outputType: 'binary' }))
+  }
+  const options = { memory: m, passes: t, parallelism: p, tagLength: 32 }
+  return new Promise((resolve, reject) =>
+    crypto.argon2(
+      'argon2id',
+      { message: Buffer.from(normal), nonce: salt, ...options },
+      (error, key) => (error ? reject(error) : resolve(key)),
+    ),
+  )
+}
+
+const plainBase64 = (bytes: Buffer) => bytes.toString('base64').replace(/=+$/, '')

@@ -55,7 +55,7 @@ export async function makeLink(order: LinkOrder, context: BackendContext) {
 export async function sendLink(order: LinkOrder, context: BackendContext): Promise<void> {
   const { address } = await makeLink(order, context)
   await deliverMail(
-    accountLetter(order.kind, order.newEmail ?? order.account.email, address),
+    accountLetter(order.kind, order.newEmail ?? order.account.email, address, context),
     context,
   ).catch((cause) => {
     context.log('Mail could not be sent', cause)

@@ -80,7 +80,10 @@ export async function signUp(c: Context, context: BackendContext): Promise<Respo
     )
   }
   // Only the owner of the address learns that it has an account.
-  await deliverMail(accountLetter('known', body.email, `${pageUrl(context)}/auth`), context)
+  await deliverMail(
+    accountLetter('known', body.email, `${pageUrl(context)}/auth`, context),
+    context,
+  )
   const now = new Date()
   return c.json({
     ...userOf({

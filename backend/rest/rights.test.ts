@@ -12,9 +12,7 @@ const openToViewers = ['scrivana_comments']
 /** What else an investor sees of a company's tables: who owns it, and nothing of anyone's grants. */
 const readableByInvestors = [
   'sharewick_companies',
-  'sharewick_funding_rounds',
   'sharewick_share_classes',
-  'sharewick_shareholders',
   'sharewick_transactions',
 ]
 
@@ -29,6 +27,7 @@ interface Right {
 let backend: TestBackend
 let owner: TestUser
 let stranger: TestUser
+let workspaceId: string
 const members: Record<string, TestUser> = {}
 const query = async <Row>(sql: string, params?: unknown[]) =>
   (
@@ -48,7 +47,7 @@ beforeAll(async () => {
   const roles = { guest: 'guest', viewer: 'viewer', editor: 'editor' } as const
   const levels = ['auditor', 'investor', 'employee'] as const
   for (const name of [...Object.keys(roles), ...levels]) members[name] = await backend.user(name)
-  const workspaceId = await backend.workspace(owner, [
+  workspaceId = await backend.workspace(owner, [
     ...Object.entries(roles).map(([name, role]) => [members[name]!, role] as const),
     // The widest role that a level has to hold back.
     ...levels.map((name) => [members[name]!, 'editor'] as const),
@@ -174,4 +173,25 @@ it('lets an editor sign nothing with another name or day', async () => {
     await query('select * from probe.forged($1, $2)', [claimsOf(members.editor!), stranger.id]),
     "Columns that came after the table was protected need select app.stamp('public.x').",
   ).toEqual([])
+})
+
+it('opens stored files to those whom their folder knows, and an unknown folder to nobody', async () => {
+  const opened = await query<{ folder: string }>('select folder from app.file_folders')
+  const folders = [...opened.map(({ folder }) => folder), 'crewden/payslips', 'fiscora/contracts']
+  const open = async (who: TestUser, p_write: boolean) => {
+    const answers = await Promise.all(
+      folders.map(async (folder) => {
+        const p_paths = [`${workspaceId}/${folder}/${crypto.randomUUID()}/a.pdf`]
+        const { data, error } = await who.client.rpc('may_use_files', { p_paths, p_write })
+        if (error) throw error
+        return data ? [folder] : []
+      }),
+    )
+    return answers.flat().sort()
+  }
+  const shared = ['editor', 'jotwell', 'sharewick']
+  expect(await open(owner, false)).toEqual(shared)
+  expect(await open(owner, true)).toEqual(shared)
+  expect(await open(members.viewer!, true)).toEqual([])
+  for (const who of [stranger, members.guest!]) expect(await open(who, false)).toEqual([])
 })

@@ -5,12 +5,19 @@ import { longestLife } from '#functions/_shared/files/presign.ts'
 import { bounded, TooLarge } from '../bounded.ts'
 import { BadToken, callerOf } from '../callers.ts'
 import type { BackendContext } from '../context.ts'
+import type { Caller } from '../engine/engine.ts'
 import { ListRequest, listFolder } from './listFolder.ts'
 import type { ObjectStore, Run, Upload } from './objectStore.ts'
 import { sendObject } from './sendObject.ts'
 import { StorageFault } from './storageFault.ts'
 
 const Lifetime = z.number().positive()
+const Ticket = z.object({
+  object: z.string(),
+  replace: z.boolean().default(false),
+  role: z.enum(['anon', 'authenticated', 'service_role']).default('anon'),
+  sub: z.string().optional(),
+})
 const Lists = { paths: z.array(z.string()).max(1000) }
 const Transfer = z.object({
   bucketId: z.string(),
@@ -23,10 +30,11 @@ const Transfer = z.object({
 export function bucketRoutes(context: BackendContext, store: ObjectStore): Hono {
   const { engine, secret } = context
   const asOwner: Run = engine.asOwner
-  const asCaller = async (c: Context): Promise<Run> => {
-    const caller = await callerOf(c.req.raw, context)
-    return (work) => engine.as(caller, work)
-  }
+  const as =
+    (caller: Caller): Run =>
+    (work) =>
+      engine.as(caller, work)
+  const asCaller = async (c: Context) => as(await callerOf(c.req.raw, context))
 
   /** A token that opens one object for reading, or for one kind of upload, until it runs out. */
   const ticket = (claims: object, seconds: number) =>
@@ -34,9 +42,9 @@ export function bucketRoutes(context: BackendContext, store: ObjectStore): Hono 
   const checkTicket = async (c: Context, use: 'read' | 'upload') => {
     const claims = await verify(c.req.query('token') ?? '', secret, 'HS256').catch(() => ({}))
     const { bucket, key } = c.req.param() as { bucket: string; key: string }
-    const { object, replace } = claims as Record<string, unknown>
-    if (object !== `${use}:${bucket}/${key}`) throw new StorageFault('InvalidJWT')
-    return { replace: replace === true }
+    const ticket = Ticket.safeParse(claims).data
+    if (ticket?.object !== `${use}:${bucket}/${key}`) throw new StorageFault('InvalidJWT')
+    return ticket
   }
 
   const app = new Hono()
@@ -81,15 +89,22 @@ export function bucketRoutes(context: BackendContext, store: ObjectStore): Hono 
   app.post('/object/upload/sign/:bucket/:key{.+}', async (c) => {
     const { bucket, key } = c.req.param()
     const replace = c.req.header('x-upsert') === 'true'
-    await store.rehearse(await asCaller(c), { bucket, key }, replace)
-    const token = await ticket({ object: `upload:${bucket}/${key}`, replace }, 2 * 3600)
+    const caller = await callerOf(c.req.raw, context)
+    await store.rehearse(as(caller), { bucket, key }, replace)
+    const { role, claims } = caller
+    const token = await ticket(
+      { object: `upload:${bucket}/${key}`, replace, role, sub: claims?.sub },
+      2 * 3600,
+    )
     return c.json({ url: `/object/upload/sign/${bucket}/${key}?token=${token}` })
   })
   app.put('/object/upload/sign/:bucket/:key{.+}', async (c) => {
-    const { replace } = await checkTicket(c, 'upload')
+    const { replace, role, sub } = await checkTicket(c, 'upload')
     const { bucket, key } = c.req.param()
-    const { size } = await store.bucketOf(bucket)
-    await store.put(asOwner, { bucket, key }, await uploadOf(c.req.raw, size), replace)
+    // Whoever got the address may have lost the right since, or the file may be signed by now.
+    const run = as({ role, claims: { role, sub } })
+    const { size } = await store.rehearse(run, { bucket, key }, replace)
+    await store.put(run, { bucket, key }, await uploadOf(c.req.raw, size), replace)
     return c.json({ Key: `${bucket}/${key}` })
   })
 

@@ -108,6 +108,27 @@ test('signed addresses open one object each, for one use, while they last', asyn
   expect(await (await files.download(at('sent.txt'))).data?.text()).toBe('from a guest')
 })
 
+test('an upload address ends with the right to it', async () => {
+  const contract = at('contract.pdf')
+  await documents('owner').upload(contract, 'as signed')
+  const { data: ticket } = await documents('owner').createSignedUploadUrl(contract, {
+    upsert: true,
+  })
+  const sent = await people.owner.client.rpc('inkseal_add_envelope', {
+    p_document: {
+      workspace_id: workspaceId,
+      title: 'Contract',
+      status: 'sent',
+      file_url: `${backend.context.url}/storage/v1/object/inkseal-documents/${contract}`,
+    },
+    p_signers: [{ name: 'Dee', email: 'dee@example.com' }],
+  })
+  expect(sent.error).toBeNull()
+  const late = await documents('owner').uploadToSignedUrl(contract, ticket!.token, 'another')
+  expect(late.error).toMatchObject({ statusCode: '403' })
+  expect(await (await documents('owner').download(contract)).data?.text()).toBe('as signed')
+})
+
 test('an avatar is public, and an uploaded page can run nothing in this origin', async () => {
   const { id, client } = people.viewer
   const avatars = client.storage.from('avatars')

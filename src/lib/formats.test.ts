@@ -57,7 +57,7 @@ describe('times and names', () => {
 
   it('finds what was typed, but no word that only stands for a missing text', () => {
     const found = (search: string) => matchesSearch(search, ['Maya Chen', null, undefined])
-    expect([' maya ', '', 'null'].map(found)).toEqual([true, true, false])
+    expect([' maya ', 'mäyà', '', 'null'].map(found)).toEqual([true, true, true, false])
   })
 
   it('costs shares to the cent where floating point falls below the half', () => {

@@ -80,5 +80,11 @@ export function formatCurrencyValue(
   return compact ? `${code} ${shorten(amount, numberSystem)}` : formatFor(locale, code)(amount)
 }
 
+/** "12.50", or "184.737" where it has thousandths, for texts and files that name no currency. */
+export function amountText(amount: number): string {
+  const text = roundTo(amount, 3).toFixed(3)
+  return text.endsWith('0') ? text.slice(0, -1) : text
+}
+
 /** For the marks of an axis: "$90M" and "$0" where the full text is "$90.0M" and "$0.00". */
 export const withoutEmptyDecimals = (amount: string): string => amount.replace(/[.,]00?(?!\d)/, '')

@@ -3,20 +3,34 @@ import { Unzip, UnzipInflate } from 'fflate'
 const mebibyte = 1024 * 1024
 /** The text of a few thousand pages. Its reader needs many times as much memory, and blocks the window. */
 const mostText = 24 * mebibyte
+/** What costs its reader time and memory are the elements, however short the text: so many take some seconds. */
+const mostElements = 500_000
 const mostInAll = 256 * mebibyte
 const step = 16 * 1024
 
+const [lessThan, slash] = [60, 47]
+/** Spaces, and the mark that some writers put before a text. */
+const blanks = new Set([9, 10, 13, 32, 0xef, 0xbb, 0xbf])
+
 /**
  * Throws for a Word file that would unpack to more than a window can take: less than a megabyte can hold
- * gigabytes. What a file says of its sizes may be wrong, so it is unpacked, piece by piece, to be measured.
+ * gigabytes. What a file says of its sizes and names may be wrong, so it is unpacked, piece by piece, to be
+ * measured.
  */
 export function requireModestDocx(bytes: Uint8Array): void {
-  let [text, all] = [0, 0]
+  let [text, elements, all] = [0, 0, 0]
   const archive = new Unzip((file) => {
-    const isText = /\.(xml|rels)$/i.test(file.name)
+    let isText: boolean | undefined
     file.ondata = (_, chunk) => {
-      all += chunk?.length ?? 0
-      if (isText) text += chunk?.length ?? 0
+      if (!chunk) return
+      all += chunk.length
+      const first = chunk.find((byte) => !blanks.has(byte))
+      isText ??= first === undefined ? undefined : first === lessThan
+      if (isText === false) return
+      text += chunk.length
+      for (let at = chunk.indexOf(lessThan); at >= 0; at = chunk.indexOf(lessThan, at + 1)) {
+        if (chunk[at + 1] !== slash) elements++
+      }
     }
     file.start()
   })
@@ -28,7 +42,7 @@ export function requireModestDocx(bytes: Uint8Array): void {
       // Damaged, or no archive at all: its reader says so.
       return
     }
-    if (text > mostText || all > mostInAll) {
+    if (text > mostText || elements > mostElements || all > mostInAll) {
       throw new Error('This document is too large to show here. Download it to read it.')
     }
   }

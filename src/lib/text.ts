@@ -1,3 +1,5 @@
+import { toPlainLetters } from './plainLetters.ts'
+
 /** A count with its noun: "1 share", "2 shares", "3 classes". */
 export const plural = (count: number, one: string, many = `${one}s`): string =>
   `${count} ${count === 1 ? one : many}`
@@ -28,7 +30,11 @@ export const nameKey = (name: string): string => name.trim().toLowerCase()
 
 /** Whether any of a record's texts holds what was typed into a search field. */
 export const matchesSearch = (search: string, texts: readonly (string | null | undefined)[]) =>
-  texts.join(' ').toLowerCase().includes(search.trim().toLowerCase())
+  withoutAccents(texts.join(' ')).includes(withoutAccents(search.trim()))
+
+/** For searching: whoever types "gluhbirne" means "Glühbirne". */
+const withoutAccents = (text: string): string =>
+  toPlainLetters(text.toLowerCase()).normalize('NFKD').replace(/\p{M}/gu, '')
 
 const words = (text: string): string[] => text.split(/\s+/).filter(Boolean)
 

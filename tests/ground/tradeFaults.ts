@@ -30,7 +30,7 @@ export async function tradeFaults({
       union all select 'goods_not_billed', (
           select coalesce(sum(received_cost), 0) from ledgra_bill_lines l join ledgra_bills b on b.id = l.bill_id
           where b.company_id = $1 and b.status not in ('draft', 'void'))
-        - (select coalesce(sum(value_delta), 0) from ledgra_stock_movements where company_id = $1 and source_type = 'grn')
+        - (select coalesce(sum(accrued_cost), 0) from ledgra_goods_receipt_lines where company_id = $1)
     ), moved as (
       select item_id, warehouse_id, sum(quantity_delta) as quantity, sum(value_delta) as value
       from ledgra_stock_movements where company_id = $1 group by 1, 2

@@ -208,7 +208,9 @@ it('fills a tax return from the books, and files it once they agree', async () =
   await post('2026-04-01', { '1200': 1200, '4000': -1000, '2200': -200 })
   // A credit note, a bill, and the payment of the last quarter's tax, which is none of this one's.
   await post('2026-02-10', { '4000': 50, '2200': 10, '2400': -60 })
-  await post('2026-02-11', { '5100': 300, '1410': 60, '2000': -360 })
+  await post('2026-02-11', { '5100': 300, '1410': 40, '2000': -340 })
+  // Tax on imports, which customs are paid on their own.
+  await post('2026-02-12', { '1410': 20, '1010': -20 })
   await post('2026-01-20', { '2200': 500, '1010': -500 })
 
   const quarter = { company_id, period_start: '2026-01-01', period_end: '2026-03-31' }

@@ -5,6 +5,7 @@ import { useSidebarMode } from '#core/frame/useSidebarMode.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { MobileBottomNav } from './frame/MobileBottomNav.tsx'
 import { ShellControls } from './frame/ShellControls.tsx'
+import { goKeys } from './frame/shortcuts.ts'
 import { useNavBadges } from './frame/useNavBadges.ts'
 import { AgreementSearch } from './search/AgreementSearch.tsx'
 import { views } from './views.ts'
@@ -18,6 +19,7 @@ export default function InksealShell() {
   return (
     <AppFrame
       app="inkseal"
+      keys={goKeys}
       search={<AgreementSearch />}
       groups={views}
       badges={useNavBadges()}

@@ -9,6 +9,8 @@ export default {
   icon: ChartPie,
   color: 'var(--primary)',
   category: 'Finance',
-  paths: ['learn/*'],
+  keywords: ['equity', 'company', 'shares', 'options', 'investors', 'employees', 'vesting', 'esop'],
+  paths: ['learn/*', 'follow/:slug'],
   load: () => import('./SharewickShell.tsx'),
+  links: { sharewick_journal_postings: () => import('./expense/ExpensePostingLink.tsx') },
 } satisfies SuiteApp

@@ -53,14 +53,58 @@ export const unreachable = (cause: unknown): BackendError =>
 
 const offline = /failed to fetch|networkerror|load failed|econnrefused|enotfound/i
 
+/** What a refused request answers, as far as it says. */
+interface Answer {
+  code?: string
+  message?: string
+  details?: string | null
+}
+
+/** What the database says by itself names tables and constraints; people read this instead. */
+const sentences: readonly [RegExp, string][] = [
+  [/^duplicate key value/, 'There is one like this already.'],
+  [/^update or delete on .* foreign key/, 'Other records still use this one.'],
+  [/^insert or update on .* foreign key/, 'Something that this belongs to no longer exists.'],
+  [/row-level security policy|^permission denied/, "You don't have the right to do this."],
+  [/^null value in column/, 'Something that is needed here is missing.'],
+  [
+    /violates check constraint|^invalid (input|byte)|out of range|^value too long|^unsupported Unicode/,
+    "One of these values can't be stored.",
+  ],
+  [/^canceling statement/, 'It takes longer than the backend allows. Try it in smaller parts.'],
+  [/^JWT expired|^invalid jwt/i, 'Your session has ended. Sign in again.'],
+  [
+    /^(JSON object requested|Cannot coerce the result)/,
+    'It no longer exists, or you may not see it.',
+  ],
+]
+
+/** The server's own troubles: too many connections, a deadlock, a table that isn't there. */
+const trouble = /^(40|42(?!501)|53|54|55|57|58|XX)/
+
+/** Reasons that were written for people stay as they are. */
+function inWords({ message = '', code = '', details }: Answer): string {
+  const taken =
+    code === '23505' && /\(.*(name|title|email|number|code)\b.*\)=/.exec(details ?? '')?.[1]
+  if (taken && /^duplicate key/.test(message)) return `Another one has this ${taken} already.`
+  const known = sentences.find(([pattern]) => pattern.test(message))
+  if (known) return known[1]
+  const isInternal = trouble.test(code) && !/^\p{Lu}/u.test(message)
+  return isInternal ? 'The backend could not do this. Try again in a moment.' : message
+}
+
 export function toBackendError(error: unknown): BackendError {
   if (error instanceof BackendError) return error
-  const { code, message = '' } = (error ?? {}) as { code?: string; message?: string }
+  const answer = (error ?? {}) as Answer
+  const { code, message = '' } = answer
   if (!code && offline.test(message)) return unreachable(error)
   const kind =
     (code && kindsByCode[code]) ||
     (/could not find the function/i.test(message) ? 'missing_function' : 'unknown')
-  return new BackendError(kind, message || 'The backend gave no reason.', { code, cause: error })
+  return new BackendError(kind, inWords(answer) || 'The backend gave no reason.', {
+    code,
+    cause: error,
+  })
 }
 
 /** The data of an answer, or its error thrown. */

@@ -17,11 +17,13 @@ declare global {
 export function pageSettings(): PageSettings {
   const served = globalThis.__SHAREWICK__ ?? {}
   const origin = globalThis.location?.origin ?? ''
+  const hosted = import.meta.env.VITE_SUPABASE_URL
   return {
-    url: served.url ?? import.meta.env.VITE_SUPABASE_URL ?? origin,
+    url: served.url ?? hosted ?? origin,
     anonKey: served.anonKey ?? import.meta.env.VITE_SUPABASE_ANON_KEY ?? '',
     publicUrl: served.publicUrl ?? import.meta.env.VITE_PUBLIC_URL,
-    target: served.target ?? 'sharewick',
+    // A hosted project serves the whole suite, unless the build says otherwise.
+    target: served.target ?? import.meta.env.VITE_TARGET ?? (hosted ? 'orvane' : 'sharewick'),
     hasFrame: served.hasFrame,
   }
 }

@@ -1,15 +1,15 @@
 import { useRef, useState } from 'react'
-import { s3Bucket, type UploadedFile, type UploadOptions } from './s3Bucket.ts'
+import { type KeyIn, s3Bucket, type UploadedFile, type UploadOptions } from './s3Bucket.ts'
 
 /** Uploads files of an app, with what a screen shows meanwhile. */
-export function useS3Upload(app: string, workspaceId: string) {
+export function useS3Upload<App extends string>(app: App, workspaceId: string) {
   const [isUploading, setUploading] = useState(false)
   const [progress, setProgress] = useState(0)
   const [error, setError] = useState<Error>()
   const last = useRef<Error | undefined>(undefined)
 
   async function upload(
-    key: string,
+    key: KeyIn<App>,
     file: Blob,
     options?: UploadOptions,
   ): Promise<Pick<UploadedFile, 'publicUrl' | 'key'> | undefined> {

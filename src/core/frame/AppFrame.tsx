@@ -14,6 +14,7 @@ import { type Access, type AppView, landOn, offeredGroups, type ViewGroup } from
 import { ClosedDoor } from './ClosedDoor.tsx'
 import { Drawer } from './Drawer.tsx'
 import { FrameTitle } from './FrameTitle.tsx'
+import { type AppKey, KeyList } from './KeyList.tsx'
 import { NoticesMenu, type NoticesMenuProps } from './notices/NoticesMenu.tsx'
 import { TitlePlaceContext } from './OwnTitle.tsx'
 import type { Pending } from './PendingCount.tsx'
@@ -71,6 +72,8 @@ interface AppFrameProps {
   bottomBar?: ReactNode
   /** For an app that keeps the open place in its own state, and not in the address. */
   at?: OwnPlace
+  /** The app's own keys that belong to no command, for the list that "?" shows. */
+  keys?: readonly AppKey[]
   /** For an app that keeps the sidebar's state itself. */
   sidebar?: SidebarControl
   /** What the app shows itself, in place of the view's screen. */
@@ -97,6 +100,7 @@ export function AppFrame({
   aside,
   bottomBar,
   at,
+  keys = [],
   sidebar: ownSidebar,
   children,
 }: AppFrameProps) {
@@ -109,6 +113,7 @@ export function AppFrame({
   /** The place over which the drawer was opened: going elsewhere closes it. */
   const [drawerAt, setDrawerAt] = useState<string>()
   const [isPaletteOpen, setPaletteOpen] = useState(false)
+  const [areKeysShown, setKeysShown] = useState(false)
   const [titlePlace, setTitlePlace] = useState<HTMLElement | null>(null)
 
   const allows: Access = ({ role, right }) => {
@@ -117,7 +122,6 @@ export function AppFrame({
   }
   const panels = settings?.panels.filter((panel) => allows(panel)) ?? []
   const offered = offeredGroups(groups, allows)
-  useFrameCommands({ groups: offered, panels, open })
 
   const all = panels.length > 0 ? [...groups, { views: [settingsView] }] : groups
   const landing = landOn(all, place, allows)
@@ -130,6 +134,13 @@ export function AppFrame({
     () => ({ mode, toggle: isNarrow ? () => setDrawerAt(place) : toggle }),
     [mode, toggle, isNarrow, place],
   )
+  useFrameCommands({
+    groups: offered,
+    panels,
+    open,
+    toggleSidebar: sidebar.toggle,
+    showKeys: () => setKeysShown(true),
+  })
   const frame = useMemo(
     () => ({ view: current, detail, open, isNarrow, sidebar }),
     [current, detail, open, isNarrow, sidebar],
@@ -248,6 +259,7 @@ export function AppFrame({
         {aside}
       </WindowFrame>
       <CommandPalette open={isPaletteOpen} onOpenChange={setPaletteOpen} />
+      <KeyList keys={keys} open={areKeysShown} onOpenChange={setKeysShown} />
     </FrameContext>
   )
 }

@@ -1,4 +1,4 @@
-import { Moon, Settings, Sun } from 'lucide-react'
+import { Keyboard, Moon, PanelLeft, Settings, Sun } from 'lucide-react'
 import { useTheme } from '#core/theme/ThemeProvider.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import type { ViewGroup } from './appViews.ts'
@@ -8,10 +8,12 @@ interface Places {
   groups: readonly ViewGroup[]
   panels: readonly SettingsPanel[]
   open: (place: string) => unknown
+  toggleSidebar: () => void
+  showKeys: () => void
 }
 
-/** Makes every view and setting of an app findable in the palette. */
-export function useFrameCommands({ groups, panels, open }: Places): void {
+/** Makes every view and setting of an app findable in the palette, and gives all apps the same keys. */
+export function useFrameCommands({ groups, panels, open, toggleSidebar, showKeys }: Places): void {
   const { resolvedTheme, setTheme } = useTheme()
   const otherTheme = resolvedTheme === 'dark' ? 'light' : 'dark'
 
@@ -34,6 +36,21 @@ export function useFrameCommands({ groups, panels, open }: Places): void {
     ...panels.map(({ key, label, icon = Settings }) =>
       goTo('Settings', `settings/${key}`, label, icon),
     ),
+    {
+      id: 'sidebar.toggle',
+      label: 'Change the sidebar',
+      icon: PanelLeft,
+      group: 'Appearance',
+      shortcut: '⌘B',
+      run: toggleSidebar,
+    },
+    {
+      id: 'shortcuts.show',
+      label: 'Keyboard shortcuts',
+      icon: Keyboard,
+      shortcut: '?',
+      run: showKeys,
+    },
     {
       id: 'theme.change',
       label: `Use the ${otherTheme} theme`,

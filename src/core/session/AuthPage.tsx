@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { Navigate, useSearchParams } from 'react-router'
 import { supabase } from '#core/data/client.ts'
-import { productName } from '#core/start/product.tsx'
+import { accountLine, productName } from '#core/start/product.tsx'
 import { RouteLoader } from '#core/start/RouteLoader.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -20,14 +20,14 @@ import { SignInFrame } from './SignInFrame.tsx'
 
 type Mode = 'signin' | 'signup' | 'forgot'
 
-const headings: Record<Mode, [title: string, description: string]> = {
+const headings = (): Record<Mode, [title: string, description: string]> => ({
   signin: ['Sign in', 'Welcome back. Everything is where you left it.'],
-  signup: ['Create your account', 'One account for every company whose equity you keep or hold.'],
+  signup: ['Create your account', accountLine()],
   forgot: [
     'Reset your password',
     "Enter your address and we'll send you a link to choose a new one.",
   ],
-}
+})
 
 interface Invited {
   email: string
@@ -109,7 +109,7 @@ export default function AuthPage({ home = '/sharewick' }: { home?: string }) {
   }
 
   const submit = { signin: submitSignIn, signup: submitSignUp, forgot: requestPasswordReset }[mode]
-  const [title, description] = (invited && invitedHeading(mode, invited)) ?? headings[mode]
+  const [title, description] = (invited && invitedHeading(mode, invited)) ?? headings()[mode]
 
   return (
     <SignInFrame title={title} description={description}>

@@ -51,7 +51,8 @@ export function TableFileDrop({
         </Notice>
       )}
       <FileDrop
-        accept={tableFileKinds}
+        // What is dropped is known by what it holds, whatever it is called.
+        picks={tableFileKinds}
         title={title}
         overTitle={overTitle}
         hint={hint ?? 'CSV, XLSX or XLS'}

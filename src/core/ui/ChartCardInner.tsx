@@ -79,7 +79,7 @@ export default function ChartCardInner({
   if (kind === 'pie') {
     return (
       <ResponsiveContainer>
-        <PieChart>
+        <PieChart accessibilityLayer={false}>
           <Pie
             data={data.map((record, i) => ({ ...record, fill: chartColor(i) }))}
             dataKey={series[0]?.key ?? 'value'}
@@ -100,7 +100,7 @@ export default function ChartCardInner({
   const Frame = kind === 'line' ? LineChart : kind === 'area' ? AreaChart : BarChart
   return (
     <ResponsiveContainer>
-      <Frame data={data} margin={margin}>
+      <Frame accessibilityLayer={false} data={data} margin={margin}>
         <CartesianGrid
           vertical={false}
           stroke="var(--muted-foreground)"

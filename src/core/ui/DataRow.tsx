@@ -4,6 +4,7 @@ import { cn } from './cn.ts'
 import { Skeleton } from './Skeleton.tsx'
 import type { SortValue } from './sortRows.ts'
 
+/** At the usual size of text, like all lengths of a table. */
 export const rowHeight = 36
 
 export interface Column<Row> {
@@ -83,10 +84,9 @@ function PlainDataRow<Row>({
       )}
     >
       {selectable && (
-        <td className={cn(cellClass, 'sticky left-0 z-1 pr-0')}>
+        <td data-row-select className={cn(cellClass, 'sticky left-0 z-1 cursor-default pr-0')}>
           <input
             type="checkbox"
-            data-row-select
             tabIndex={-1}
             checked={selected}
             readOnly

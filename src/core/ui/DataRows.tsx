@@ -1,5 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { DataRow, type RowLook, rowHeight } from './DataRow.tsx'
+import { useLayoutEffect } from 'react'
+import { DataRow, type RowLook } from './DataRow.tsx'
 
 /** Below this all rows are drawn, which keeps the browser's own search and print useful. */
 const virtualFrom = 100
@@ -8,6 +9,7 @@ interface DataRowsProps<Row> extends RowLook<Row> {
   rows: readonly Row[]
   ids: readonly string[]
   scroller: HTMLElement | null
+  rowHeight: number
   tableId: string
   selected: ReadonlySet<string>
   activeId: string | undefined
@@ -21,6 +23,7 @@ export function DataRows<Row>({
   rows,
   ids,
   scroller,
+  rowHeight,
   tableId,
   selected,
   activeId,
@@ -36,13 +39,15 @@ export function DataRows<Row>({
     overscan: 12,
     enabled: virtual,
   })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it asks for the height of a row only then.
+  useLayoutEffect(() => virtualizer.measure(), [virtualizer, rowHeight])
   const shown = virtualizer.getVirtualItems()
   const first = virtual ? (shown[0]?.index ?? 0) : 0
   const end = virtual ? (shown.at(-1)?.index ?? -1) + 1 : rows.length
 
   return (
     <>
-      <Spacer rows={first} />
+      <Spacer height={first * rowHeight} />
       {rows.slice(first, end).map((row, i) => {
         const id = ids[first + i]!
         return (
@@ -59,16 +64,16 @@ export function DataRows<Row>({
           />
         )
       })}
-      <Spacer rows={rows.length - end} />
+      <Spacer height={(rows.length - end) * rowHeight} />
     </>
   )
 }
 
-function Spacer({ rows }: { rows: number }) {
-  if (rows <= 0) return null
+function Spacer({ height }: { height: number }) {
+  if (height <= 0) return null
   return (
     <tr aria-hidden>
-      <td style={{ height: rows * rowHeight }} />
+      <td style={{ height }} />
     </tr>
   )
 }

@@ -5,7 +5,7 @@ import { cn } from './cn.ts'
 import { columnsWithRoom, columnWidths } from './columnWidths.ts'
 import type { Command } from './commands.ts'
 import { DataHead, DataTotals, type Sort } from './DataHead.tsx'
-import { type Column, SkeletonRow } from './DataRow.tsx'
+import { type Column, rowHeight, SkeletonRow } from './DataRow.tsx'
 import { DataRows } from './DataRows.tsx'
 import { SecondOfferContext } from './EmptyState.tsx'
 import { MenuAt } from './Menu.tsx'
@@ -14,6 +14,7 @@ import { SelectionBar } from './SelectionBar.tsx'
 import { sortRows } from './sortRows.ts'
 import { useRowInput } from './useRowInput.ts'
 import { type RowSelection, useRowSelection } from './useRowSelection.ts'
+import { rem, useTextScale } from './useTextScale.ts'
 import { useWidth } from './useWidth.ts'
 
 export type { Column } from './DataRow.tsx'
@@ -86,7 +87,9 @@ export function DataTable<Row>({
   const sort = order?.sort ?? ownSort
   const setSort = order?.onSort ?? setOwnSort
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
-  const room = useWidth(scroller)
+  const scale = useTextScale()
+  // In pixels at the usual size of text, as the columns say theirs.
+  const room = useWidth(scroller) / scale
   const table = useRef<HTMLTableElement>(null)
   const tableId = useId()
 
@@ -130,6 +133,7 @@ export function DataTable<Row>({
     ids,
     tableId,
     scroller,
+    rowHeight: rowHeight * scale,
     hasTotals,
     selection: selectable ? selection : undefined,
     onOpen,
@@ -180,12 +184,12 @@ export function DataTable<Row>({
           {...tableProps}
           onPointerOver={showWhole}
           className="group/table table-fixed border-separate border-spacing-0 outline-none"
-          style={{ width: sides + sum(widths) }}
+          style={{ width: rem(sides + sum(widths)) }}
         >
           <colgroup>
             {selectable && <col className="w-9" />}
             {columns.map((column, i) => (
-              <col key={column.id} style={{ width: widths[i] }} />
+              <col key={column.id} style={{ width: rem(widths[i]!) }} />
             ))}
             {hasEnd && <col className="w-10" />}
           </colgroup>
@@ -213,6 +217,7 @@ export function DataTable<Row>({
               rows={sorted}
               ids={ids}
               scroller={scroller}
+              rowHeight={rowHeight * scale}
               tableId={tableId}
               selected={selection.selected}
               activeId={activeId}

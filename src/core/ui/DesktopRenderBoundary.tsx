@@ -1,5 +1,6 @@
 import { House, RotateCw } from 'lucide-react'
 import { Component, type ErrorInfo, type ReactNode } from 'react'
+import { productName } from '#core/start/product.tsx'
 import { goHome, ProblemPage, reloadPage } from './ProblemPage.tsx'
 
 interface Props {
@@ -24,13 +25,13 @@ export class DesktopRenderBoundary extends Component<Props, { error: Error | nul
     if (!error) return this.props.children
     return (
       <ProblemPage
-        title="Sharewick needs a quick refresh"
+        title={`${productName()} needs a quick refresh`}
         message="Something interrupted the desktop workspace. Your saved data is still in Supabase; reload the app to start a clean renderer session."
         detail={error.message}
         windowControls={this.props.windowControls}
         primaryAction={{ label: 'Reload workspace', onClick: reloadPage, icon: <RotateCw /> }}
         secondaryAction={{
-          label: 'Go to Sharewick',
+          label: `Go to ${productName()}`,
           onClick: () => {
             this.setState({ error: null })
             goHome()

@@ -72,18 +72,19 @@ export function Field({
       invalid={error ? true : undefined}
       className={cn(
         'group/field min-w-0',
-        layout === 'row' ? 'flex items-center justify-between gap-6' : 'flex flex-col gap-1.5',
+        layout === 'row' ? 'flex flex-wrap items-center gap-x-6 gap-y-2' : 'flex flex-col gap-1.5',
         className,
       )}
     >
       <FieldCheckContext value={check}>
         {layout === 'row' ? (
           <>
-            <div className="flex min-w-0 flex-col gap-0.5">
+            {/* What has no room beside its name goes below it. */}
+            <div className="flex min-w-0 flex-1 basis-40 flex-col gap-0.5">
               {heading}
               {message}
             </div>
-            <div className="shrink-0">{children}</div>
+            <div className="min-w-0 max-w-full">{children}</div>
           </>
         ) : (
           <>

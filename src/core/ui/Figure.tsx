@@ -17,7 +17,10 @@ export function Figure({ label, value, exact, detail, className }: FigureProps) 
   return (
     <div className={cn('min-w-0 px-4 py-3', className)}>
       <dt className="truncate text-muted-foreground text-xs">{label}</dt>
-      <dd title={exact} className="mt-1 truncate font-semibold text-xl tabular-nums tracking-tight">
+      <dd
+        title={exact}
+        className="wrap-anywhere mt-1 font-semibold text-xl tabular-nums tracking-tight"
+      >
         {value}
       </dd>
       {detail && <dd className="truncate text-muted-foreground text-xs">{detail}</dd>}
@@ -25,18 +28,32 @@ export function Figure({ label, value, exact, detail, className }: FigureProps) 
   )
 }
 
+/** Side by side where whole amounts fit, else in two or three columns: by how many there are. */
+const columns: Record<number, string> = {
+  1: '',
+  2: '@xs:grid-cols-2',
+  3: '@xs:grid-cols-2 @lg:grid-cols-3',
+  4: '@xs:grid-cols-2 @2xl:grid-cols-4',
+  5: '@xs:grid-cols-2 @lg:grid-cols-3 @3xl:grid-cols-5',
+}
+const manyColumns = '@xs:grid-cols-2 @lg:grid-cols-3 @4xl:grid-cols-6'
+
 export function FigureRow({ children }: { children: ReactNode }) {
-  // Of five amounts and more, a small window has room for the cents only in smaller type.
-  const isCrowded = Children.count(children) > 4
+  const count = Children.toArray(children).length
   return (
-    <dl
-      className={cn(
-        'grid shrink-0 auto-cols-fr grid-flow-col divide-x rounded-lg border bg-card',
-        isCrowded && 'max-xl:[&>div]:px-3 max-xl:[&_dt+dd]:text-base',
-      )}
-    >
-      {children}
-    </dl>
+    <div className="@container shrink-0 overflow-clip rounded-lg border bg-card">
+      {/* Each figure has a line above and before it; the outermost lie under the frame. */}
+      <dl
+        className={cn(
+          '-mt-px -ml-px grid *:border-t *:border-l @max-md:[&>div]:px-3 @max-md:[&_dt+dd]:text-lg',
+          columns[count] ?? manyColumns,
+          // Of five amounts and more, a small window has room for the cents only in smaller type.
+          count > 4 && '@max-5xl:[&>div]:px-3 @max-5xl:[&_dt+dd]:text-base',
+        )}
+      >
+        {children}
+      </dl>
+    </div>
   )
 }
 

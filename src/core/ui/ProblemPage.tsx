@@ -1,5 +1,6 @@
 import { House, RotateCw, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { productName } from '#core/start/product.tsx'
 import { Button } from './Button.tsx'
 import { ProductMark } from './ProductMark.tsx'
 
@@ -28,7 +29,7 @@ export function ProblemPage({
   title,
   message,
   detail,
-  primaryAction = { label: 'Reload Sharewick', onClick: reloadPage, icon: <RotateCw /> },
+  primaryAction = { label: `Reload ${productName()}`, onClick: reloadPage, icon: <RotateCw /> },
   secondaryAction = { label: 'Go home', onClick: goHome, icon: <House /> },
   windowControls,
 }: ProblemPageProps) {
@@ -47,7 +48,7 @@ export function ProblemPage({
               <TriangleAlert aria-hidden className="size-4 text-warning" />
             </span>
           </div>
-          <p className="mt-5 text-muted-foreground text-xs">Sharewick Desktop</p>
+          <p className="mt-5 text-muted-foreground text-xs">{productName()} Desktop</p>
           <h1 className="mt-1 font-semibold text-xl">{title}</h1>
           <p className="mt-2 text-muted-foreground">{message}</p>
           {detail && (

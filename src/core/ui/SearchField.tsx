@@ -26,9 +26,12 @@ export function SearchField({
   return (
     <div
       ref={own}
-      className={cn(controlBoxClass, 'flex h-8 w-64 items-center gap-2 pr-1 pl-2.5', className)}
+      className={cn(controlBoxClass, 'relative flex h-8 w-64 items-center pr-1', className)}
     >
-      <Search aria-hidden className="size-4 shrink-0 text-muted-foreground" />
+      <Search
+        aria-hidden
+        className="pointer-events-none absolute left-2.5 size-4 text-muted-foreground"
+      />
       <input
         ref={ref}
         type="search"
@@ -44,7 +47,7 @@ export function SearchField({
           event.stopPropagation()
           onValueChange('')
         }}
-        className="min-w-0 flex-1 bg-transparent outline-none [&::-webkit-search-cancel-button]:hidden"
+        className="h-full min-w-0 flex-1 bg-transparent pl-8.5 outline-none [&::-webkit-search-cancel-button]:hidden"
       />
       {value && (
         <button

@@ -1,5 +1,5 @@
 import { createContext } from 'react'
-import { type Day, readDay } from '#lib/day.ts'
+import { type Day, dayOf, readDay } from '#lib/day.ts'
 
 /** Whether everything below reads 4/5/2027 as 5 April. Without a word, as the reader's browser does. */
 export const MonthFirstContext = createContext<boolean | undefined>(undefined)
@@ -16,6 +16,10 @@ const written = new Intl.DateTimeFormat('en-GB', {
 
 /** "4 May 2027": short, and read the same on both sides of the Atlantic. */
 export const writeDay = (day: Day): string => written.format(new Date(`${day}T00:00:00Z`))
+
+/** The day of a moment, as it was for the reader. */
+export const writeDate = (moment: string | number | Date): string =>
+  writeDay(dayOf(new Date(moment)))
 
 /** How everything below writes a day in its fields and lists. */
 export const DayWriterContext = createContext(writeDay)

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
 import type { Command } from './commands.ts'
 
 /** Something that was found, to be opened. */
@@ -15,6 +15,10 @@ export interface Finder {
 }
 
 const offers = new Set<() => Finder>()
+const listeners = new Set<() => void>()
+const tellAll = () => {
+  for (const listener of listeners) listener()
+}
 
 export const offeredFinders = (): Finder[] => [...offers].map((offer) => offer())
 
@@ -27,8 +31,18 @@ export function useFinder(finder: Finder): void {
   useEffect(() => {
     const offer = () => latest.current
     offers.add(offer)
+    tellAll()
     return () => {
       offers.delete(offer)
+      tellAll()
     }
   }, [])
 }
+
+function subscribe(listener: () => void) {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** Whether the palette finds anything beside places and commands. */
+export const useHasFinders = (): boolean => useSyncExternalStore(subscribe, () => offers.size > 0)

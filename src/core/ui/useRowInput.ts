@@ -1,7 +1,6 @@
 import { type FocusEvent, type KeyboardEvent, type MouseEvent, useState } from 'react'
 import { clamp } from '#lib/number.ts'
 import type { Command } from './commands.ts'
-import { rowHeight } from './DataRow.tsx'
 import type { RowSelection } from './useRowSelection.ts'
 
 interface RowInputOptions<Row> {
@@ -11,6 +10,7 @@ interface RowInputOptions<Row> {
   /** A row's element has this and its id for its own. */
   tableId: string
   scroller: HTMLElement | null
+  rowHeight: number
   /** Whether a row of totals covers the end of the view. */
   hasTotals: boolean
   /** Where rows can be selected. */
@@ -35,6 +35,7 @@ export function useRowInput<Row>({
   ids,
   tableId,
   scroller,
+  rowHeight,
   hasTotals,
   selection,
   onOpen,

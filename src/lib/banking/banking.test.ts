@@ -30,6 +30,11 @@ it.each([
   ['-', undefined],
   ['', undefined],
   ['1.5E+03', 1500],
+  ['Dhs. 12,500.00', 12500],
+  ['$(1,250.00)', -1250],
+  ['1.234,56-', -1234.56],
+  ['12,50 S', 12.5],
+  ['12.50 see note', undefined],
 ])('reads the amount %s', (text, amount) => expect(parseImportAmount(text)).toBe(amount))
 
 const lines = (cells: string[][], how = {}) =>
@@ -116,6 +121,52 @@ it.each<[string[][], ',' | '.', unknown[]]>([
   const match = found.lines.length > 0 ? undefined : guessColumns(cells, how)
   const [line] = parseBankStatementFile(cells, { ...how, match }).lines
   expect([line?.date, line?.description, line?.txn_type, line?.amount]).toEqual(expected)
+})
+
+it('takes from a multi-currency card only what moved money of this account', () => {
+  const cells = [
+    ['Type', 'Date', 'Description', 'Amount', 'Fee', 'Currency', 'State', 'Balance'],
+    ['CARD_PAYMENT', '2024-03-05 09:00', 'Cafe', '-10.00', '0.50', 'USD', 'COMPLETED', '89.50'],
+    ['CARD_PAYMENT', '2024-03-05 10:00', 'Hotel', '-80.00', '0.00', 'USD', 'PENDING', ''],
+    ['EXCHANGE', '2024-03-06 10:00', 'To pounds', '-20.00', '0.00', 'USD', 'COMPLETED', '69.50'],
+    ['EXCHANGE', '2024-03-06 10:00', 'From dollars', '15.80', '0.00', 'GBP', 'COMPLETED', '15.80'],
+    ['TRANSFER', '2024-03-07 10:00', 'Studio', '12 apples', '0.00', 'USD', 'COMPLETED', ''],
+  ]
+  const statement = parseBankStatementFile(cells, { currency: 'USD' })
+  expect(lines(cells, { currency: 'USD' })).toEqual([
+    ['2024-03-05', -10],
+    ['2024-03-05', -0.5],
+    ['2024-03-06', -20],
+  ])
+  expect(statement.leftOut.map(({ row }) => row)).toEqual([3, 5])
+  expect(statement.unread).toMatchObject([{ row: 6, field: 'Amount', text: '12 apples' }])
+  expect([statement.closingBalance, statement.disagreement]).toEqual([69.5, undefined])
+})
+
+it('says so when a file’s own balances speak against how it is read', () => {
+  const cells = [
+    ['Date', 'Description', 'Amount', 'Balance'],
+    ['2024-03-05', 'Opening', '1.000', '1.000'],
+    // Some banks tell the balance once a day.
+    ['2024-03-06', 'Rent', '2.500', ''],
+    ['2024-03-06', 'Rent', '-0.500', '3.000'],
+  ]
+  expect(parseBankStatementFile(cells, { decimal: '.' }).closingBalance).toBe(3)
+  cells[3]![2] = '0.500'
+  const { disagreement, closingBalance } = parseBankStatementFile(cells, { decimal: '.' })
+  expect(disagreement).toMatchObject({ date: '2024-03-06', told: 3, counted: 4, reversed: false })
+  expect(closingBalance).toBeUndefined()
+})
+
+it('turns a card’s charges around, with the balance that is owed', () => {
+  const cells = [
+    ['Date', 'Description', 'Amount', 'Balance'],
+    ['2024-03-05', 'Hotel', '80.00', '80.00'],
+    ['2024-03-06', 'Payment, thank you', '-30.00', '50.00'],
+  ]
+  const statement = parseBankStatementFile(cells, { invert: true })
+  expect(lines(cells, { invert: true }).map(([, amount]) => amount)).toEqual([-80, 30])
+  expect(statement.closingBalance).toBe(-50)
 })
 
 const txn: RuledTxn = {

@@ -3,99 +3,13 @@ import type { Day } from '../day.ts'
 import { roundTo } from '../number.ts'
 import { type Cell, isBlankRow, textOf } from '../tables/cells.ts'
 import type { DayOrder } from '../tables/dayText.ts'
-import { type ColumnMatch, findHeaderRow, matchColumns, type TableField } from '../tables/fields.ts'
+import { type ColumnMatch, findHeaderRow, matchColumns } from '../tables/fields.ts'
 import type { DecimalMark } from '../tables/numberText.ts'
-import { directionOf, normalizeImportDate, parseImportAmount } from './statementCells.ts'
-
-/** What banks put into their files, under the names that they give it in the languages they write. */
-export const statementFields = [
-  {
-    key: 'date',
-    label: 'Date',
-    required: true,
-    headers: [
-      ...['Transaction Date', 'Trans Date', 'Posting Date', 'Booking Date', 'Posted', 'Datum'],
-      ...['Buchungstag', 'Buchungsdatum', 'Fecha', 'Data'],
-    ],
-  },
-  {
-    key: 'payee',
-    label: 'Paid to or by',
-    headers: [
-      ...['Payee', 'Counterparty', 'Counterparty Name', 'Name', 'Merchant', 'Beneficiary'],
-      ...['Beguenstigter/Zahlungspflichtiger', 'Begünstigter', 'Auftraggeber/Empfänger'],
-      ...['Zahlungsempfänger', 'Empfänger', 'Contrepartie', 'Beneficiario', 'Naam tegenpartij'],
-    ],
-  },
-  {
-    key: 'description',
-    label: 'Description',
-    headers: [
-      ...['Details', 'Narrative', 'Narration', 'Particulars', 'Memo', 'Verwendungszweck', 'Text'],
-      ...['Beschreibung', 'Libellé', 'Concepto', 'Descripción', 'Descrizione', 'Descrição'],
-      ...['Omschrijving', 'Mededelingen', 'Notes', 'Buchungstext'],
-    ],
-  },
-  {
-    key: 'amount',
-    label: 'Amount',
-    headers: [
-      ...['Transaction Amount', 'Value', 'Betrag', 'Umsatz', 'Montant', 'Importe', 'Importo'],
-      ...['Bedrag', 'Valor'],
-    ],
-  },
-  {
-    key: 'credit',
-    label: 'Money in',
-    headers: [
-      ...['Credit', 'Credits', 'Credit Amount', 'Deposit', 'Deposits', 'Paid In', 'Haben'],
-      ...['Gutschrift', 'Crédit', 'Haber', 'Abono', 'Avere', 'Entrate'],
-    ],
-  },
-  {
-    key: 'debit',
-    label: 'Money out',
-    headers: [
-      ...['Debit', 'Debits', 'Debit Amount', 'Withdrawal', 'Withdrawals', 'Paid Out', 'Soll'],
-      ...['Belastung', 'Lastschrift', 'Débit', 'Debe', 'Cargo', 'Dare', 'Uscite'],
-    ],
-  },
-  {
-    key: 'txn_type',
-    label: 'Type',
-    headers: [
-      ...['Debit/Credit', 'Credit/Debit', 'Dr/Cr', 'CR/DR', 'Direction', 'Soll/Haben', 'Af Bij'],
-      ...['Transaction Type', 'Txn Type', 'Umsatzart', 'Umsatztyp'],
-    ],
-  },
-  {
-    key: 'reference',
-    label: 'Reference',
-    headers: [
-      ...['Ref', 'Ref No', 'Reference Number', 'Cheque No', 'Check Number', 'Transaction ID'],
-      ...['Referenz', 'Kundenreferenz', 'Référence', 'Referencia'],
-    ],
-  },
-  { key: 'category', label: 'Category', headers: ['Kategorie', 'Catégorie', 'Categoría'] },
-  {
-    key: 'balance',
-    label: 'Balance',
-    headers: [
-      'Running Balance',
-      'Closing Balance',
-      'Balance After',
-      'Saldo',
-      'Solde',
-      'Kontostand',
-    ],
-  },
-  {
-    key: 'value_date',
-    label: 'Value date',
-    headers: ['Val Date', 'Effective Date', 'Wertstellung', 'Valuta', 'Valutadatum'],
-  },
-] as const satisfies readonly TableField[]
-export type StatementField = (typeof statementFields)[number]['key']
+import type { RowProblem } from '../tables/records.ts'
+import { type BalanceCheck, followBalances } from './runningBalance.ts'
+import { directionOf, neverMoved, normalizeImportDate, readAmount } from './statementCells.ts'
+import { type StatementField, statementFields } from './statementFields.ts'
+import { currencyIn, readStatementMetadata, type StatementMetadata } from './statementMetadata.ts'
 
 export interface StatementReading {
   /** The column of each field; found by the headers where none is given. */
@@ -103,44 +17,58 @@ export interface StatementReading {
   headerRow?: number
   dayOrder?: DayOrder
   decimal?: DecimalMark
-  /** For a bank that writes what came below 0. */
+  /** For a bank that writes what came below 0, and for cards that write what was spent above it. */
   invert?: boolean
+  /** The account's own. Rows in another one didn't move its money. */
+  currency?: string
 }
 
-/** One line of the file; everything is text, as a form would hold it. */
-export interface StatementRow {
+/** One movement of the file. */
+interface StatementRow {
   /** As the file counts: its first row is 1. */
   row: number
   date: Day | ''
   description: string
   /** With its sign: money that went out is below 0. */
-  amount: string
+  amount: number
+  /** What the bank took for it, where the amount doesn't hold that. */
+  fee: number
   txn_type: 'debit' | 'credit'
   category: string
   reference: string
   value_date: Day | ''
-  balance: number | undefined
+  balance: number | null
 }
 
 interface Parsed {
   rows: StatementRow[]
   errors: string[]
   warnings: string[]
+  /** Rows that didn't move this account's money, such as a payment that is still pending. */
+  leftOut: RowProblem[]
+  /** Rows that move money, though how much or when can't be read. */
+  unread: RowProblem[]
 }
 
 /** As many as are brought in at once; the window would stand still over more. */
 const mostLines = 20_000
 
-const failed = (error: string): Parsed => ({ rows: [], errors: [error], warnings: [] })
+const failed = (error: string): Parsed => ({
+  ...{ rows: [], errors: [error], warnings: [], leftOut: [], unread: [] },
+})
 
 /** Who it was, then what for; some banks say one of them twice. */
-function describe(payee: string, text: string): string {
-  const [who, what] = [payee.toLowerCase(), text.toLowerCase()]
-  if (!who || what.includes(who)) return text
-  return !what || who.includes(what) ? payee : `${payee} · ${text}`
+function describe(...texts: string[]): string {
+  const said: string[] = []
+  for (const text of texts) {
+    const words = text.toLowerCase()
+    if (!words || said.some((each) => each.toLowerCase().includes(words))) continue
+    said.splice(0, said.length, ...said.filter((each) => !words.includes(each.toLowerCase())), text)
+  }
+  return said.join(' · ')
 }
 
-/** The lines of a bank's file, from the cells of its sheet. */
+/** The movements in a bank's file, from the cells of its sheet. */
 export function parseBankStatementCsv(
   cells: readonly Cell[][],
   {
@@ -149,14 +77,15 @@ export function parseBankStatementCsv(
     dayOrder,
     decimal,
     invert,
+    currency,
   }: StatementReading = {},
 ): Parsed {
   if (cells.length - headerRow > mostLines + 1) {
     return failed('A statement has at most 20,000 lines. Split this file.')
   }
   if (!cells.some((row) => !isBlankRow(row))) return failed('File contains no data rows')
-  let columns: Partial<ColumnMatch> =
-    match ?? matchColumns((cells[headerRow] ?? []).map(textOf), statementFields)
+  const headers = cells[headerRow] ?? []
+  let columns: Partial<ColumnMatch> = match ?? matchColumns(headers.map(textOf), statementFields)
   const has = (field: StatementField) => typeof columns[field] === 'number'
   // "Debit/Credit" says which way money went, or how much: here nothing else says how much.
   if (!has('amount') && !has('credit') && !has('debit') && has('txn_type')) {
@@ -171,73 +100,69 @@ export function parseBankStatementCsv(
     return failed("No 'Amount' or 'Credit'/'Debit' column detected — cannot import.")
   }
   const warnings = has('date') ? [] : ["No 'Date' column detected — dates may be empty."]
+  const header = (field: StatementField) => textOf(headers[columns[field] ?? -1])
+  // A net or total amount has lost the fee already.
+  const hasFees = has('fee') && !/\b(net|total)\b/i.test(header('amount'))
 
+  const leftOut: RowProblem[] = []
+  const unread: RowProblem[] = []
   // Some banks leave the headers out, and the first row is a movement already.
-  const isHeaded = !normalizeImportDate(cells[headerRow]?.[columns.date ?? -1], dayOrder)
+  const isHeaded = !normalizeImportDate(headers[columns.date ?? -1], dayOrder)
   const read = cells.flatMap((row, i) => {
     if (i < headerRow || (i === headerRow && isHeaded) || isBlankRow(row)) return []
     const cell = (field: StatementField) => row[columns[field] ?? -1]
-    const money = (field: StatementField) => parseImportAmount(cell(field), decimal)
+    const money = (field: StatementField) => readAmount(cell(field), decimal)
+    const date = normalizeImportDate(cell('date'), dayOrder)
+    const moneyFields = (['amount', 'credit', 'debit'] as const).filter(has)
+    const unclear = moneyFields.find((field) => money(field) === undefined)
+    const tell = (list: RowProblem[], field: StatementField, reason: string) => {
+      const label = statementFields.find(({ key }) => key === field)!.label
+      list.push({ row: i + 1, field: label, text: textOf(cell(field)), reason })
+      return []
+    }
+    if (unclear) return date ? tell(unread, unclear, 'Not a number') : []
     const [credit, debit] = [Math.abs(money('credit') ?? 0), Math.abs(money('debit') ?? 0)]
-    const amount = money('amount')
+    const amount = money('amount') ?? undefined
     const value =
       amount === undefined ? credit || (debit ? -debit : undefined) : invert ? -amount : amount
     if (value === undefined) return []
+    if (neverMoved.test(textOf(cell('state')))) {
+      return tell(leftOut, 'state', 'This money didn’t move, or hasn’t yet')
+    }
+    const rowCurrency = currencyIn(cell('currency'), header('currency'))
+    if (currency && rowCurrency && rowCurrency !== currency) {
+      return tell(leftOut, 'currency', `Not in ${currency}, the currency of this account`)
+    }
+    if (!date && value !== 0) tell(unread, 'date', 'Not a date')
     // "500.00 Dr" says it beside the amount.
-    const beside = /(?<!\p{L})(dr|cr)\.?$/iu.exec(textOf(cell('amount')))?.[1]
+    const beside = /(?<!\p{L})(dr|cr|[hsdc])\.?$/iu.exec(textOf(cell('amount')))?.[1]
     const type =
       amount === undefined ? (credit ? 'credit' : 'debit') : (beside ?? textOf(cell('txn_type')))
-    return [{ i, cell, value, type, balance: money('balance') }]
+    return [{ i, cell, date, value, type, money }]
   })
   const hasSigns = read.some(({ value }) => value < 0)
-  const rows = read.map(({ i, cell, value, type, balance }): StatementRow => {
-    const txn_type = directionOf(type, value, hasSigns)
+  const rows = read.map(({ i, cell, date, value, type, money }): StatementRow => {
+    const text = (field: StatementField) => textOf(cell(field))
     return {
       row: i + 1,
-      date: normalizeImportDate(cell('date'), dayOrder),
-      description: describe(textOf(cell('payee')), textOf(cell('description'))),
-      amount: String(value),
-      txn_type,
-      category: textOf(cell('category')),
-      reference: textOf(cell('reference')),
+      date,
+      description: describe(text('payee'), text('description'), text('more')),
+      amount: value,
+      fee: hasFees ? Math.abs(money('fee') ?? 0) : 0,
+      txn_type: directionOf(type, value, hasSigns),
+      category: text('category'),
+      reference: text('reference'),
       value_date: normalizeImportDate(cell('value_date'), dayOrder),
-      balance,
+      balance: money('balance') ?? null,
     }
   })
-  if (rows.length === 0)
-    return { ...failed('No transaction rows found below the header.'), warnings }
-  return { rows, errors: [], warnings }
-}
-
-export interface StatementMetadata {
-  account_holder: string
-  account_number: string
-  currency: string
-}
-
-/** What follows the colon, or the cell of the name where there is none. */
-const afterName = (text: string, cells: readonly string[]) => {
-  const pieces = text.split(/:\s*/)
-  return pieces.length > 1 ? pieces.slice(1).join(':').trim() : (cells[1] ?? '')
-}
-
-/** What the lines above the table say about the account. */
-export function readStatementMetadata(heading: readonly Cell[][]): StatementMetadata {
-  const metadata = { account_holder: '', account_number: '', currency: '' }
-  for (const row of heading) {
-    const filled = row.map(textOf).filter(Boolean)
-    const text = filled.join(' ')
-    const lower = text.toLowerCase()
-    if (/account holder|account name|kontoinhaber/.test(lower)) {
-      metadata.account_holder = afterName(text, filled)
-    }
-    if (/account number|account no|iban|kontonummer/.test(lower)) {
-      metadata.account_number = afterName(text, filled)
-    }
-    const currency = /(?:currency|cur|währung)[:\s]+([a-z]{3})(?![a-z])/.exec(lower)?.[1]
-    if (currency) metadata.currency = currency.toUpperCase()
+  if (rows.length === 0 && unread.length === 0) {
+    const error = leftOut.length
+      ? `None of its ${leftOut.length} rows moved money of this account.`
+      : 'No transaction rows found below the header.'
+    return { ...failed(error), warnings, leftOut }
   }
-  return metadata
+  return { rows, errors: [], warnings, leftOut, unread }
 }
 
 /** A line as the database takes it. */
@@ -256,48 +181,80 @@ export interface BankStatement extends Parsed {
   metadata: StatementMetadata
   /** Those of the rows that have a day, in the order in which they happened. */
   lines: StatementLine[]
-  /** Rows that move money on no day that could be read. */
-  undated: StatementRow[]
+  /** Where the file's own balances don't follow from its amounts, the first one that doesn't. */
+  disagreement?: BalanceCheck['first'] & {
+    /** They follow with money in and out the other way round. */
+    reversed: boolean
+  }
   /** What the account held in the end, where every balance follows from the one before. */
   closingBalance?: number
 }
+
+type DatedRow = StatementRow & { date: Day }
+
+const isOrdered = (rows: readonly DatedRow[]) =>
+  rows.every(({ date }, i) => i === 0 || rows[i - 1]!.date <= date)
+
+/** As lines, each fee behind what it was taken for: that is how the balance went down. */
+const toLines = (rows: readonly DatedRow[], digits: number, withFees: boolean) =>
+  rows.flatMap(({ row: _, fee, amount, ...line }): StatementLine[] => {
+    const movement = {
+      ...line,
+      value_date: line.value_date || null,
+      amount: roundTo(Math.abs(amount), digits),
+    }
+    if (!fee || !withFees) return [movement]
+    const description = `Fee · ${line.description}`
+    return [
+      { ...movement, balance: null },
+      { ...movement, description, amount: roundTo(fee, digits), txn_type: 'debit' },
+    ]
+  })
+
+const turned = (line: StatementLine): StatementLine => ({
+  ...line,
+  txn_type: line.txn_type === 'credit' ? 'debit' : 'credit',
+})
+const owed = (line: StatementLine): StatementLine => ({
+  ...line,
+  balance: line.balance === null ? null : 0 - line.balance,
+})
 
 /** A whole statement: its lines in order, whose it is, and what the account held in the end. */
 export function parseBankStatementFile(
   cells: readonly Cell[][],
   reading: StatementReading = {},
-  currency = 'USD',
 ): BankStatement {
   const headerRow = reading.headerRow ?? findHeaderRow(cells, statementFields)
   const parsed = parseBankStatementCsv(cells, { ...reading, headerRow })
-  const dated = parsed.rows.filter(({ date }) => date)
+  const dated = parsed.rows.filter((row): row is DatedRow => row.date !== '')
+  const digits = bookedDigits(reading.currency ?? 'USD')
+  const backwards = dated.toReversed()
   // Many banks put the newest line on top.
-  if ((dated[0]?.date ?? '') > (dated.at(-1)?.date ?? '')) dated.reverse()
-  const digits = bookedDigits(currency)
-  const lines = dated.map(
-    ({ date, description, amount, txn_type, reference, category, value_date, balance }) => ({
-      date,
-      description,
-      amount: roundTo(Math.abs(Number(amount)), digits),
-      txn_type,
-      reference,
-      category,
-      value_date: value_date || null,
-      balance: balance ?? null,
-    }),
-  )
-  const agrees = lines.every(({ balance, amount, txn_type }, i) => {
-    const before = i === 0 ? undefined : lines[i - 1]?.balance
-    if (balance === null || before === null) return false
-    const signed = txn_type === 'credit' ? amount : -amount
-    return before === undefined || Math.abs(before + signed - balance) < 0.005
+  const orders = [dated, backwards].filter(isOrdered)
+  const candidates = (orders.length ? orders : [dated.toSorted(byDay)]).flatMap((rows) => {
+    const lines = toLines(rows, digits, true)
+    return [
+      lines,
+      // Some amounts hold their fee already, and a card's balance may be what is owed.
+      ...(rows.some(({ fee }) => fee) ? [toLines(rows, digits, false)] : []),
+      ...(reading.invert ? [lines.map(owed)] : []),
+    ]
   })
-  const closingBalance = lines.length > 1 && agrees ? lines.at(-1)?.balance : undefined
+  const checked = candidates.map((lines) => ({ lines, ...followBalances(lines) }))
+  const best = checked.reduce((a, b) => (b.wrong < a.wrong ? b : a))
+  const { lines, compared, wrong, first, closing } = best
   return {
     ...parsed,
-    metadata: readStatementMetadata(cells.slice(0, headerRow)),
+    metadata: readStatementMetadata(cells, headerRow, reading.match?.currency),
     lines,
-    undated: parsed.rows.filter(({ date, amount }) => !date && Number(amount) !== 0),
-    ...(typeof closingBalance === 'number' && { closingBalance }),
+    // In a file sorted by name or amount, balances say nothing about the line before.
+    ...(first &&
+      orders.length > 0 && {
+        disagreement: { ...first, reversed: followBalances(lines.map(turned)).wrong === 0 },
+      }),
+    ...(compared > 0 && wrong === 0 && { closingBalance: closing }),
   }
 }
+
+const byDay = (a: DatedRow, b: DatedRow) => (a.date < b.date ? -1 : a.date > b.date ? 1 : 0)

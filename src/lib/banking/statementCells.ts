@@ -1,7 +1,7 @@
 import type { Day } from '../day.ts'
 import { type Cell, textOf } from '../tables/cells.ts'
 import { type DayOrder, readCellDay } from '../tables/dayText.ts'
-import type { DecimalMark } from '../tables/numberText.ts'
+import { type DecimalMark, figureOf, plainDigits } from '../tables/numberText.ts'
 
 /** The day of a cell, or an empty text. Which of day and month comes first is the file's, and people choose it. */
 export const normalizeImportDate = (
@@ -12,33 +12,38 @@ export const normalizeImportDate = (
   return readCellDay(year ? `${year}-${month}-${day}` : cell, dayOrder) ?? ''
 }
 
+/** "500.00 Dr", "12,50 S": which way it went stands behind the figure. */
+const beside = /(?<=\d)\s*(?:dr|cr|[hsdc])\.?$/i
+
 /**
- * The amount of a cell, or nothing. Without a decimal mark that the whole file settled, a comma before one or
- * two last digits is taken for one.
+ * The amount of a cell; null where it is empty, and undefined where it can't be read for certain. Without a
+ * decimal mark that the whole file settled, a comma before one or two last digits is taken for one.
  */
-export function parseImportAmount(
+export function readAmount(
   cell: Cell | undefined,
-  decimal?: DecimalMark,
-): number | undefined {
-  if (typeof cell === 'object' && 'number' in cell) {
-    return Number.isFinite(cell.number) ? cell.number : undefined
-  }
+  decimal: DecimalMark = '.',
+): number | null | undefined {
+  if (typeof cell === 'object' && 'number' in cell) return cell.number
   if (typeof cell === 'object') return undefined
-  const text = textOf(cell).replace(/[−–]/g, '-')
+  const text = textOf(cell).replace(beside, '')
+  if (/^[-–—−]?$/.test(text)) return null
   // As spreadsheets write what doesn't fit a narrow column.
   if (/^-?\d([.,]\d+)?e\+?\d{1,2}$/i.test(text)) return Number(text.replace(',', '.'))
-  const bracketed = /^\((.*)\)$/.exec(text)?.[1]
-  const figures = (bracketed ?? text).replace(/[^\d.,-]/g, '')
-  const hasDecimalComma = decimal === ',' || (!decimal && /^-?[\d.]+,\d{1,2}-?$/.test(figures))
-  const digits = hasDecimalComma
-    ? figures.replaceAll('.', '').replace(',', '.')
-    : figures.replaceAll(',', '')
-  // Some banks write the sign behind the amount.
-  const trailing = /^([\d.]+)-$/.exec(digits)?.[1]
-  const value = Number.parseFloat(trailing ? `-${trailing}` : digits)
-  if (Number.isNaN(value)) return undefined
-  return bracketed === undefined ? value : -Math.abs(value)
+  const figure = figureOf(text)
+  const digits =
+    figure &&
+    (plainDigits(figure.body, decimal) ?? plainDigits(figure.body, decimal === '.' ? ',' : '.'))
+  if (!digits) return undefined
+  return figure.negative ? 0 - Number(digits) : Number(digits)
 }
+
+/** The amount of a cell, or nothing. */
+export const parseImportAmount = (cell: Cell | undefined, decimal?: DecimalMark) =>
+  readAmount(cell, decimal) ?? undefined
+
+/** What banks call a payment that is still waiting, or that never took place. */
+export const neverMoved =
+  /^(pending|reverted|declined|denied|failed|cancell?ed|authori[sz]ed|rejected|expired|on hold|vorgemerkt|ausstehend|abgelehnt|storniert|en attente|refusé|annulé|pendiente|rechazad[oa]|anulad[oa]|in sospeso|rifiutat[oa]|geweigerd)$/i
 
 type Direction = 'debit' | 'credit'
 

@@ -52,7 +52,9 @@ const ratioAt = (issuePrice: number, conversionPrice: number): number =>
   conversionPrice > 0 ? issuePrice / conversionPrice : 1
 
 /** At what price a class converts. One that was never adjusted does it at the price it was issued for. */
-export function conversionTerms(shareClass: ShareClass) {
+export function conversionTerms(
+  shareClass: Pick<ShareClass, 'original_issue_price' | 'price_per_share' | 'conversion_price'>,
+) {
   const issuePrice = toNumber(shareClass.original_issue_price ?? shareClass.price_per_share)
   const conversionPrice = toNumber(shareClass.conversion_price ?? issuePrice)
   const originalIssuePrice = issuePrice || conversionPrice

@@ -129,18 +129,22 @@ describe('closing a round', () => {
   it('converts two SAFEs, adds the new money and grows the pool', () => {
     // 8,000,000 shares, 490,000 in the pool and 10,000 in a warrant are 85 % of 10,000,000: the
     // SAFEs hold 10 % and 5 %.
+    // They paid half the round's price, and get no more than that back in a sale: a series of its own.
+    Object.assign(company.shareClasses[1]!, { seniority: 3 })
     const plan = closeRound()
+    const series = company.shareClasses[3]!.id
     expect(holdings()).toEqual([
       ['Maya Chen', 'common', 5_000_000],
       ['Tom Weber', 'common', 3_000_000],
-      ['Harbor Ventures', 'a', 1_000_000],
-      ['Lena Ortiz', 'a', 500_000],
+      ['Harbor Ventures', series, 1_000_000],
+      ['Lena Ortiz', series, 500_000],
       ['Northwind Capital', 'a', 2_500_000],
     ])
     expect(company.shareClasses).toMatchObject([
       { issued_shares: 8_000_000 },
-      { issued_shares: 4_000_000 },
+      { issued_shares: 2_500_000, original_issue_price: 2 },
       { authorized_shares: 740_000 },
+      { name: 'Series A-1', issued_shares: 1_500_000, original_issue_price: 1, seniority: 3 },
     ])
     expect(plan.rounds).toMatchObject([
       { status: 'closed', price_per_share: 2, post_money_valuation: 25_000_000 },
@@ -260,8 +264,8 @@ describe('moving shares', () => {
     const exercise = (shares: number) =>
       planWarrantExercise(company.warrants[0]!, { shares, date }, company, { today, newId })
     write(exercise(4000))
-    expect(holdings()[2]).toEqual(['Harbor Ventures', 'a', 1_004_000])
-    expect(company.shareholders[2]).toMatchObject({ invested_amount: 1_006_000 })
+    expect(holdings().at(-1)).toEqual(['Harbor Ventures', 'a', 4000])
+    expect(company.shareholders.at(-1)).toMatchObject({ invested_amount: 6000 })
     const exercised_at = `${date}T12:00:00Z`
     expect(company.warrants).toMatchObject([{ status: 'partially_exercised', exercised_at }])
     expect(company.transactions.at(-1)).toMatchObject({ created_at: exercised_at })
@@ -270,6 +274,23 @@ describe('moving shares', () => {
     write(planReversal(company.transactions.at(-1)!, company, { newId }))
     expect(company.warrants).toMatchObject([{ status: 'outstanding', exercised_at: null }])
   })
+})
+
+it('issues what is left of a warrant that is paid for with shares, and gives all of it back', () => {
+  const warrant = { ...company.warrants[0]!, exercise_type: 'net' }
+  company.warrants = [warrant]
+  const exercise = (fairValue: number) =>
+    planWarrantExercise(warrant, { shares: 4000, fairValue }, company, { today, newId })
+  expect(exercise(1.5).problem).toContain('nothing is left')
+  // At 6.00, a quarter of the shares pays the strike price of 1.50.
+  write(exercise(6))
+  expect(holdings().at(-1)).toEqual(['Harbor Ventures', 'a', 3000])
+  expect(company.transactions).toMatchObject([{ shares: 3000, total_amount: 0 }])
+  expect(company.warrants).toMatchObject([{ shares_exercised: 4000 }])
+  write(planReversal(company.transactions[0]!, company, { newId, shares: 750 }))
+  expect(company.warrants).toMatchObject([{ shares_exercised: 3000 }])
+  write(planReversal(company.transactions[0]!, company, { newId }))
+  expect(company.warrants).toMatchObject([{ status: 'outstanding', shares_exercised: 0 }])
 })
 
 describe('reversing a transaction', () => {
@@ -309,11 +330,8 @@ describe('reversing a transaction', () => {
     // The company has a pool, so the round needs to name none.
     Object.assign(company.rounds[0]!, { pool_target_share_class_id: null })
     closeRound()
-    expect(company.shareClasses).toMatchObject([
-      { conversion_price: 2 },
-      {},
-      { authorized_shares: 740_000 },
-    ])
+    const [common, , pool] = company.shareClasses
+    expect([common, pool]).toMatchObject([{ conversion_price: 2 }, { authorized_shares: 740_000 }])
     write(reverse(2, 1))
     expect(company.rounds).toMatchObject([{ status: 'closed' }])
     write(reverse(2))
@@ -322,7 +340,15 @@ describe('reversing a transaction', () => {
       { conversion_price: 3 },
       {},
       { authorized_shares: 490_000 },
+      {},
     ])
+
+    // Closed once more, with the SAFEs given back as well: the empty series takes them again.
+    write(reverse(0))
+    write(reverse(1))
+    closeRound()
+    expect(company.shareClasses).toHaveLength(4)
+    expect(company.shareClasses[3]).toMatchObject({ issued_shares: 1_500_000 })
   })
 
   it('is refused when the shares have moved on', () => {

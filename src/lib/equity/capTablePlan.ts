@@ -7,7 +7,7 @@ import type { Day } from '#lib/day.ts'
 import { costOf } from '#lib/fraction.ts'
 import { toNumber } from '#lib/number.ts'
 import { PeopleIndex, type Person } from './holders.ts'
-import type { EquityTransaction, ShareClass, Shareholder, Stored } from './records.ts'
+import type { EquityTransaction, Numeric, ShareClass, Shareholder, Stored } from './records.ts'
 
 /** Someone who takes shares, perhaps under the id of a row that they have. */
 type Taker = Person & { id?: string; type?: string }
@@ -27,15 +27,22 @@ interface ShareholderWrite extends Write {
   invested_amount: number | null
 }
 
-interface ShareClassWrite extends Write {
+export interface ShareClassWrite extends Write {
   name: string
   class_type: string
   authorized_shares: number
   issued_shares: number
   conversion_price: number | null
-  /** Only for a new class. */
   original_issue_price?: number
   price_per_share?: number
+  /** The rights of a new class, where it shares them with another. */
+  votes_per_share?: Numeric
+  liquidation_preference?: Numeric
+  participation_type?: string | null
+  is_participating?: boolean | null
+  participation_cap?: Numeric
+  seniority?: Numeric
+  anti_dilution?: string | null
 }
 
 export interface SafeWrite extends Write {
@@ -213,6 +220,10 @@ export class CapTableDraft {
   }
 
   /** The holders and classes as they will stand. */
+  get shareClasses(): ShareClassWrite[] {
+    return [...this.#classes.values()]
+  }
+
   get shareholders(): ShareholderWrite[] {
     return [...this.#holders.values()]
   }
@@ -220,7 +231,7 @@ export class CapTableDraft {
   plan(rest: Partial<CapTablePlan>): CapTablePlan {
     return {
       shareholders: this.shareholders.filter((row) => this.#changed.has(row)),
-      shareClasses: [...this.#classes.values()].filter((row) => this.#changed.has(row)),
+      shareClasses: this.shareClasses.filter((row) => this.#changed.has(row)),
       transactions: [],
       safes: [],
       warrants: [],

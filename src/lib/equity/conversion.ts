@@ -92,10 +92,11 @@ interface SafeConversionEstimate<Safe> {
   unconvertible: { name: string; amount: number }[]
 }
 
-/** What the outstanding SAFEs would hold if they converted at their caps today. */
+/** What the outstanding SAFEs and notes, with their interest, would hold if they converted at their caps. */
 export function estimateSafeConversions<Safe extends SafeInstrument>(
   safes: readonly Safe[],
   sharesBefore: number,
+  asOf?: string,
 ): SafeConversionEstimate<Safe> {
   const estimate: SafeConversionEstimate<Safe> = {
     byName: new Map(),
@@ -107,7 +108,7 @@ export function estimateSafeConversions<Safe extends SafeInstrument>(
 
   const capped: { safe: Safe; claim: Claim }[] = []
   for (const safe of safes) {
-    const amount = toNumber(safe.investment_amount)
+    const amount = asOf ? noteConversionAmount(safe, asOf) : toNumber(safe.investment_amount)
     if (!isOutstanding(safe) || amount <= 0) continue
     const cap = toNumber(safe.valuation_cap)
     if (cap > 0) capped.push({ safe, claim: capClaim(amount, cap, safe.cap_type, sharesBefore) })
@@ -127,6 +128,29 @@ export function estimateSafeConversions<Safe extends SafeInstrument>(
     estimate.totalShares += shares
   }
   return estimate
+}
+
+/** An instrument in a sale: its money, and the caps that it may convert at. */
+export interface CappedMoney {
+  amount: number
+  caps: readonly Pick<SafeInstrument, 'valuation_cap' | 'cap_type'>[]
+  /** What its cap price counts as existing, where the cap doesn't count the conversions themselves. */
+  sharesBefore: number
+}
+
+/**
+ * The common shares that each would be paid for if all of these took shares in a sale. Nobody issues
+ * them, so fractions count. Nothing when the promises reach the whole company.
+ */
+export function convertAtSale(
+  converting: readonly CappedMoney[],
+  sharesBefore: number,
+): number[] | undefined {
+  const claims = converting.map(({ amount, caps, sharesBefore: counted }) =>
+    caps.map((term) => capClaim(amount, toNumber(term.valuation_cap), term.cap_type, counted)),
+  )
+  const total = totalAfter(claims, sharesBefore)
+  return total && claims.map((own) => toDecimal(claimed(bestClaim(own, total), total), 10))
 }
 
 interface RoundTermsForConversion {
@@ -192,9 +216,7 @@ export function convertAtRound<Instrument extends SafeInstrument>(
     .filter(({ amount }) => amount > 0)
     .map(({ instrument, amount }) => {
       const claims: Claim[] = []
-      const terms = instrument.is_mfn
-        ? [instrument, ...instruments.filter((other) => mayTakeTermsOf(other, instrument))]
-        : [instrument]
+      const terms = termsFor(instrument, instruments)
       for (const term of terms) {
         const cap = toNumber(term.valuation_cap)
         if (cap <= 0) continue
@@ -240,6 +262,15 @@ export function convertAtRound<Instrument extends SafeInstrument>(
     conversions,
   }
 }
+
+/** Its own terms, and those that a most-favoured-nation instrument may take instead. */
+export const termsFor = (
+  instrument: SafeInstrument,
+  all: readonly SafeInstrument[],
+): SafeInstrument[] =>
+  instrument.is_mfn
+    ? [instrument, ...all.filter((other) => mayTakeTermsOf(other, instrument))]
+    : [instrument]
 
 const mayTakeTermsOf = (other: SafeInstrument, own: SafeInstrument): boolean =>
   Boolean(

@@ -25,7 +25,8 @@ export interface ExerciseDecision {
   reason?: string
 }
 
-interface Notice {
+/** What the company reads among its notices. */
+export interface Notice {
   type: string
   title: string
   message: string
@@ -62,7 +63,10 @@ export function exerciseProblem(grant: Grant, shares: number, today: Day): strin
 }
 
 /** The class that the options buy: the grant's own, or else the only common one. */
-function boughtClass(grant: OptionGrant, shareClasses: readonly ShareClass[]): string | null {
+export function boughtClass(
+  grant: Pick<OptionGrant, 'share_class_id'>,
+  shareClasses: readonly ShareClass[],
+): string | null {
   const own = shareClasses.find(({ id }) => id === grant.share_class_id)
   if (own && own.class_type !== 'option_pool') return own.id
   const common = shareClasses.filter((row) => row.class_type === 'common' && !row.archived_at)

@@ -1,5 +1,5 @@
 import type { Day } from '#lib/day.ts'
-import { grantBudgetUnits } from '#lib/grants/grant.ts'
+import { grantBudgetUnits, openGrantShares } from '#lib/grants/budgetUnits.ts'
 import { percentOfWhole, splitWhole, sum, toNumber } from '#lib/number.ts'
 import { conversionTerms } from './antiDilution.ts'
 import { estimateSafeConversions } from './conversion.ts'
@@ -44,6 +44,8 @@ export interface FullyDilutedCapTable {
   issuedShares: number
   /** The issued shares as the common ones that they convert into. */
   issuedAsCommon: number
+  /** The pool's shares that nobody has been granted. */
+  reservedShares: number
   /** What a holding, grant, warrant or convertible adds to the fully diluted shares, by its id. */
   sharesOf: (recordId: string) => number
   /** The row that counts a holding, grant, warrant or convertible, by its id. */
@@ -77,10 +79,6 @@ const groupLabels: Record<string, string> = {
   rights: 'Option and warrant holders',
   pool: 'Option pool',
 }
-
-/** Shares that a grant still gives a right to; exercised ones are issued shares by now. */
-export const openGrantShares = (grant: Omit<OptionGrant, 'id'>): number =>
-  Math.max(0, grantBudgetUnits(grant) - toNumber(grant.shares_exercised))
 
 /** Shares that a warrant still gives a right to. It can be exercised on the day that it expires. */
 export function openWarrantShares(warrant: Warrant, today: Day): number {
@@ -135,7 +133,7 @@ export function poolSize(shareClasses: readonly ShareClass[], inProfile: Numeric
 
 /** The pool's shares that no grant has taken. */
 function unallocatedPool(records: CapTableRecords): number {
-  const taken = sum((records.grants ?? []).map(grantBudgetUnits))
+  const taken = sum((records.grants ?? []).map((grant) => grantBudgetUnits(grant, records.today)))
   return Math.max(0, poolSize(records.shareClasses ?? [], records.optionPoolAuthorized) - taken)
 }
 
@@ -188,7 +186,7 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
     if (holder.id) byRecord.set(holder.id, { holding, shares: converted })
   }
   for (const grant of records.grants ?? []) {
-    const shares = openGrantShares(grant)
+    const shares = openGrantShares(grant, records.today)
     if (shares === 0) continue
     const recipient = {
       name: grant.recipient_name ?? 'Option holders',
@@ -216,12 +214,21 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
 
   if (records.asConverted) {
     const before = sum(holdings.map(securitiesOf))
-    const { allocations } = estimateSafeConversions(records.convertibles ?? [], before)
+    const { allocations } = estimateSafeConversions(
+      records.convertibles ?? [],
+      before,
+      records.today,
+    )
     for (const { safe, shares } of allocations) {
       const investor = { name: safe.investor_name, email: safe.investor_email }
       const holding = holdingOf(investor, 'investor', safe.id)
       holding.converted += shares
       byRecord.set(safe.id, { holding, shares })
+    }
+  } else {
+    for (const safe of records.convertibles ?? []) {
+      const holding = people.first({ name: safe.investor_name, email: safe.investor_email })
+      if (holding) byRecord.set(safe.id, { holding, shares: 0 })
     }
   }
 
@@ -246,6 +253,7 @@ export function buildCapTable(records: CapTableRecords): FullyDilutedCapTable {
     fullyDilutedShares: total.totalSecurities,
     issuedShares: total.outstandingShares,
     issuedAsCommon,
+    reservedShares: pool.reserved,
     sharesOf: (recordId) => byRecord.get(recordId)?.shares ?? 0,
     rowIdOf: (recordId) => byRecord.get(recordId)?.holding.id,
   }

@@ -59,6 +59,17 @@ it('adds up what someone bought of one class', () => {
   expect(view).toMatchObject({ holdings: [{ name: 'Seed', shares: 150 }], value: 450 })
 })
 
+it('values preferred shares at the price of the last round, and not at that of common ones', () => {
+  const terms = { class_type: 'preferred', original_issue_price: 2, conversion_price: 1.6 }
+  const seed = { id: 'a', name: 'Mia', shares: 100, class: 'Seed', terms }
+  const value = (more: Partial<PersonRows>) =>
+    viewPersonEquity(rows({ holders: [seed], ...more }), today).value
+  expect(value({ round_price: '8' })).toBe(1000)
+  expect(value({})).toBe(200)
+  const unpriced = { ...seed, terms: { class_type: 'preferred' } }
+  expect(value({ holders: [unpriced] })).toBeNull()
+})
+
 it('invents no value where nobody has named one', () => {
   const view = viewPersonEquity(rows({ grants: [grant], valuations: [] }), today)
   expect(view).toMatchObject({ value: null, fmv: null, grants: [{ currentFmv: null }] })
@@ -90,7 +101,7 @@ it('counts an exercise at the value of its day, and an ISO as long-term two year
   expect(exercises).toMatchObject([
     { kind: 'iso', bargainElement: 100, longTermFrom: '2027-01-02' },
   ])
-  expect(activity.find(({ id }) => id === 't')).toMatchObject({ kind: 'exercise', amount: 100 })
+  expect(activity.find(({ id }) => id === 't')).toMatchObject({ kind: 'exercise', amount: -100 })
 })
 
 it('warns while vested options can still be exercised', () => {

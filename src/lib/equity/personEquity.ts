@@ -11,7 +11,8 @@ import {
 } from '#lib/grants/grant.ts'
 import {
   exercisableShares,
-  postTerminationDeadline,
+  hasLapsed,
+  lastDayOf,
   postTerminationWindow,
 } from '#lib/grants/leaving.ts'
 import {
@@ -22,10 +23,20 @@ import {
   plannedVests,
 } from '#lib/grants/vesting.ts'
 import { sum, toNumber } from '#lib/number.ts'
-import type { Numeric } from './records.ts'
+import { conversionTerms } from './antiDilution.ts'
+import type { Numeric, ShareClass } from './records.ts'
 
 export interface PersonRows {
-  holders: { id: string; name: string; shares: number; class: string | null }[]
+  holders: {
+    id: string
+    name: string
+    shares: number
+    class: string | null
+    /** Of the class, where it says more than its name. */
+    terms?: ClassTerms | null
+  }[]
+  /** What investors paid for a share in the latest priced round. */
+  round_price?: Numeric
   /** With the terms that their notes hold. */
   grants: Grant[]
   transactions: {
@@ -40,7 +51,22 @@ export interface PersonRows {
     created_at: string
   }[]
   valuations: Valuation[]
+  /** What the holder has asked to exercise, the latest first. */
+  requests?: ExerciseAsked[]
 }
+
+interface ExerciseAsked {
+  grant_id: string
+  shares: number
+  status: string
+  requested_at: string
+  reason: string | null
+}
+
+type ClassTerms = Pick<
+  ShareClass,
+  'class_type' | 'price_per_share' | 'original_issue_price' | 'conversion_price'
+>
 
 export interface PersonGrant {
   id: string
@@ -52,6 +78,8 @@ export interface PersonGrant {
   intrinsicValue: number
   status: string
   sharesExercisable: number
+  /** What the holder has asked to exercise of it, the latest first. */
+  requests: { shares: number; status: string; date: Day; reason: string | null }[]
   vestingSchedule: string | null
   vestedPercent: number
   sharesVested: number
@@ -80,7 +108,7 @@ export interface Activity {
   date: Day
   description: string
   shares: number | null
-  /** What was paid for the shares: above 0 when they came in, below 0 when they left. */
+  /** The holder's money: above 0 what they got for the shares, below 0 what they paid. */
   amount: number | null
 }
 
@@ -116,16 +144,6 @@ export interface PersonEquity {
 
 const isOffer = (grant: Grant) => grant.status === 'offered'
 
-/** The last day to exercise, which comes sooner for whoever has left. */
-const lastDayOf = (grant: Grant) =>
-  (!isStockAward(grant) && postTerminationDeadline(grant)) || readDay(grant.expiration_date)
-
-/** Whether the last day to exercise is over. Shares that were awarded stay. */
-function hasLapsed(grant: Grant, today: Day): boolean {
-  const lastDay = lastDayOf(grant)
-  return !isStockAward(grant) && lastDay !== undefined && today > lastDay
-}
-
 /** How much of a grant is the holder's by now, and how much of it can still become so. */
 function reachOf(grant: Grant, today: Day): PersonEquity['vested'] {
   const exercised = wholeNumber(grant.shares_exercised)
@@ -144,7 +162,14 @@ function statusOf(grant: Grant, { isOver, vested }: { isOver: boolean; vested: n
   return grant.status === 'vesting' && vested >= granted ? 'fully_vested' : grant.status
 }
 
-function viewGrant(grant: Grant, latest: number | undefined, today: Day): PersonGrant {
+function viewGrant(
+  grant: Grant,
+  latest: number | undefined,
+  today: Day,
+  asked: readonly ExerciseAsked[] = [],
+): PersonGrant {
+  const own = asked.filter((request) => request.grant_id === grant.id)
+  const waiting = own.filter(({ status }) => status === 'pending')
   const fmv = latest ?? (toNumber(grant.current_fmv) || toNumber(grant.grant_date_fmv) || null)
   const granted = wholeNumber(grant.shares_granted)
   const exercised = wholeNumber(grant.shares_exercised)
@@ -159,7 +184,16 @@ function viewGrant(grant: Grant, latest: number | undefined, today: Day): Person
     grantDate: readDay(grant.grant_date) ?? null,
     intrinsicValue: isOver ? 0 : Math.max(0, (fmv ?? 0) - strike) * Math.max(0, vested - exercised),
     status: statusOf(grant, { isOver, vested }),
-    sharesExercisable: exercisableShares(grant, today),
+    sharesExercisable: Math.max(
+      0,
+      exercisableShares(grant, today) - sum(waiting.map(({ shares }) => shares)),
+    ),
+    requests: own.map(({ shares, status, requested_at, reason }) => ({
+      shares,
+      status,
+      date: requested_at.slice(0, 10),
+      reason,
+    })),
     vestingSchedule: grant.vesting_schedule ?? null,
     vestedPercent: granted > 0 ? Math.floor((vested / granted) * 1000) / 10 : 0,
     sharesVested: vested,
@@ -195,7 +229,7 @@ function viewTransaction(
     date: row.created_at.slice(0, 10),
     description: row.description ?? '',
     shares: row.shares,
-    amount: paid ? (leaving.includes(kind) ? -1 : 1) * Math.abs(paid) : null,
+    amount: paid ? (leaving.includes(kind) ? 1 : -1) * Math.abs(paid) : null,
   }
 }
 
@@ -234,20 +268,42 @@ function holdingsByClass(holders: PersonRows['holders']): PersonEquity['holdings
   return [...byClass].map(([name, shares]) => ({ name, shares })).filter(({ shares }) => shares > 0)
 }
 
+/**
+ * What shares are worth; nothing where nobody has said so. The fair value is that of common shares, and
+ * preferred ones are worth what the last investors paid for theirs.
+ */
+function worthOf(
+  { shares, terms }: PersonRows['holders'][number],
+  commonPrice: number | undefined,
+  roundPrice: Numeric,
+): number | undefined {
+  if (terms?.class_type !== 'preferred') return commonPrice && commonPrice * toNumber(shares)
+  const { originalIssuePrice, conversionRatio } = conversionTerms(terms)
+  const price = toNumber(roundPrice) * conversionRatio || originalIssuePrice
+  return price > 0 ? price * toNumber(shares) : undefined
+}
+
 export function viewPersonEquity(rows: PersonRows, today: Day): PersonEquity {
   const latest = valuationOn(rows.valuations, today)
-  const price = latest && toNumber(latest.fmv_per_share)
-  const grants = rows.grants.map((grant) => viewGrant(grant, price, today))
+  // Before the first valuation, a share is worth what the latest grant says, in all places alike.
+  const price = latest
+    ? toNumber(latest.fmv_per_share)
+    : rows.grants
+        .toSorted((a, b) => (b.grant_date ?? '').localeCompare(a.grant_date ?? ''))
+        .map((grant) => toNumber(grant.current_fmv) || toNumber(grant.grant_date_fmv))
+        .find((value) => value > 0)
+  const grants = rows.grants.map((grant) => viewGrant(grant, price, today, rows.requests))
   const running = rows.grants.filter((grant) => !isOffer(grant) && !isClosed(grant))
   const held = running.map((grant) => ({
     ...viewGrant(grant, price, today),
     reach: reachOf(grant, today),
   }))
   const reached = (key: keyof PersonEquity['vested']) => sum(held.map(({ reach }) => reach[key]))
-  const sharesOwned = sum(rows.holders.map((holder) => toNumber(holder.shares)))
-  // Before the first valuation, shares are worth what the latest grant says.
-  const perShare = price ?? held.find(({ currentFmv }) => currentFmv !== null)?.currentFmv
-  const isValued = perShare !== undefined
+  const owned = rows.holders
+    .filter((holder) => toNumber(holder.shares) > 0)
+    .map((holder) => worthOf(holder, price, rows.round_price))
+  const isValued =
+    owned.every((worth) => worth !== undefined) && (price !== undefined || owned.length > 0)
   const vests = running.flatMap((grant) =>
     plannedVests(grant)
       .filter((event) => event.vestDate <= today && event.shares > 0)
@@ -262,7 +318,7 @@ export function viewPersonEquity(rows: PersonRows, today: Day): PersonEquity {
     today,
     fmv: latest && price ? { price, date: latest.valuation_date } : null,
     value: isValued
-      ? sharesOwned * (perShare ?? 0) + sum(held.map((grant) => grant.intrinsicValue))
+      ? sum(owned.map((worth) => worth ?? 0)) + sum(held.map((grant) => grant.intrinsicValue))
       : null,
     unvestedValue: isValued
       ? sum(
@@ -391,6 +447,13 @@ export interface PersonDocument {
 
 /** The answer behind all pages of the portal. */
 export interface PortalAnswer extends PersonEquity {
-  company: { name: string; currency: string; logoUrl: string | null; brandColor: string | null }
+  company: {
+    name: string
+    currency: string
+    /** As stored in the company's settings. */
+    region: string | null
+    logoUrl: string | null
+    brandColor: string | null
+  }
   documents: PersonDocument[]
 }

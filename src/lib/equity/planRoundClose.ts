@@ -26,6 +26,7 @@ import type {
   Warrant,
 } from './records.ts'
 import type { NewInvestorHolding, RoundCloseRequest } from './roundClose.ts'
+import { addSeries, type PricedShares } from './series.ts'
 import { type SnapshotData, snapshotData } from './snapshot.ts'
 
 export interface RoundCloseRecords extends Holdings {
@@ -57,12 +58,6 @@ export function planRoundClose(
   if (round.status === 'closed') return { problem: `${round.name} is already closed.` }
 
   const draft = new CapTableDraft(records, newId)
-  const shareClassId = request.new_class_name
-    ? addRoundClass(draft, request, request.new_class_name)
-    : (request.share_class_id ?? round.share_class_id ?? null)
-  if (shareClassId && !draft.shareClass(shareClassId)) {
-    return { problem: 'The share class of this round is no longer on record.' }
-  }
   const transactions: NewTransaction[] = []
   // A round that closed earlier and is only entered now stands in the ledger on its own day.
   const { round_date: day } = round
@@ -70,27 +65,33 @@ export function planRoundClose(
   let lowered: ClosingEffects['conversion_prices'] = []
 
   const waiting = new Map(records.safes.filter(isOutstanding).map((safe) => [safe.id, safe]))
-  const safes: SafeWrite[] = []
+  const conversions: Conversion[] = []
   for (const decision of request.safe_decisions) {
     const safe = waiting.get(decision.safe_id)
     const name = decision.shareholder_name.trim() || safe?.investor_name
+    const { shares, price_per_share: price } = decision
     if (!safe || !name) {
       return { problem: `The SAFE of ${decision.shareholder_name} is no longer outstanding.` }
     }
-    if (!isWholeShares(decision.shares) || !(decision.price_per_share >= 0)) {
+    if (!isWholeShares(shares) || !(price >= 0)) {
       return { problem: `Enter the whole shares and the price that ${name} gets.` }
     }
-    if (safe.currency && decision.price_per_share === 0) {
+    if (safe.currency && price === 0) {
       return { problem: `Enter what ${name} pays per share, in the company’s currency.` }
     }
     waiting.delete(safe.id)
-    const { entry } = draft.issue({ name, email: decision.shareholder_email }, shareClassId, {
-      shares: decision.shares,
-      price: decision.price_per_share,
-      paid: safe.currency
-        ? costOf(decision.shares, decision.price_per_share)
-        : noteConversionAmount(safe, round.round_date ?? records.today),
-    })
+    const paid = safe.currency
+      ? costOf(shares, price)
+      : noteConversionAmount(safe, round.round_date ?? records.today)
+    conversions.push({ safe, name, email: decision.shareholder_email, shares, price, paid })
+  }
+
+  const { classOf, problem } = roundClasses(draft, request, round, records, conversions)
+  if (!classOf) return { problem }
+  const shareClassId = classOf()
+  const safes: SafeWrite[] = []
+  for (const { safe, name, email, shares, price, paid } of conversions) {
+    const { entry } = draft.issue({ name, email }, classOf(price), { shares, price, paid })
     transactions.push({
       ...entry,
       transaction_type: 'conversion',
@@ -104,8 +105,8 @@ export function planRoundClose(
       seen: safe.updated_at,
       status: 'converted',
       converted_round_id: round.id,
-      converted_shares: decision.shares,
-      converted_price_per_share: decision.price_per_share,
+      converted_shares: shares,
+      converted_price_per_share: price,
     })
   }
 
@@ -151,21 +152,64 @@ export function planRoundClose(
   }
 }
 
-/** The class that a round sells, authorized for exactly what the round issues. */
-function addRoundClass(
+/** A SAFE or note, and what it turns into. */
+interface Conversion extends PricedShares {
+  safe: Stored<SafeInstrument>
+  name: string
+  email: string | null
+}
+
+/**
+ * The class that the round sells, and for what converts at another price than its own the series of that
+ * price. Common shares have no preference, so one class holds them all.
+ */
+function roundClasses(
   draft: CapTableDraft,
-  { safe_decisions: decisions, round_terms: terms }: RoundCloseRequest,
-  name: string,
-): string {
-  return draft.addClass({
-    name,
-    class_type: 'preferred',
-    authorized_shares: terms.shares_issued + sum(decisions.map(({ shares }) => shares)),
-    issued_shares: 0,
-    price_per_share: terms.price_per_share,
-    original_issue_price: terms.price_per_share,
-    conversion_price: terms.price_per_share,
-  }).id
+  { new_class_name: newName, round_terms: terms, share_class_id: chosenId }: RoundCloseRequest,
+  round: FundingRound,
+  { shareClasses }: RoundCloseRecords,
+  conversions: readonly Conversion[],
+):
+  | { classOf: (price?: number) => string | null; problem?: undefined }
+  | { classOf?: undefined; problem: string } {
+  const id = newName ? undefined : (chosenId ?? round.share_class_id)
+  if (!newName && !id) return { classOf: () => null }
+  const stored = shareClasses.find((row) => row.id === id)
+  if (!newName && !stored) {
+    return { problem: 'The share class of this round is no longer on record.' }
+  }
+
+  const known = toNumber(stored?.original_issue_price ?? stored?.price_per_share)
+  const price = known || terms.price_per_share || (conversions[0]?.price ?? 0)
+  const prices = { price_per_share: price, original_issue_price: price, conversion_price: price }
+  const byPrice = Map.groupBy(conversions, (conversion) => conversion.price)
+  const main =
+    draft.shareClass(id) ??
+    draft.addClass({
+      ...prices,
+      name: newName ?? round.name,
+      class_type: 'preferred',
+      authorized_shares:
+        terms.shares_issued + sum((byPrice.get(price) ?? []).map(({ shares }) => shares)),
+      issued_shares: 0,
+    })
+  const series = new Map<number, string>()
+  if (main.class_type === 'preferred') {
+    // A class that was added before its price was known.
+    if (stored && known === 0 && price > 0) draft.change(main, prices)
+    for (const [at, own] of byPrice) {
+      if (at === price) continue
+      const [shares, paid] = [
+        sum(own.map((each) => each.shares)),
+        sum(own.map((each) => each.paid)),
+      ]
+      series.set(
+        at,
+        addSeries(draft, main, stored, { price: at, shares, paid }, new Set(series.values())).id,
+      )
+    }
+  }
+  return { classOf: (at) => series.get(at ?? price) ?? main.id }
 }
 
 /** Lowers the conversion prices that the new money undercuts, and says which. */

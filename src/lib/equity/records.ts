@@ -59,6 +59,8 @@ export interface OptionGrant extends Grant {
 /** A row of SAFEs and notes, as far as its conversion depends on it. */
 export interface SafeInstrument {
   id: string
+  /** "note" is a loan; anything else is paid for future shares. */
+  instrument_type?: string | null
   investor_name: string
   investor_email?: string | null
   investment_amount: Numeric
@@ -115,5 +117,7 @@ export interface EquityTransaction {
   reversed_transaction_id?: string | null
   /** The SAFE or warrant that the shares came from. */
   instrument_id?: string | null
+  /** What it used up of that, where it is more than the shares: a net exercise pays with the difference. */
+  instrument_shares?: Numeric
   created_at: string
 }

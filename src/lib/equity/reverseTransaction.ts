@@ -78,6 +78,10 @@ export function planReversal(
     )
   const amount = roundTo(worth(all - left + taken) - worth(all - left), 2)
 
+  /** Of the warrant, by that many of the entry's shares. */
+  const usedUp = (count: number) =>
+    Math.round((toNumber(transaction.instrument_shares ?? all) * count) / all)
+
   const shareClassId = giver ? giver.share_class_id : (transaction.share_class_id ?? null)
   const taker = seller && draft.holderFor(seller, shareClassId)
   if (giver) draft.move(giver, -taken, taker ? 0 : -amount)
@@ -101,7 +105,9 @@ export function planReversal(
       transactions: [reversal],
       rounds: reopenedRounds(draft, records, reversal),
       safes: safe ? [outstandingAgain(safe)] : [],
-      warrants: warrant ? [unexercised(warrant, taken)] : [],
+      warrants: warrant
+        ? [unexercised(warrant, usedUp(all - left + taken) - usedUp(all - left))]
+        : [],
       grants: grant ? [unexercisedGrant(grant, taken)] : [],
     }),
   }

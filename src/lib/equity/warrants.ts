@@ -1,4 +1,5 @@
 import type { Day } from '#lib/day.ts'
+import { dividedBy, exact, minus, times, wholePart } from '#lib/fraction.ts'
 import { toNumber } from '#lib/number.ts'
 import {
   CapTableDraft,
@@ -95,12 +96,21 @@ export interface WarrantExercise {
   shares: number
   /** The day of an exercise that is entered later; today's needs none. */
   date?: Day | null
+  /** What a share is worth, for a holder who pays with a part of the shares instead of cash. */
+  fairValue?: number | null
 }
 
-/** Issues the shares of a warrant whose holder pays the strike price. */
+/** The shares that are left of a net exercise once those worth the strike price are given up. */
+export function netShares(shares: number, strike: number, fairValue: number): number {
+  if (!(fairValue > strike)) return 0
+  const gain = minus(exact(fairValue), exact(strike))
+  return wholePart(dividedBy(times(exact(shares), gain), exact(fairValue)))
+}
+
+/** Issues the shares of a warrant whose holder pays the strike price, in cash or in shares. */
 export function planWarrantExercise(
   warrant: Stored<Warrant>,
-  { shares, date }: Omit<WarrantExercise, 'warrantId'>,
+  { shares, date, fairValue }: Omit<WarrantExercise, 'warrantId'>,
   holdings: Holdings,
   { today, newId }: { today: Day; newId: NewId },
 ): Planned {
@@ -111,19 +121,21 @@ export function planWarrantExercise(
   if (warrant.archived_at || expired || ['expired', 'cancelled'].includes(warrant.status)) {
     return { problem: 'This warrant can no longer be exercised.' }
   }
-  if ((warrant.exercise_type ?? 'cash') !== 'cash') {
-    return { problem: 'Only an exercise for cash can be worked out.' }
-  }
   if (!isWholeShares(shares) || shares > open) {
     return { problem: `Choose from 1 to ${open.toLocaleString('en-US')} shares.` }
   }
+
+  const strike = toNumber(warrant.strike_price)
+  const isNet = warrant.exercise_type === 'net'
+  const issued = isNet ? netShares(shares, strike, toNumber(fairValue)) : shares
+  if (issued === 0) return { problem: 'At this value per share, nothing is left to issue.' }
 
   const draft = new CapTableDraft(holdings, newId)
   const named = { name: warrant.holder_name, email: warrant.holder_email }
   const { holder, entry } = draft.issue(
     draft.holder(warrant.holder_shareholder_id) ?? named,
     warrant.share_class_id ?? null,
-    { shares, price: toNumber(warrant.strike_price) },
+    { shares: issued, price: isNet ? 0 : strike },
   )
   return {
     plan: draft.plan({
@@ -140,8 +152,11 @@ export function planWarrantExercise(
         {
           ...entry,
           transaction_type: 'warrant_exercise',
-          description: `Warrant exercise by ${holder.name}`,
+          description: isNet
+            ? `Net exercise of ${shares.toLocaleString('en-US')} warrants by ${holder.name}`
+            : `Warrant exercise by ${holder.name}`,
           instrument_id: warrant.id,
+          ...(isNet && { instrument_shares: shares }),
           ...(day !== today && { created_at: noonOf(day) }),
         },
       ],

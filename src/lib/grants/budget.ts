@@ -1,7 +1,8 @@
 import { type Day, readDay } from '#lib/day.ts'
 import { clamp, toNumber } from '#lib/number.ts'
 import { isObject, readFilled, readObject, readOneOf } from '#lib/read.ts'
-import { type Grant, grantBudgetUnits, percentOf, wholeNumber } from './grant.ts'
+import { grantBudgetUnits } from './budgetUnits.ts'
+import { type Grant, percentOf, wholeNumber } from './grant.ts'
 
 export interface SubBudget {
   id: string
@@ -109,12 +110,12 @@ function addUnits(year: YearUnits, units: number, subBudgetId: string | undefine
   }
 }
 
-function unitsByYear(grants: Grant[], startMonth: number): Map<number, YearUnits> {
+function unitsByYear(grants: Grant[], startMonth: number, today: Day): Map<number, YearUnits> {
   const drawing = grants
     .map((grant) => {
       const day = readDay(grant.grant_date)
       const year = day ? fiscalYearOf(day, startMonth) : undefined
-      return { year, units: grantBudgetUnits(grant), subBudgetId: grant.terms?.subBudgetId }
+      return { year, units: grantBudgetUnits(grant, today), subBudgetId: grant.terms?.subBudgetId }
     })
     .filter(({ units }) => units > 0)
   // Grants without a date were made before anybody kept dates.
@@ -134,9 +135,11 @@ export function computeGrantBudgetUsage(
   grants: Grant[],
   policy: GrantBudgetPolicy,
   fiscalYear?: number,
+  /** Without it, what people leave behind still counts as theirs. */
+  today: Day = '',
 ) {
   const reserve = wholeNumber(company.option_pool_authorized)
-  const units = unitsByYear(grants, policy.fiscalYearStartMonth)
+  const units = unitsByYear(grants, policy.fiscalYearStartMonth, today)
   const reported = new Set(units.keys())
   if (fiscalYear !== undefined) reported.add(fiscalYear)
 

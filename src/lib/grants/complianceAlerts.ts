@@ -1,5 +1,6 @@
 import { type Day, daysBetween, readDay } from '#lib/day.ts'
 import { sum } from '#lib/number.ts'
+import { grantBudgetUnits } from './budgetUnits.ts'
 import {
   type ComplianceCompany,
   type ComplianceRound,
@@ -8,7 +9,7 @@ import {
   type ValuationRecord,
   valuationInUse,
 } from './compliance.ts'
-import { type Grant, grantBudgetUnits, isVesting, wholeNumber } from './grant.ts'
+import { type Grant, isVesting, wholeNumber } from './grant.ts'
 import { grantVesting } from './vesting.ts'
 
 export interface ComplianceAlert {
@@ -125,8 +126,9 @@ function poolAlert(
   grants: Grant[],
   company: ComplianceCompany,
   poolSize: number,
+  today: Day,
 ): ComplianceAlert[] {
-  const granted = sum(grants.map(grantBudgetUnits))
+  const granted = sum(grants.map((grant) => grantBudgetUnits(grant, today)))
   // Without a pool on record, the size that most companies start with.
   const pool = poolSize > 0 ? poolSize : company.authorized_shares * 0.15
   if (pool <= 0 || granted / pool <= 0.8) return []
@@ -171,6 +173,6 @@ export function buildComplianceAlerts(
           key: `round-${id}`,
         }),
       ),
-    ...poolAlert(records.grants, records.company, records.optionPoolSize),
+    ...poolAlert(records.grants, records.company, records.optionPoolSize, today),
   ]
 }

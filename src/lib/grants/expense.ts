@@ -35,9 +35,11 @@ const monthName = new Intl.DateTimeFormat('en-US', {
 })
 
 /** The first day of the nth calendar month after the month of a day. */
-const monthAfter = (day: Day, months: number): Day => addMonths(`${day.slice(0, 7)}-01`, months)
+export const monthAfter = (day: Day, months: number): Day =>
+  addMonths(`${day.slice(0, 7)}-01`, months)
 
-const monthIndex = (day: Day): number => Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7))
+export const monthIndex = (day: Day): number =>
+  Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7))
 
 /**
  * What a grant costs in each month after its start, not yet rounded. Shares that will never vest,
@@ -128,8 +130,8 @@ function toSmallestUnit(amounts: number[], unit: number): number[] {
 }
 
 /**
- * The cost of all grants month by month, oldest first. A closed grant costs nothing, unless its
- * holder left: then what was earned up to leaving stays.
+ * The cost of all grants month by month, oldest first, by the plain formula: the forfeiture rate lowers
+ * every month alike. What people are shown and what is booked comes from `buildRecognizedExpense`.
  */
 export function buildSbcExpenseSchedule(
   grants: Grant[],
@@ -137,13 +139,30 @@ export function buildSbcExpenseSchedule(
   /** Of the currency: a ledger in yen takes no parts of a yen. */
   digits = 2,
 ): ExpenseMonth[] {
+  return toExpenseMonths(
+    grants.flatMap((grant) => {
+      const start = readDay(grant.vesting_start_date) ?? readDay(grant.grant_date)
+      const value = computeGrantFairValue(grant, assumptions).totalFairValue
+      if (!start || value <= 0 || (isClosed(grant) && !grant.termination_date)) return []
+      return [{ grant, start, amounts: monthlyCost(grant, start, value, assumptions) }]
+    }),
+    digits,
+  )
+}
+
+interface GrantCost {
+  grant: Grant
+  start: Day
+  /** For each month from the start on, not yet rounded. */
+  amounts: number[]
+}
+
+/** The months of all grants, each grant's amounts adding up to the smallest unit. */
+export function toExpenseMonths(costs: readonly GrantCost[], digits: number): ExpenseMonth[] {
   const unit = 10 ** digits
   const byMonth = new Map<Day, ExpenseMonth['perGrant']>()
-  for (const grant of grants) {
-    const start = readDay(grant.vesting_start_date) ?? readDay(grant.grant_date)
-    const value = computeGrantFairValue(grant, assumptions).totalFairValue
-    if (!start || value <= 0 || (isClosed(grant) && !grant.termination_date)) continue
-    toSmallestUnit(monthlyCost(grant, start, value, assumptions), unit).forEach((amount, i) => {
+  for (const { grant, start, amounts } of costs) {
+    toSmallestUnit(amounts, unit).forEach((amount, i) => {
       if (amount === 0) return
       const month = monthAfter(start, i)
       const entries = byMonth.get(month) ?? []

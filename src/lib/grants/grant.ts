@@ -40,6 +40,8 @@ export interface Grant {
   early_exercise_allowed?: boolean | null
   accepted_at?: string | null
   archived_at?: string | null
+  /** What vests on days of its own, as stored: a list of `EarnedLot`. */
+  early_vests?: unknown
   terms?: GrantTerms | null
   /** Only for a grant that contributions earn, and time does not. */
   earned?: EarnedLot[]
@@ -73,13 +75,6 @@ export const isVesting = (grant: Pick<Grant, 'status'>): boolean =>
 
 /** A whole number of shares or months, at least 0; what can't be read is 0. */
 export const wholeNumber = (value: unknown): number => Math.max(0, Math.floor(toNumber(value)))
-
-/** The shares that a grant takes from the pool: a closed one only what was exercised before. */
-export function grantBudgetUnits(
-  grant: Pick<Grant, 'status' | 'shares_granted' | 'shares_exercised' | 'archived_at'>,
-): number {
-  return wholeNumber(isOutstanding(grant) ? grant.shares_granted : grant.shares_exercised)
-}
 
 /** A percentage of a whole number, rounded down on the digits that people see: 7 % of 100 is 7. */
 export const percentOf = (whole: number, percent: number): number =>

@@ -7,6 +7,7 @@ import {
   grantTypeOf,
   isClosed,
   isOutstanding,
+  isStockAward,
   optionTypes,
   wholeNumber,
 } from './grant.ts'
@@ -48,13 +49,23 @@ export function liveGrantsOf<G extends Grant>(
 }
 
 /** The last day on which someone who left can exercise vested options. */
-export function postTerminationDeadline(grant: Grant): Day | undefined {
+export function postTerminationDeadline(grant: Omit<Grant, 'id'>): Day | undefined {
   const left = readDay(grant.termination_date)
   if (!left) return undefined
   const days = grant.ptt_window_days_override || grant.exercise_window_days || usualWindowDays
   const deadline = addDays(left, wholeNumber(days))
   const expiry = readDay(grant.expiration_date)
   return expiry && expiry < deadline ? expiry : deadline
+}
+
+/** The last day to exercise, which comes sooner for whoever has left. */
+export const lastDayOf = (grant: Omit<Grant, 'id'>): Day | undefined =>
+  (!isStockAward(grant) && postTerminationDeadline(grant)) || readDay(grant.expiration_date)
+
+/** Whether the last day to exercise is over. Shares that were awarded stay. */
+export function hasLapsed(grant: Omit<Grant, 'id'>, today: Day): boolean {
+  const lastDay = lastDayOf(grant)
+  return !isStockAward(grant) && lastDay !== undefined && today > lastDay
 }
 
 /** How many options the holder may exercise on a day. */

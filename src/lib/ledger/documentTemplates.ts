@@ -82,6 +82,8 @@ export function readDocumentTemplate(settings: unknown, type: string): DocumentT
       ...((type === 'invoice' || !hasFont) && { font }),
       ...(type === 'invoice' && { footer: footerText, show_signature: showSignature }),
     }),
+    // Nobody thanks a supplier for their business.
+    ...((type === 'purchase_order' || type === 'bill') && { footer: '' }),
     ...readObject(readObject(ownTemplates(settings).types)[type]),
   }
 }

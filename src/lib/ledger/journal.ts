@@ -1,4 +1,5 @@
 import { bookedDigits } from '../currency.ts'
+import { amountText } from '../money.ts'
 import { roundTo, shiftPoint } from '../number.ts'
 import { isResult } from '../reports/balances.ts'
 import type { LedgerAccount } from './accounts.ts'
@@ -176,7 +177,7 @@ export function preflightJournalPosting({
   if (!balanced) {
     add(
       'unbalanced',
-      `Debits (${totalDebits.toFixed(2)}) must equal credits (${totalCredits.toFixed(2)}).`,
+      `Debits (${amountText(totalDebits)}) must equal credits (${amountText(totalCredits)}).`,
     )
   }
 

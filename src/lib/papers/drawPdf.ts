@@ -1,11 +1,12 @@
-import type { jsPDF } from 'jspdf'
+import type { jsPDF, TextOptionsLight } from 'jspdf'
 import { isRightToLeftLanguage } from './direction.ts'
-import { type FontName, fontFile, fontFor, loadFonts } from './fonts.ts'
+import { type FontName, fontFile, fontFor, isPiece, loadFonts } from './fonts.ts'
 import { letterOfShape } from './joinArabic.ts'
 import type { Align, FieldPlace, Paper, Run, SigningPlace, Words } from './paper.ts'
 import { defaultLinkColour, pageSize } from './paper.ts'
 import { readPicture } from './picture.ts'
-import { type Line, type Look, millimetresPerPoint, setText } from './setText.ts'
+import { type Letter, type Line, type Look, millimetresPerPoint, setText } from './setText.ts'
+import { type Glyph, shapingOf } from './shapeText.ts'
 import { runsOf } from './words.ts'
 
 export interface PdfFile {
@@ -15,7 +16,7 @@ export interface PdfFile {
   signing: SigningPlace[]
   /** Where the fields of its text lie. */
   fields: FieldPlace[]
-  /** Letters that no font of ours has, such as Chinese ones; "[?]" stands in their place. */
+  /** Letters that no font has, such as faces; "[?]" stands in their place. */
   unwritten: string[]
 }
 
@@ -133,13 +134,19 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
     }
     doc.addFileToVFS(`${name}.ttf`, file)
     doc.addFont(`${name}.ttf`, name, 'normal')
-    const font = { data: dataOf(doc, name), widths: new Map<string, number | undefined>() }
+    const font: FontData = {
+      data: dataOf(doc, name),
+      widths: new Map(),
+      syllables: new Map(),
+      letters: new Map(),
+    }
     fonts.set(name, font)
     return font
   }
   const measure = (name: FontName, shape: string) => {
     const font = openFont(name)
     if (!font) return 500
+    if (isPiece(name) && shape.length > 1) return measureSyllable(name, font, shape)
     if (!font.widths.has(shape)) {
       const glyph = font.data.cmap.unicode.codeMap[shape.codePointAt(0)!]
       // Whole numbers, as the file states them to its readers.
@@ -147,11 +154,71 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
     }
     return font.widths.get(shape)
   }
+  const measureSyllable = (name: FontName, font: FontData, text: string) => {
+    if (!font.widths.has(text)) {
+      font.shape ??= shapingOf(Uint8Array.from(fontFile(name)!, (byte) => byte.charCodeAt(0)))
+      if (!font.shape) {
+        wanted.add('shaping')
+        return 500
+      }
+      const { glyphs, width } = font.shape(text)
+      const isWritten = glyphs.every(({ id }) => id > 0)
+      font.widths.set(text, isWritten ? width : undefined)
+      if (isWritten) font.syllables.set(text, glyphs)
+    }
+    return font.widths.get(text)
+  }
   const lookOf = (style: Partial<Look> = {}): Look => ({
     size: bodySize,
     face: options.face ?? 'serif',
     ...style,
   })
+
+  /** Writes letters of one font as they stand from left to right, or a single syllable. */
+  const write = (
+    text: string,
+    name: FontName,
+    x: number,
+    y: number,
+    { size, colour = ink, bold }: Pick<Look, 'size' | 'colour' | 'bold'>,
+    angle = 0,
+  ) => {
+    const font = fonts.get(name)
+    if (!font || !text) return
+    const em = size * millimetresPerPoint
+    doc.setFont(name, 'normal').setTextColor(colour).setFontSize(size)
+    const flags: TextOptionsLight = { isInputVisual: true, isOutputVisual: true, angle }
+    if (bold && isPiece(name)) {
+      flags.renderingMode = 'fillThenStroke'
+      doc.setDrawColor(colour).setLineWidth(em / 36)
+    }
+    const glyphs = font.syllables.get(text)
+    if (!glyphs) return void doc.text(text, x, y, flags)
+    const [cos, sin] = [Math.cos((angle / 180) * Math.PI), Math.sin((angle / 180) * Math.PI)]
+    const raw = doc.internal as unknown as { write(operators: string): void }
+    const writeGlyphs = (signs: readonly Glyph[], meaning: string) => {
+      if (signs.length === 0) return
+      raw.write(`/Span <</ActualText <feff${hexOf(meaning)}>>> BDC`)
+      for (const { id, letter, ...place } of signs) {
+        const [across, up] = [(place.x * em) / 1000, (place.y * em) / 1000]
+        const code = firstPrivate + id
+        font.data.cmap.unicode.codeMap[code] = id
+        font.letters.set(code, letter)
+        const sign = String.fromCharCode(code)
+        doc.text(sign, x + across * cos - up * sin, y - across * sin - up * cos, flags)
+      }
+      raw.write('EMC')
+    }
+    // Copied and searched as it was written, whatever its signs have become. Readers of the file look for
+    // gaps between signs, so that marks, which end anywhere, stand apart and mean nothing.
+    const bases = glyphs.filter(({ isMark }) => !isMark)
+    writeGlyphs(bases.length > 0 ? bases : glyphs, text)
+    if (bases.length > 0)
+      writeGlyphs(
+        glyphs.filter(({ isMark }) => isMark),
+        '',
+      )
+  }
 
   /** A frame with its label inside, whose foot lies a little below the line. */
   const drawField = ({ text, field }: Run, x: number, baseline: number, fieldWidth: number) => {
@@ -203,35 +270,15 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
       const spaces = line.letters.filter(({ isSpace }) => isSpace).length
       const spread = isSpread && spaces > 0 ? free / spaces : 0
       let at = x + (align === 'center' ? free / 2 : startsAt)
-      const flags = { isInputVisual: true, isOutputVisual: true }
 
-      for (let i = 0; i < line.letters.length; ) {
-        const { run, font } = line.letters[i]!
-        let shapes = ''
-        let length = 0
-        for (; i < line.letters.length; i += 1) {
-          const letter = line.letters[i]!
-          if (letter.run !== run || letter.font !== font) break
-          shapes += letter.shape
-          length += letter.width
-          if (run.field) {
-            i += 1
-            break
-          }
-          if (letter.isSpace && spread > 0) {
-            length += spread
-            i += 1
-            break
-          }
-        }
+      for (const { run, font, shapes, length } of segmentsOf(line.letters, spread)) {
         if (run.field) drawField(run, at, y, length)
         else if (shapes && fonts.has(font)) {
           const colour = run.link ? (options.linkColour ?? defaultLinkColour) : (look.colour ?? ink)
           const size = run.size ?? look.size
           const em = size * millimetresPerPoint
           if (run.highlight) sheets.box(at, y - em * 0.86, length, em * 1.16, { fill: highlighter })
-          doc.setFont(font, 'normal').setTextColor(colour).setFontSize(size)
-          doc.text(shapes, at, y, flags)
+          write(shapes, font, at, y, { size, colour, bold: look.bold || run.bold })
           const thickness = em / 18
           if (run.underline || run.link) {
             sheets.rule(at, y + em * 0.13, at + length, y + em * 0.13, { colour, thickness })
@@ -261,7 +308,7 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
     watermark(text) {
       const look = { size: 60, bold: true, face: 'sans', colour: '#ebecef' } as const
       const [line] = sheets.setLines(text, Number.POSITIVE_INFINITY, look)
-      if (!line?.letters[0] || !fonts.has(line.letters[0].font)) return
+      if (!line) return
       const angle = 30
       const [cos, sin] = [Math.cos((angle / 180) * Math.PI), Math.sin((angle / 180) * Math.PI)]
       // As large as the page lets it be, its middle in the middle of the page.
@@ -270,9 +317,11 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
       const drop = look.size * scale * millimetresPerPoint * 0.35
       const x = width / 2 - half * cos + drop * sin
       const y = height / 2 + half * sin + drop * cos
-      doc.setFont(line.letters[0].font, 'normal').setTextColor(look.colour)
-      doc.setFontSize(look.size * scale)
-      doc.text(line.letters.map(({ shape }) => shape).join(''), x, y, { angle })
+      const style = { ...look, size: look.size * scale }
+      for (const { shapes, font, start } of segmentsOf(line.letters)) {
+        const across = start * scale
+        write(shapes, font, x + across * cos, y - across * sin, style, angle)
+      }
     },
     addSigningPlace({ x, y, width: placeWidth, height: placeHeight, ...place }) {
       signing.push({
@@ -287,10 +336,10 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
   }
 
   const finish = (): PdfFile => {
-    for (const [name, { data }] of fonts) {
-      if (!name.startsWith('arabic')) continue
+    for (const [name, { data, letters }] of fonts) {
+      if (!name.startsWith('arabic') && letters.size === 0) continue
       for (const [glyph, shape] of Object.entries(data.toUnicode)) {
-        data.toUnicode[Number(glyph)] = letterOfShape(shape)
+        data.toUnicode[Number(glyph)] = letters.get(shape) ?? letterOfShape(shape)
       }
     }
     return {
@@ -304,10 +353,52 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
   return { sheets, wanted, finish }
 }
 
+interface Segment {
+  run: Run
+  font: FontName
+  shapes: string
+  /** In millimetres, from the line's begin on. */
+  start: number
+  length: number
+}
+
+/** What of a line can be drawn at once: a field, a syllable, or letters of one run and font. */
+function segmentsOf(letters: readonly Letter[], spread = 0): Segment[] {
+  const segments: Segment[] = []
+  let open: Segment | undefined
+  let at = 0
+  for (const { run, font, shape, width, isSpace } of letters) {
+    const isWhole = Boolean(run.field) || shape.length > 1
+    if (!open || isWhole || open.run !== run || open.font !== font) {
+      open = { run, font, shapes: '', start: at, length: 0 }
+      segments.push(open)
+    }
+    const room = width + (isSpace ? spread : 0)
+    open.shapes += shape
+    open.length += room
+    at += room
+    if (isWhole || (isSpace && spread > 0)) open = undefined
+  }
+  return segments
+}
+
 interface FontData {
   data: FontFileData
   widths: Map<string, number | undefined>
+  shape?: ReturnType<typeof shapingOf>
+  /** What syllables are written with. */
+  syllables: Map<string, readonly Glyph[]>
+  /** The letters behind signs that stand for no letter of their own. */
+  letters: Map<number, number>
 }
+
+/** Signs that only a syllable has get codes from here on: the library writes nothing without a code. */
+const firstPrivate = 0xe000
+
+const hexOf = (text: string) =>
+  Array.from({ length: text.length }, (_, i) =>
+    text.charCodeAt(i).toString(16).padStart(4, '0'),
+  ).join('')
 
 /** What the library read from a font's file. It offers no other way to a font's letters. */
 interface FontFileData {

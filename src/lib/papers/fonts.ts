@@ -1,4 +1,6 @@
 import { unzlibSync } from 'fflate'
+import { knowsPieces, loadPiece, loadPieceLists, type PieceName, piecesFor } from './fontPieces.ts'
+import { loadShaping } from './shapeText.ts'
 
 /** Each font is loaded when the first text needs it, on the page as on the server. */
 const files = {
@@ -15,7 +17,8 @@ const files = {
   hebrewNormal: () => import('./fonts/hebrewNormal.ts'),
   hebrewBold: () => import('./fonts/hebrewBold.ts'),
 }
-export type FontName = keyof typeof files
+/** The last two are no fonts, but what it takes to find and to use those that come in pieces. */
+export type FontName = keyof typeof files | PieceName | 'lists' | 'shaping'
 
 export interface FontStyle {
   face: 'serif' | 'sans'
@@ -31,6 +34,13 @@ export function fontFor(letter: string, { face, bold, italic }: FontStyle): Font
   return `${face}${italic ? (bold ? 'BoldItalic' : 'Italic') : weight}`
 }
 
+/** The fonts that may have a letter which ours lack, by the text that it stands in, best first. */
+export const otherFontsFor = (letter: string, text: string, language?: string): FontName[] =>
+  knowsPieces() ? piecesFor(letter, text, language) : ['lists']
+
+/** Whether a font comes in pieces. They are of one weight: bold text is drawn thicker. */
+export const isPiece = (name: FontName): name is PieceName => name.includes('-')
+
 const loaded = new Map<FontName, string>()
 
 /** A font's file, one character for each byte, once it is loaded. */
@@ -40,8 +50,9 @@ export async function loadFonts(names: Iterable<FontName>): Promise<void> {
   await Promise.all(
     [...names].map(async (name) => {
       if (loaded.has(name)) return
-      const { deflated } = await files[name]()
-      const bytes = unzlibSync(Uint8Array.from(atob(deflated), (c) => c.charCodeAt(0)))
+      if (name === 'lists') return loadPieceLists()
+      if (name === 'shaping') return loadShaping()
+      const bytes = isPiece(name) ? await loadPiece(name) : await unpack(name)
       let text = ''
       for (let i = 0; i < bytes.length; i += 8192) {
         text += String.fromCharCode(...bytes.subarray(i, i + 8192))
@@ -49,4 +60,9 @@ export async function loadFonts(names: Iterable<FontName>): Promise<void> {
       loaded.set(name, text)
     }),
   )
+}
+
+async function unpack(name: keyof typeof files): Promise<Uint8Array> {
+  const { deflated } = await files[name]()
+  return unzlibSync(Uint8Array.from(atob(deflated), (c) => c.charCodeAt(0)))
 }

@@ -88,14 +88,37 @@ describe('PDF', () => {
       title: 'Signs',
       blocks: [
         { kind: 'paragraph', text: known },
-        { kind: 'paragraph', text: 'For 王小明.' },
+        { kind: 'paragraph', text: 'For 🦊🦝.' },
       ],
     })
-    expect(unwritten).toEqual(['王', '小', '明'])
+    expect(unwritten).toEqual(['🦊', '🦝'])
     const [page] = await readPdf(bytes)
     expect(page!.text).toContain('For [?].')
     expect(page!.text).toContain('الأسهم')
     for (const sign of signs) expect(page!.text).toContain(sign)
+  })
+
+  it('writes names from everywhere, so that they can be found and copied', async () => {
+    const names = [
+      '株式会社𠮷野家',
+      '张伟 陳鎮濤',
+      '김민준',
+      'น้ำผึ้ง ที่ปรึกษา',
+      'राजेश क्षत्रिय',
+      'كـــشف حساب',
+    ]
+    const { bytes, unwritten } = await writePdf({
+      title: 'Names',
+      blocks: names.flatMap((text) => [
+        { kind: 'paragraph', text },
+        { kind: 'heading', level: 2, text },
+      ]),
+    })
+    expect(unwritten).toEqual([])
+    const [page] = await readPdf(bytes)
+    // This reader takes each sign for itself, so that syllables come out of order.
+    const text = page!.text.replaceAll(' ', '')
+    for (const name of ['野家', '张伟陳鎮濤', '김민준', 'كـــشف']) expect(text).toContain(name)
   })
 
   it('draws to the millimetre', async () => {

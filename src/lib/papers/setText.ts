@@ -5,9 +5,10 @@ import {
   levelsOf,
   mirror,
 } from './direction.ts'
-import { type FontName, type FontStyle, fontFor } from './fonts.ts'
+import { type FontName, type FontStyle, fontFor, otherFontsFor } from './fonts.ts'
 import { joinArabic } from './joinArabic.ts'
 import type { Run } from './paper.ts'
+import { lettersOf } from './shapeText.ts'
 
 export interface Look extends FontStyle {
   /** In points. */
@@ -42,7 +43,7 @@ export interface Line {
 export const millimetresPerPoint = 25.4 / 72
 
 /** They steer the letters around them and are never seen. */
-const invisible = /\p{Default_Ignorable_Code_Point}/u
+const invisible = /^\p{Default_Ignorable_Code_Point}+$/u
 const spaces = /\s/
 /** Stands for a field among the letters around it. */
 const placeholder = '\ufffc'
@@ -58,10 +59,13 @@ export function setText(
   measure: Measure,
   { language, onUnwritten }: { language?: string; onUnwritten?: (letter: string) => void } = {},
 ): Line[] {
-  const lettersOf = (run: Run) => (run.field ? [placeholder] : [...run.text])
-  const text = runs.flatMap(lettersOf)
+  const lettersIn = (run: Run) => (run.field ? [placeholder] : lettersOf(run.text))
+  const text = runs.flatMap(lettersIn)
   const rightToLeft = isRightToLeft(text.join(''), isRightToLeftLanguage(language))
-  const levels = levelsOf(text, rightToLeft)
+  const levels = levelsOf(
+    text.map(([first = '']) => first),
+    rightToLeft,
+  )
   const shapes = joinArabic(text)
 
   const letters: Letter[] = []
@@ -71,14 +75,19 @@ export function setText(
     const style = { ...look, bold: look.bold || run.bold, italic: look.italic || run.italic }
     const scale = ((run.size ?? look.size) * millimetresPerPoint) / 1000
     const add = (shape: string, level: number) => {
-      const font = fontFor(shape, style)
-      const units = shape && shape !== '\n' ? measure(font, shape) : 0
+      let font = fontFor(shape, style)
+      let units = shape && shape !== '\n' ? measure(font, shape) : 0
+      for (const other of units === undefined ? otherFontsFor(shape, run.text, language) : []) {
+        font = other
+        units = measure(font, shape)
+        if (units !== undefined) break
+      }
       if (units === undefined) return false
       const isSpace = spaces.test(shape)
       letters.push({ shape, font, width: units * scale, level, run, isSpace })
       return true
     }
-    for (const letter of lettersOf(run)) {
+    for (const letter of lettersIn(run)) {
       const level = levels[at]!
       if (run.field) {
         const font = fontFor('a', style)
@@ -116,6 +125,12 @@ export function setText(
 
 const mayBreakAfter = ({ shape, isSpace }: Letter, next?: Letter) =>
   (isSpace && !/[\u00a0\u202f]/.test(shape)) ||
+  // Chinese and Japanese go on anywhere, but not with a closing sign, nor after an opening one.
+  (/[\u3001-\u30ff\u3400-\u9fff\uff01-\uff5e]/.test(shape) &&
+    !/[\p{Ps}]/u.test(shape) &&
+    !/^[\p{Pe}\p{Po}\u3005\u30fc\u3041-\u3049\u3063\u3083-\u3087\u30a1-\u30a9\u30c3\u30e3-\u30e7]/u.test(
+      next?.shape ?? '',
+    )) ||
   (/[-\u2010\u2013\u2014/]/.test(shape) && /\p{L}/u.test(next?.shape ?? ''))
 
 function breakLines(letters: Letter[], width: number): { line: Letter[]; goesOn: boolean }[] {

@@ -94,19 +94,24 @@ it('writes credit transfers that fit the published message, with and without an 
   const schema = await readFile(new URL('./creditTransfer.xsd', import.meta.url), 'utf8')
   const xml = files.map(({ content }, i) => ({ fileName: `${i}.xml`, contents: content }))
   expect((await validateXML({ xml, schema })).errors).toEqual([])
+  expect(files.map(({ content }) => content.includes('<CdtrAgt>'))).toEqual([false, true])
   expect(files[0]!.content).toContain('<CtrlSum>1500.00</CtrlSum>')
   expect(files[1]!.content).toContain('<Nm>Ravi &lt;R&amp;D&gt; </Nm>')
 })
 
 it('names what a bank would send a file back for', () => {
   const bare = { employee_id: 'a', employee_name: 'Ida', net_pay: 1 }
-  expect(
-    missingBankData('ACH', company, [employee, { ...employee, bank_routing: '011401534' }, bare]),
-  ).toEqual({
+  const mistakes = [
+    { ...employee, bank_routing: '011401534' },
+    bare,
+    { ...employee, bank_account: '1'.repeat(25) },
+  ]
+  expect(missingBankData('ACH', company, [employee, ...mistakes])).toEqual({
     company: [],
     employees: [
       { name: employee.employee_name, lacks: 'routing number' },
       { name: 'Ida', lacks: 'account number, routing number' },
+      { name: employee.employee_name, lacks: 'account number of at most 17 signs' },
     ],
   })
   // A file of plain letters has room for "Soren", and none for a name without any.

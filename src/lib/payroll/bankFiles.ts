@@ -69,10 +69,15 @@ export function missingOf(
   employee: Omit<BankFileEmployee, 'employee_id' | 'employee_name' | 'net_pay'>,
 ): string | undefined {
   const { iban, bank_account, bank_routing, labour_card } = employee
-  const hasPlainAccount = bank_account?.trim() && readBankCode(clearingCode, bank_routing)
+  // What doesn't fit would be cut, and another account might be paid.
+  const room = format === 'ACH' ? 17 : 34
+  const account = (bank_account ?? '').replace(/\W/g, '')
+  const isTooLong = account.length > room && `account number of at most ${room} signs`
+  const hasPlainAccount = account && readBankCode(clearingCode, bank_routing)
   const missing: Record<BankFileFormat, (string | false)[]> = {
     ACH: [
-      !bank_account?.trim() && 'account number',
+      !account && 'account number',
+      isTooLong,
       !readRoutingNumber(bank_routing) && 'routing number',
     ],
     WPS: [
@@ -85,6 +90,7 @@ export function missingOf(
       !readIban(iban) &&
         (iban?.trim() || !hasPlainAccount) &&
         (clearingCode ? 'IBAN, or account number and bank code' : 'IBAN'),
+      !readIban(iban) && isTooLong,
     ],
   }
   return missing[format].filter(Boolean).join(', ') || undefined

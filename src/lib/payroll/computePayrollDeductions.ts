@@ -37,6 +37,14 @@ export interface PayrollDeductions extends PayrollFigures {
   source: string
 }
 
+/** What the company paid someone earlier in the tax year. */
+export interface EarlierPay {
+  gross_pay: number
+  federal_tax: number
+  /** Which part of the year that was for: 0.25 after three months. */
+  share_of_year: number
+}
+
 interface PayrollInput {
   /** Two letters in any case; the United States where there is none. */
   country?: string | null
@@ -45,6 +53,10 @@ interface PayrollInput {
   state_code?: string | null
   /** Decides whose year's tables count; without it the newest ones do. */
   payment_date?: Day
+  /** Without it, each payslip is worked out as if the whole year were like it. */
+  earlier?: EarlierPay
+  /** Whether a Saudi citizen is paid. Without it, both sides pay the plain 9%. */
+  is_citizen?: boolean
 }
 
 /** For each figure that isn't 0, the sum behind it in words. */
@@ -58,9 +70,11 @@ const percent = (rate: number) => `${roundTo(rate * 100, 4)}%`
 
 /** The statutory deductions from one person's pay of one period, and the sum behind each. */
 export function workOutPay(
-  { country, pay_periods_per_year: periods, gross_pay, state_code, payment_date }: PayrollInput,
+  input: PayrollInput,
   tables: readonly PayrollTaxTable[] = [],
 ): { deductions: PayrollDeductions; workings: PayrollWorkings } {
+  const { country, pay_periods_per_year: periods, gross_pay, state_code, payment_date } = input
+  const { earlier, is_citizen } = input
   if (!(Number.isInteger(periods) && periods > 0)) {
     throw new RangeError('Say how many pay periods the year has.')
   }
@@ -80,33 +94,59 @@ export function workOutPay(
   const ofPay = (figure: PayrollFigure, rate: number, pay = gross) =>
     set(figure, pay * rate, `${percent(rate)} of ${number.format(pay)}`)
 
+  type Rule = (figure: PayrollFigure, table: PayrollTaxTable, owner: string) => void
+  const ratesOn = (slices: ReturnType<typeof slicesOf>) => ({
+    tax: sum(slices.map(({ amount, rate }) => amount * rate)),
+    parts: slices
+      .map(({ amount, rate }) => `${percent(rate)} of ${number.format(amount)}`)
+      .join(' + '),
+  })
   /** A year's tax by a table, in this period's part. */
-  const byTable = (figure: PayrollFigure, table: PayrollTaxTable, owner: string) => {
-    const slices = slicesOf(table, annual)
-    const parts = slices.map(({ amount, rate }) => `${percent(rate)} of ${number.format(amount)}`)
+  const asOneOfMany: Rule = (figure, table, owner) => {
+    const { tax, parts } = ratesOn(slicesOf(table, annual))
     set(
       figure,
-      sum(slices.map(({ amount, rate }) => amount * rate)) / periods,
-      `On ${number.format(annual)} a year: ${parts.join(' + ')}, divided by ${periods} (${owner} ${taxYearText(code, table.year)})`,
+      tax / periods,
+      `On ${number.format(annual)} a year: ${parts}, divided by ${periods} (${owner} ${taxYearText(code, table.year)})`,
     )
   }
-  const byKind = (figure: PayrollFigure, kind: TaxKind) => {
+  /** Limits of a year are reached by what was really paid in it. */
+  const onTopOfEarlier: Rule = (figure, table, owner) => {
+    if (!earlier) return asOneOfMany(figure, table, owner)
+    const { gross_pay: before } = earlier
+    const { tax, parts } = ratesOn(slicesOf(table, before + gross, before))
+    const after = before > 0 ? `After ${number.format(before)} earlier this year: ` : ''
+    set(figure, tax, `${after}${parts} (${owner} ${taxYearText(code, table.year)})`)
+  }
+  /** The tax on all that was paid so far, less what was taken before. After a bonus, some comes back. */
+  const lessTakenBefore: Rule = (figure, table, owner) => {
+    if (!earlier || earlier.share_of_year === 0) return asOneOfMany(figure, table, owner)
+    const share = earlier.share_of_year + 1 / periods
+    const soFar = earlier.gross_pay + gross
+    const { tax, parts } = ratesOn(slicesOf(table, soFar / share))
+    set(
+      figure,
+      tax * share - earlier.federal_tax,
+      `On ${number.format(soFar)} so far, or ${number.format(soFar / share)} a year: ${parts || '0'}, of which ${percent(share)}, less ${number.format(earlier.federal_tax)} taken before (${owner} ${taxYearText(code, table.year)})`,
+    )
+  }
+  const byKind = (figure: PayrollFigure, kind: TaxKind, rule: Rule = asOneOfMany) => {
     const wanted = { country: code, kind, year }
     const own = companyTable(tables, wanted)
-    if (own) return byTable(figure, own, 'your table for')
+    if (own) return rule(figure, own, 'your table for')
     const table = builtInTable(wanted)
-    if (table) byTable(figure, table, 'table for')
+    if (table) rule(figure, table, 'table for')
   }
 
   if (code === 'US') {
     byKind('federal_tax', 'federal_income')
-    byKind('social_security', 'fica_ss')
-    byKind('medicare', 'fica_medicare')
+    byKind('social_security', 'fica_ss', onTopOfEarlier)
+    byKind('medicare', 'fica_medicare', onTopOfEarlier)
     const state = state_code?.trim().toUpperCase()
     const own = state && companyTable(tables, { country: code, kind: 'state_income', state, year })
     const rate = state ? stateRates[state] : undefined
     if (own) {
-      byTable('state_tax', own, `your table of ${state} for`)
+      asOneOfMany('state_tax', own, `your table of ${state} for`)
     } else if (state && rate !== undefined) {
       set(
         'state_tax',
@@ -128,10 +168,17 @@ export function workOutPay(
     const professional = gross > 15_000 ? 200 : gross > 10_000 ? 150 : 0
     set('professional_tax', professional, `${professional} on pay above ${number.format(limit)}`)
   } else if (code === 'SA') {
-    ofPay('gosi_employee', 0.09)
-    ofPay('gosi_employer', 0.09)
+    if (is_citizen === undefined) {
+      ofPay('gosi_employee', 0.09)
+      ofPay('gosi_employer', 0.09)
+    } else if (is_citizen) {
+      byKind('gosi_employee', 'gosi_employee')
+      byKind('gosi_employer', 'gosi_employer')
+    } else {
+      byKind('gosi_employer', 'gosi_employer_foreign')
+    }
   } else if (code === 'UK') {
-    byKind('federal_tax', 'federal_income')
+    byKind('federal_tax', 'federal_income', lessTakenBefore)
     if (annual > 12_570) {
       const main = Math.min(annual, 50_270) - 12_570
       const upper = Math.max(0, annual - 50_270)

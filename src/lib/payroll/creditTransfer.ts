@@ -87,7 +87,8 @@ export function writeCreditTransfer(
       [
         ['PmtId', [['EndToEndId', words(reference, 35)]]],
         ['Amt', [['InstdAmt', amountText(employee.net_pay), ` Ccy="${company.currency}"`]]],
-        ['CdtrAgt', agent],
+        // The IBAN names the bank, and the rules for euro payments take no "not provided" beside it.
+        ...(readIban(employee.iban) ? [] : [['CdtrAgt', agent] satisfies Element]),
         ['Cdtr', [['Nm', words(employee.employee_name, 70)]]],
         ['CdtrAcct', account],
         ['RmtInf', [['Ustrd', `Salary ${company.period_start}-${company.period_end}`]]],

@@ -1,6 +1,7 @@
 import type { Day } from '../day.ts'
 import { exactSum, roundTo } from '../number.ts'
 import {
+  type EarlierPay,
   type EmployeeDeduction,
   employeeDeductions,
   type PayrollFigures,
@@ -57,11 +58,18 @@ const netPayOf = (
     2,
   )
 
+/** What counts for someone's taxes beside their pay. */
+export interface TaxFacts {
+  earlier?: EarlierPay
+  is_citizen?: boolean
+}
+
 /** Works out one payslip. Deductions that were set by hand stay as they are. */
 export function workOutLine(
   facts: PayFacts,
   period: PayPeriod,
   tables: readonly PayrollTaxTable[],
+  taxFacts: TaxFacts = {},
   setByHand: Partial<Record<EmployeeDeduction, number>> = {},
 ): PayLineFigures {
   const days = daysIn(period.pay_period_start, period.pay_period_end)
@@ -74,6 +82,7 @@ export function workOutLine(
       gross_pay: gross,
       state_code: facts.state_code,
       payment_date: period.payment_date,
+      ...taxFacts,
     },
     tables,
   )

@@ -107,6 +107,45 @@ it('keeps to the limits at which deductions begin and end', () => {
   expect(() => monthly('US', 1, { pay_periods_per_year: 0 })).toThrow('pay periods')
 })
 
+it('reaches the limits of a year by what was paid in it, and takes a bonus’s tax back in the months after', () => {
+  const year = (country: string, pays: number[], more: object = {}) => {
+    const earlier = { gross_pay: 0, federal_tax: 0, share_of_year: 0 }
+    return pays.map((gross_pay) => {
+      const given = { country, gross_pay, pay_periods_per_year: 12, earlier: { ...earlier } }
+      const slip = computePayrollDeductions({ ...given, ...more })
+      earlier.gross_pay += gross_pay
+      earlier.federal_tax += slip.federal_tax
+      earlier.share_of_year += 1 / 12
+      return slip
+    })
+  }
+  // 6.2% of all that comes until 184,500 are reached; 0.9% more for Medicare on what lies above 200,000.
+  const american = year('US', [60_150, 100_000, 50_000, 10_000])
+  expect(american.map(({ social_security }) => social_security)).toEqual([3729.3, 6200, 1509.7, 0])
+  expect(american.map(({ medicare }) => medicare)).toEqual([872.18, 1450, 816.35, 235])
+
+  // A British year of 12 × 1,500 and a bonus of 15,500 in April: 20% of 20,930.
+  const british = year('UK', [17_000, ...Array(11).fill(1500)])
+  expect(british[1]!.federal_tax).toBeLessThan(0)
+  const taxed = british.reduce((total, { federal_tax }) => total + federal_tax, 0)
+  expect(taxed).toBeCloseTo(20_930 * 0.2, 1)
+
+  // Saudi insurance has a limit for each month, and other rates for foreigners.
+  const saudi = (is_citizen: boolean) =>
+    year('SA', [10_000, 60_000], { is_citizen }).map((slip) => [
+      slip.gosi_employee,
+      slip.gosi_employer,
+    ])
+  expect(saudi(true)).toEqual([
+    [975, 1175],
+    [4387.5, 5287.5],
+  ])
+  expect(saudi(false)).toEqual([
+    [0, 200],
+    [0, 900],
+  ])
+})
+
 it('uses the company’s own table of the year before the built-in one, and says whose year counts', () => {
   const table = (year: number, rate: number, more: object = {}) => ({
     country: 'US',

@@ -51,14 +51,14 @@ export const employerLabels = {
   gosi_employer: 'GOSI Employer',
 } as const
 
-/** The rows of a group that have an amount. */
+/** The rows of a group that have an amount. Below 0, tax comes back. */
 const rowsOf = <Key extends keyof PayslipLine>(
   labels: Record<Key, string>,
   line: PayslipLine,
 ): PayslipRow[] =>
   (Object.keys(labels) as Key[])
     .map((key): PayslipRow => [labels[key], line[key]])
-    .filter(([, amount]) => amount > 0)
+    .filter(([, amount]) => amount !== 0)
 
 export function payslipOf(
   who: Pick<Payslip, 'company' | 'employee' | 'period'>,

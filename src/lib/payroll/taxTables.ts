@@ -1,7 +1,15 @@
 import type { Day } from '../day.ts'
 import { readList, readNumber, readObject } from '../read.ts'
 
-export type TaxKind = 'federal_income' | 'fica_ss' | 'fica_medicare' | 'state_income'
+export type TaxKind =
+  | 'federal_income'
+  | 'fica_ss'
+  | 'fica_medicare'
+  | 'state_income'
+  | 'gosi_employee'
+  | 'gosi_employer'
+  /** What the employer pays for whoever isn't a Saudi citizen. They pay nothing themselves. */
+  | 'gosi_employer_foreign'
 
 /** The rate on the part of a year's pay that lies above an amount, as far as the next bracket. */
 interface TaxBracket {
@@ -62,6 +70,16 @@ const indianBrackets = (): TaxBracket[] => {
   ]
 }
 
+const upTo = (limit: number, rate: number): TaxBracket[] => [
+  { above: 0, rate },
+  { above: limit, rate: 0 },
+]
+const saudiInsurance = {
+  country: 'SA',
+  year: 2026,
+  source: 'General Organization for Social Insurance',
+}
+
 /** Tables for everyone whose company keeps none of its own. A new year is a new row; the old ones stay. */
 export const builtInTables: readonly BuiltInTable[] = [
   {
@@ -88,10 +106,7 @@ export const builtInTables: readonly BuiltInTable[] = [
     label: 'Social Security',
     covers: 'Up to the wage base of 184,500 a year.',
     source: 'Social Security Administration, 24 October 2025',
-    brackets: [
-      { above: 0, rate: 0.062 },
-      { above: 184_500, rate: 0 },
-    ],
+    brackets: upTo(184_500, 0.062),
   },
   {
     country: 'US',
@@ -129,6 +144,27 @@ export const builtInTables: readonly BuiltInTable[] = [
       'The new regime for residents, with standard deduction, rebate, marginal relief, surcharge and cess.',
     source: 'Income Tax Department of India, rates for 2026-27 (Union Budget 2026)',
     brackets: indianBrackets(),
+  },
+  {
+    ...saudiInsurance,
+    kind: 'gosi_employee',
+    label: 'GOSI (employee)',
+    covers: 'Annuities and unemployment insurance of citizens, on at most 45,000 a month.',
+    brackets: upTo(540_000, 0.0975),
+  },
+  {
+    ...saudiInsurance,
+    kind: 'gosi_employer',
+    label: 'GOSI (employer)',
+    covers: 'The same, and occupational hazards, on at most 45,000 a month.',
+    brackets: upTo(540_000, 0.1175),
+  },
+  {
+    ...saudiInsurance,
+    kind: 'gosi_employer_foreign',
+    label: 'GOSI (foreigners)',
+    covers: 'Occupational hazards, on at most 45,000 a month.',
+    brackets: upTo(540_000, 0.02),
   },
 ]
 
@@ -191,12 +227,15 @@ export const bracketsOf = ({ brackets }: PayrollTaxTable): TaxBracket[] =>
     .map(({ above, rate }) => ({ above: readNumber(above, 0), rate: readNumber(rate, 0) }))
     .sort((a, b) => a.above - b.above)
 
-/** The parts of a year's pay with the rate on each. */
-export function slicesOf(table: PayrollTaxTable, annualPay: number) {
-  if (typeof table.flat_rate === 'number') return [{ amount: annualPay, rate: table.flat_rate }]
+/** The parts of a year's pay with the rate on each, or of what comes on top of an amount paid before. */
+export function slicesOf(table: PayrollTaxTable, annualPay: number, paidBefore = 0) {
+  if (typeof table.flat_rate === 'number') {
+    return [{ amount: annualPay - paidBefore, rate: table.flat_rate }]
+  }
   const brackets = bracketsOf(table)
   return brackets.flatMap(({ above, rate }, i) => {
-    const amount = Math.min(annualPay, brackets[i + 1]?.above ?? Number.POSITIVE_INFINITY) - above
+    const end = Math.min(annualPay, brackets[i + 1]?.above ?? Number.POSITIVE_INFINITY)
+    const amount = end - Math.max(above, paidBefore)
     return amount > 0 && rate > 0 ? [{ amount, rate }] : []
   })
 }
@@ -227,4 +266,19 @@ export function taxTableNotes(
     )
   }
   return notes
+}
+
+/** What payslips leave to whoever knows more of the person. */
+export const notWorkedOut: Record<string, readonly string[]> = {
+  US: ['The company’s own share of Social Security and Medicare is not worked out here.'],
+  UK: [
+    'The company’s own share of National Insurance is not worked out here.',
+    'Income tax follows from this year’s payslips here. It doesn’t know an earlier job’s pay (P45), nor tax codes other than 1257L.',
+  ],
+  IN: [
+    'Income tax takes each month as a twelfth of the year. Set it by hand in a month with a bonus.',
+  ],
+  SA: [
+    'Social insurance counts the whole pay, while its office counts basic pay and housing, and takes whoever has no Iqama number for a citizen. The rising rates of those first insured since July 2024 are not worked out.',
+  ],
 }

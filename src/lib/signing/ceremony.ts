@@ -1,3 +1,4 @@
+import { isFilled, isSignedByHand } from './fieldTypes.ts'
 import type { Place } from './places.ts'
 
 /** What `inkseal-ceremony` and `inkseal-sign-here` answer: a signer's page as it is now. */
@@ -77,11 +78,25 @@ export interface CeremonyField extends Place {
   label: string | null
   placeholder: string | null
   default_value: string | null
+  /** Whether the signer may change what the sender has filled in. */
+  is_open: boolean
   value: string | null
   options: string[]
   font_size: number
   font_family: string | null
 }
+
+/** What the sender has filled in stands, unless they leave it to the signer. The server holds to it. */
+export const isFixed = ({
+  field_type,
+  default_value,
+  is_open,
+}: Pick<CeremonyField, 'field_type' | 'default_value' | 'is_open'>): boolean =>
+  isFilled(default_value) &&
+  !is_open &&
+  !isSignedByHand(field_type) &&
+  field_type !== 'date_signed' &&
+  !(field_type === 'checkbox' && default_value === 'false')
 
 /** A text over every page. */
 export interface PageMark {

@@ -5,7 +5,10 @@ export function identityInWords(identity: unknown, email: string): string {
   if (!isObject(identity)) return 'Not recorded'
   const by = readText(identity.handed_by, '') || 'the sender'
   const ways: Record<string, string> = {
-    mail: `Opened the link that was mailed to ${email}`,
+    mail:
+      identity.is_mailed === false
+        ? `Opened the link made for ${email}, which was not mailed`
+        : `Opened the link that was mailed to ${email}`,
     hand: `Opened a link that ${by} had handed over`,
     in_person: `Signed in person, on a device handed over by ${by}`,
     account: `Signed in to the account of ${email}${identity.is_confirmed ? '' : ', an address that was not confirmed by mail'}`,

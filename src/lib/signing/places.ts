@@ -27,6 +27,21 @@ export const storedPlace = (page: Size, place: Place): Place => scale(place, pag
 export const textSizeOn = (page: Size, stored: number): number =>
   stored * Math.min(page.width / storedSheet.width, page.height / storedSheet.height)
 
+/** Smaller than this, in points, a text is hard to read. */
+const readable = 7
+
+/**
+ * Whether a text fits its field in a size that can be read, as far as its length tells: a letter is about half as
+ * wide as it is high.
+ */
+export function fitsPlace({ width, height }: Size, text: string): boolean {
+  const perLine = Math.max(1, Math.floor(width / (readable * 0.5)))
+  const lines = text
+    .split('\n')
+    .reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / perLine)), 0)
+  return lines <= Math.max(1, Math.floor(height / (readable * 1.25)))
+}
+
 function scale({ x, y, width, height }: Place, from: Size, to: Size): Place {
   const across = to.width / from.width
   const down = to.height / from.height

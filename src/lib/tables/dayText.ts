@@ -7,6 +7,8 @@ export type DayOrder = 'day-first' | 'month-first'
 const time = String.raw`(?:,?[ T]+\d{1,2}:\d{2}.*)?$`
 const yearFirst = new RegExp(String.raw`^(\d{4})([-/.])(\d{1,2})\2(\d{1,2})${time}`)
 const yearLast = new RegExp(String.raw`^(\d{1,2})([-/.])(\d{1,2})\2(\d{4}|\d{2})${time}`)
+/** "31122026" */
+const joined = /^(\d\d)(\d\d)((?:19|20)\d\d)$/
 const monthName = String.raw`([a-z]{3,9})\.?`
 const dayThenName = new RegExp(
   String.raw`^(\d{1,2})(?:st|nd|rd|th|\.)?[- ]${monthName},?[- ](\d{4}|\d{2})${time}`,
@@ -43,6 +45,8 @@ export function readCellDay(cell: Cell | undefined, order: DayOrder): Day | null
 
   const iso = yearFirst.exec(text)
   if (iso) return dayFrom(iso[1], iso[3], iso[4])
+  const [, one, two, inYear] = joined.exec(text) ?? []
+  if (one) return order === 'day-first' ? dayFrom(inYear, two, one) : dayFrom(inYear, one, two)
   const figures = yearLast.exec(text)
   if (figures) {
     const [, first, mark, second, year] = figures

@@ -55,7 +55,9 @@ const parts = /^((?:[^\d.,]|(?<=\p{L})\.)*)([\d.,' ]*\d[.,]?)(\D*)$/u
 export function figureOf(text: string): Figure | undefined {
   const plain = plainMarks(text)
   if (/^\d+$/.test(plain)) return { negative: false, body: plain }
-  const bracketed = /^\((.*)\)$/.exec(plain)?.[1]
+  // "$(1,250.00)" as well.
+  const [, outside = '', within] = /^([^\d()]*)\((.*)\)$/.exec(plain) ?? []
+  const bracketed = within === undefined ? undefined : outside + within
   const match = parts.exec(bracketed ?? plain)
   if (!match) return undefined
   const [, before = '', figures = '', after = ''] = match

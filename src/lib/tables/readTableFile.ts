@@ -2,6 +2,7 @@ import { read, SSF, set_cptable, utils, type WorkBook, type WorkSheet } from '@e
 import * as codePages from '@e965/xlsx/dist/cpexcel.full.mjs'
 import { detectDelimiter, readCsvLines } from '#lib/csv.ts'
 import { type Cell, isBlankRow, type Sheet, type TableFile } from './cells.ts'
+import { decodeText } from './decodeText.ts'
 
 // Workbooks from before 2000 name the alphabet that their texts are written in.
 set_cptable(codePages)
@@ -13,6 +14,13 @@ const isZip = (bytes: Uint8Array) => startsWith(bytes, 0x50, 0x4b)
 const isOldWorkbook = (bytes: Uint8Array) =>
   startsWith(bytes, 0xd0, 0xcf, 0x11, 0xe0) || (startsWith(bytes, 0x09) && bytes[2] === 0x04)
 
+/** How banks hand statements to other programs. Their online banking exports the same as a table. */
+const bankFormats = [
+  ['OFX', /^\s*(OFXHEADER:|<\?OFX|<OFX>)/i],
+  ['MT940', /^:(20|25|28C|60F):/m],
+  ['CAMT', /urn:iso:std:iso:20022:tech:xsd:camt\./],
+] as const
+
 /**
  * Reads a CSV, XLSX or XLS file by what it holds, whatever it is called. It takes seconds for a large
  * file: a page calls `openTableFile`, which does this beside the window.
@@ -20,6 +28,8 @@ const isOldWorkbook = (bytes: Uint8Array) =>
 export function readTableFile(bytes: Uint8Array, name: string): TableFile {
   const isWorkbook = isZip(bytes) || isOldWorkbook(bytes)
   const text = isWorkbook ? '' : decodeText(bytes)
+  const format = bankFormats.find(([, signs]) => signs.test(text.slice(0, 2000)))?.[0]
+  if (format) throw new Error(`This is a bank’s ${format} file. Have the bank export it as CSV.`)
   // Many programs save a web page or an XML document as ".xls".
   if (isWorkbook || /^\s*<(\?xml|!doctype|html|table|meta)/i.test(text)) {
     return { name, sheets: readSheets(isWorkbook ? bytes : text) }
@@ -32,17 +42,6 @@ export function readTableFile(bytes: Uint8Array, name: string): TableFile {
   const delimiter = named ?? detectDelimiter(body)
   const rows = withoutBlankEnd(readCsvLines(body, delimiter))
   return { name, delimiter, sheets: [{ name: name.replace(/\.\w+$/, ''), rows }] }
-}
-
-function decodeText(bytes: Uint8Array): string {
-  if (startsWith(bytes, 0xff, 0xfe)) return new TextDecoder('utf-16le').decode(bytes)
-  if (startsWith(bytes, 0xfe, 0xff)) return new TextDecoder('utf-16be').decode(bytes)
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    // What spreadsheets on Windows save as plain "CSV".
-    return new TextDecoder('windows-1252').decode(bytes)
-  }
 }
 
 function readSheets(source: Uint8Array | string): Sheet[] {

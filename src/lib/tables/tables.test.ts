@@ -55,6 +55,7 @@ describe('what a cell says', () => {
     ['Mar 5th, 1970', '1970-03-05', '1970-03-05'],
     ['5-March-69', '2069-03-05', '2069-03-05'],
     ['45355', '2024-03-04', '2024-03-04'],
+    ['31122026', undefined, '2026-12-31'],
     ['soon', undefined, undefined],
   ])('"%s" is a day only where there is one', (text, monthFirst, dayFirst) => {
     expect([readCellDay(text, 'month-first'), readCellDay(text, 'day-first')]).toEqual([

@@ -1,4 +1,5 @@
 import { isEmail } from '../email.ts'
+import { amountText } from '../money.ts'
 import { roundTo, sum, toNumber } from '../number.ts'
 
 export const contactTypes = ['customer', 'vendor', 'both'] as const
@@ -123,7 +124,7 @@ export function describeArchiveCheck(check: ArchiveCheck): string {
     case 'already_archived':
       return 'Contact is already archived'
     case 'outstanding_balance':
-      return `Outstanding balance of ${check.outstandingBalance.toFixed(2)} — settle first`
+      return `Outstanding balance of ${amountText(check.outstandingBalance)} — settle first`
     case 'has_children':
       return `Has ${check.childCount} active sub-contact(s) — archive or reparent first`
   }

@@ -1,4 +1,5 @@
-import { roundTo, sum } from '../number.ts'
+import { amountText } from '../money.ts'
+import { exactSum } from '../number.ts'
 
 /** What decides over a customer's credit. */
 export interface CreditContact {
@@ -32,9 +33,9 @@ export function creditStatus(
   const family = contacts.filter(
     (other) => other.parent_contact_id === account.id && other.billing_rollup_to_parent,
   )
-  const outstanding = roundTo(sum([account, ...family].map(({ id }) => owed[id] ?? 0)), 2)
+  const outstanding = exactSum([account, ...family].map(({ id }) => owed[id] ?? 0))
   const limit = account.credit_limit
-  const headroom = limit === null ? null : roundTo(limit - outstanding, 2)
+  const headroom = limit === null ? null : exactSum([limit, -outstanding])
   const utilization = limit ? outstanding / limit : null
   const isEnforced = limit !== null && account.credit_limit_enforced
 
@@ -45,7 +46,7 @@ export function creditStatus(
     message = account.credit_hold_reason || 'Account on credit hold'
   } else if (isEnforced && headroom! < 0) {
     level = 'over'
-    message = `Over limit by ${(-headroom!).toFixed(2)}`
+    message = `Over limit by ${amountText(-headroom!)}`
   } else if (isEnforced && utilization !== null && utilization >= 0.9) {
     level = 'warning'
     message = `Near limit (${Math.round(utilization * 100)}%)`

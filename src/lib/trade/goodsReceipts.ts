@@ -1,5 +1,5 @@
 import { addDays, type Day } from '../day.ts'
-import { roundTo, toNumber } from '../number.ts'
+import { exactSum, roundTo, toNumber } from '../number.ts'
 import { readList, readObject, readText } from '../read.ts'
 
 interface ReceivableLine {
@@ -93,7 +93,7 @@ export function summariseGoodsReceipts(
     const currency = (receipt.po_currency || baseCurrency || 'USD').toUpperCase()
     const value = Number.isFinite(receipt.total_value) ? receipt.total_value : 0
     const add = (sums: Record<string, number>, amount: number) => {
-      sums[currency] = roundTo((sums[currency] ?? 0) + amount, 2)
+      sums[currency] = exactSum([sums[currency] ?? 0, amount])
     }
     countByStatus[status] = (countByStatus[status] ?? 0) + 1
     add(countByCurrency, 1)
@@ -106,7 +106,7 @@ export function summariseGoodsReceipts(
 }
 
 /** The lines of a receipt beside what was ordered, as they are written out, and what they come to. */
-export function buildGoodsReceiptRows(lines: unknown) {
+export function buildGoodsReceiptRows(lines: unknown, digits = 2) {
   const rows = readList(lines)
     .map(readObject)
     .map((line, index) => {
@@ -123,7 +123,7 @@ export function buildGoodsReceiptRows(lines: unknown) {
         short: Math.max(difference, 0),
         over: Math.max(-difference, 0),
         unit_cost,
-        value: roundTo(received! * unit_cost, 2),
+        value: roundTo(received! * unit_cost, digits),
         is_short: difference > 0,
         is_over: difference < 0,
       }

@@ -1,6 +1,7 @@
 import { writeCsv } from '../csv.ts'
 import type { Day } from '../day.ts'
-import { roundTo } from '../number.ts'
+import { amountText } from '../money.ts'
+import { exactSum } from '../number.ts'
 
 export interface PayableBill {
   id: string
@@ -112,7 +113,7 @@ export function validatePaymentRun({ header, lines, bills }: PaymentRunInput): P
       report('negative_amount', `${name}: amount must be > 0`)
       // Fractions of a cent are what floating point leaves over.
     } else if (amount - due > 0.01 + 1e-6) {
-      report('over_amount', `${name}: amount exceeds balance due (${due.toFixed(2)})`)
+      report('over_amount', `${name}: amount exceeds balance due (${amountText(due)})`)
     }
   }
   return issues
@@ -154,7 +155,7 @@ export function buildPaymentRunCsv({ runNumber, paymentDate, currency, lines }: 
     line.vendor_account ?? '',
     line.vendor_routing ?? '',
     line.bill_number ?? '',
-    line.amount.toFixed(2),
+    amountText(line.amount),
     line.reference,
   ])
   return `${writeCsv([bankColumns, ...rows])}\n`
@@ -169,7 +170,7 @@ export function summarisePaymentRunByVendor(
   for (const { vendor_id, amount } of lines) {
     const group = groups.get(vendor_id) ?? { total: 0, bill_count: 0 }
     groups.set(vendor_id, {
-      total: roundTo(group.total + amount, 2),
+      total: exactSum([group.total, amount]),
       bill_count: group.bill_count + 1,
     })
   }

@@ -40,6 +40,8 @@ interface CountedLine {
 interface BillLinesInput {
   poLines: readonly OrderLine[]
   priorBillLines?: readonly CountedLine[]
+  /** Decimals of the order's currency. */
+  digits?: number
   grnLines?: readonly CountedLine[]
   capAtReceived?: boolean
 }
@@ -55,6 +57,7 @@ export const buildBillLinesFromPo = ({
   priorBillLines = [],
   grnLines = [],
   capAtReceived = true,
+  digits = 2,
 }: BillLinesInput) =>
   poLines.flatMap((line) => {
     const billed = quantityOf(priorBillLines, line.id) ?? 0
@@ -70,11 +73,11 @@ export const buildBillLinesFromPo = ({
         description: line.description ?? '',
         quantity: remaining,
         unit_price: line.unit_price,
-        amount: roundTo(remaining * line.unit_price, 2),
+        amount: roundTo(remaining * line.unit_price, digits),
         account_id: line.account_id ?? null,
         item_id: line.item_id ?? null,
         tax_rate_id: line.tax_rate_id ?? null,
-        tax_amount: roundTo(((line.tax_amount ?? 0) * remaining) / line.quantity, 2),
+        tax_amount: roundTo(((line.tax_amount ?? 0) * remaining) / line.quantity, digits),
         po_line_id: line.id,
       },
     ]

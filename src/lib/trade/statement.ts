@@ -1,5 +1,5 @@
 import type { Day } from '../day.ts'
-import { roundTo, sum } from '../number.ts'
+import { exactSum } from '../number.ts'
 
 /** Something that changed what is owed: a document, or below 0 what was paid or credited. */
 export interface AccountMove {
@@ -23,12 +23,12 @@ export function statementOf(
 ) {
   const own = moves.filter((move) => move.currency === currency)
   const isEarlier = (move: AccountMove) => from !== undefined && move.date < from
-  const forward = roundTo(before + sum(own.filter(isEarlier).map(({ amount }) => amount)), 2)
+  const forward = exactSum([before, ...own.filter(isEarlier).map(({ amount }) => amount)])
   let balance = forward
   const rows = own
     .filter((move) => !isEarlier(move))
     .map((move): StatementRow => {
-      balance = roundTo(balance + move.amount, 2)
+      balance = exactSum([balance, move.amount])
       return { ...move, balance }
     })
   return { forward, rows, closing: balance }

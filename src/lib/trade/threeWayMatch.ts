@@ -54,9 +54,9 @@ export function threeWayMatch(
     const report = (code: string, message: string, delta?: number) =>
       discrepancies.push({ po_line_id: id, code, message, ...(delta !== undefined && { delta }) })
 
-    totals.po = roundTo(totals.po + ordered * unit_price, 2)
-    totals.received = roundTo(totals.received + received * unit_price, 2)
-    totals.billed = roundTo(totals.billed + billed * (price ?? unit_price), 2)
+    totals.po = roundTo(totals.po + ordered * unit_price, 3)
+    totals.received = roundTo(totals.received + received * unit_price, 3)
+    totals.billed = roundTo(totals.billed + billed * (price ?? unit_price), 3)
 
     if (price === undefined) {
       if (received > 0) {

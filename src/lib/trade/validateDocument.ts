@@ -1,5 +1,6 @@
 import { readDay } from '../day.ts'
 import type { ValidationIssue } from '../ledger/issue.ts'
+import { amountText } from '../money.ts'
 
 type Given = number | string | null | undefined
 
@@ -196,7 +197,7 @@ export function validatePayment(
   const balance = total - amount_paid
   // Fractions of a cent are what floating point leaves over.
   if (amount - balance > tolerance + 1e-6) {
-    return refuse(`Payment (${amount.toFixed(2)}) exceeds balance due (${balance.toFixed(2)})`)
+    return refuse(`Payment (${amountText(amount)}) exceeds balance due (${amountText(balance)})`)
   }
   return { ok: true }
 }

@@ -1,6 +1,8 @@
+import { readObject } from '#lib/read.ts'
 import type { FunctionHandler, FunctionHost } from './host.ts'
 import { mailServer } from './mail/smtp.ts'
-import { answer, logFailure } from './reply.ts'
+import { answer, logFailure, refuseOutsider } from './reply.ts'
+import { sameSecret } from './rights/sameSecret.ts'
 
 declare const EdgeRuntime: { waitUntil(work: Promise<unknown>): void }
 declare const Deno: {
@@ -8,8 +10,21 @@ declare const Deno: {
   serve(handler: (request: Request) => Promise<Response>): void
 }
 
+/** Where a project keeps its keys by their newer kind, each with a name of its own. */
+const newerKeys = new Map([
+  ['SUPABASE_ANON_KEY', 'SUPABASE_PUBLISHABLE_KEYS'],
+  ['SUPABASE_SERVICE_ROLE_KEY', 'SUPABASE_SECRET_KEYS'],
+])
+
+const keysOf = (name: string): string[] => [
+  ...Object.values(readObject(JSON.parse(Deno.env.get(newerKeys.get(name) ?? '') || '{}'))).map(
+    String,
+  ),
+  Deno.env.get(name) ?? '',
+]
+
 const host: FunctionHost = {
-  env: (name) => Deno.env.get(name),
+  env: (name) => (newerKeys.has(name) ? keysOf(name).find(Boolean) : Deno.env.get(name)),
   fetch,
   async sendMail(mail) {
     const server = mailServer(host.env)
@@ -26,11 +41,28 @@ const cors = {
   'access-control-max-age': '86400',
 }
 
+/** Fonts that documents load in pieces lie beside the page. */
+globalThis.readFontFile = async (name) => {
+  const response = await fetch(new URL(`/fonts/${name}`, Deno.env.get('PAGE_URL')))
+  if (!response.ok) throw new Error(`The page has no font ${name}`)
+  return new Uint8Array(await response.arrayBuffer())
+}
+
+/** The project's gateway can't tell its newer keys from any text, so who has none is turned away here. */
+function isOutsider({ headers }: Request): boolean {
+  const sent = headers.get('apikey') ?? headers.get('authorization')?.replace(/^Bearer /i, '') ?? ''
+  const own = [...newerKeys.keys()].flatMap(keysOf)
+  return !own.some((key) => key && sameSecret(sent, key))
+}
+
 /** Serves a function on the hosted edge runtime, which leaves the page's cross-origin calls to it. */
 export function serveHosted(handler: FunctionHandler): void {
   Deno.serve(async (request) => {
     if (request.method === 'OPTIONS') return new Response(null, { status: 204, headers: cors })
-    const response = await answer(handler, request, host)
+    const response =
+      isOutsider(request) && !handler.forOutsiders
+        ? refuseOutsider()
+        : await answer(handler, request, host)
     const headers = new Headers(response.headers)
     for (const [name, value] of Object.entries(cors)) headers.set(name, value)
     return new Response(response.body, { status: response.status, headers })

@@ -186,7 +186,8 @@ it('is signed in order, then handed to both sides with its proof', async () => {
   const signed = new Uint8Array(await (await files.download(path)).data!.arrayBuffer())
   const text = await textOf(signed)
   expect(text).toContain('Łukasz at the mill')
-  expect(text).toContain(`Opened the link that was mailed to ${piet.email}`)
+  // There is no mail server here, and the certificate doesn't claim one.
+  expect(text).toContain(`Opened the link made for ${piet.email}, which was not mailed`)
   const digest = await ann.client
     .from('inkseal_file_digests')
     .select()
@@ -249,7 +250,7 @@ it('refuses whoever has no right to sign, and says why', async () => {
   ])
   expect(
     await sign(token, '', (values) => {
-      for (const [id, value] of Object.entries(values)) if (value !== ink) values[id] = '王小明'
+      for (const [id, value] of Object.entries(values)) if (value !== ink) values[id] = '🦊'
     }),
   ).toMatchObject({ code: 'unwritable' })
 
@@ -381,13 +382,101 @@ it('lets nobody write what only signing may say', async () => {
   expect(done).toEqual([])
   // A corrected address is another mailbox, so the link that went to the old one ends.
   const old = mailedToken(piet.email)
-  const corrected = await db
+  const corrected = await ann.client
     .from('inkseal_signers')
     .update({ email: 'piet@example.org' })
     .eq('id', piet.id)
     .select('id')
   expect(corrected.error).toBeNull()
   expect(await call(old, 'open')).toMatchObject({ status: 404 })
+})
+
+it('leaves a sent agreement to its sender, in person and behind codes too', async () => {
+  const made = await agreement(['Olga', 'Piet'], { signing_order: 'parallel' })
+  const [olga, piet] = made.signers as [Made['signers'][0], Made['signers'][0]]
+  await invoke(ann, 'inkseal-access-code', { signer_id: olga.id, code: 'blue door' })
+  await send(made)
+  const draft = await agreement(['Olga'])
+  const device = { userAgent: 'x', screenWidth: 1, screenHeight: 1 }
+  const inPerson = (who: TestUser) =>
+    invoke(who, 'inkseal-in-person', { document_id: made.id, device })
+  const remind = (who: TestUser) =>
+    invoke(who, 'inkseal-reminders', { action: 'send_now', payload: { documentId: made.id } })
+
+  const db = eve.client
+  const own = { workspace_id: workspaceId, title: 'In her name' }
+  const attempts = {
+    'sign at one table': inPerson(eve),
+    'take the links': db
+      .from('inkseal_signers')
+      .update({ email: eve.email })
+      .eq('id', piet.id)
+      .select('id'),
+    'add a signer': db
+      .from('inkseal_signers')
+      .insert({ document_id: made.id, name: 'Eve', email: eve.email }),
+    'remove a signer': db.from('inkseal_signers').delete().eq('id', piet.id).select('id'),
+    'do without the code': db
+      .from('inkseal_signers')
+      .update({ auth_method: 'email' })
+      .eq('id', olga.id)
+      .select('id'),
+    'set another code': invoke(eve, 'inkseal-access-code', { signer_id: olga.id, code: 'mine' }),
+    'change the terms': db
+      .from('inkseal_fields')
+      .update({ default_value: '1' })
+      .eq('document_id', made.id)
+      .select('id'),
+    'give more time': db
+      .from('inkseal_documents')
+      .update({ expires_at: '2099-01-01T00:00:00Z' })
+      .eq('id', made.id)
+      .select('id'),
+    'withdraw it': db.rpc('inkseal_void_agreements', { p_ids: [made.id] }),
+    'delete it': db.rpc('inkseal_delete_agreements', { p_ids: [made.id] }),
+    remind: remind(eve),
+    'send her draft': send(draft, eve),
+    'mark her draft as sent': db
+      .from('inkseal_documents')
+      .update({ status: 'pending' })
+      .eq('id', draft.id)
+      .select('id'),
+    'make one in her name': db.from('inkseal_documents').insert({ ...own, owner_id: ann.id }),
+  }
+  const done: string[] = []
+  for (const [name, attempt] of Object.entries(attempts)) {
+    const answer = await attempt
+    if (!answer.error && !(answer.status >= 400)) done.push(name)
+  }
+  expect(done).toEqual([])
+  // Filing is everyone's work.
+  const filed = await db.rpc('inkseal_file_agreements', {
+    p_ids: [made.id],
+    p_change: { add_tag: 'mill' },
+  })
+  expect(filed).toMatchObject({ data: 1 })
+
+  const { data: claimed } = await db.rpc('inkseal_add_envelope', {
+    p_document: own,
+    p_signers: [{ name: 'Olga', email: olga.email }],
+    p_event: { user_id: ann.id },
+  })
+  const history = await db
+    .from('inkseal_audit_trail')
+    .select('metadata')
+    .eq('document_id', (claimed as { id: string }).id)
+    .single()
+  expect(history.data?.metadata).toMatchObject({ user_id: eve.id })
+
+  expect(await remind(ann)).toMatchObject({ results: [{}, {}] })
+  const { id } = await inPerson(ann)
+  const here = (who: TestUser, action: string, more: object = {}) =>
+    invoke(who, 'inkseal-sign-here', { in_person: id, action, ...more })
+  expect(await here(eve, 'open')).toMatchObject({ status: 404 })
+  expect(await here(ann, 'open')).toMatchObject({ missing: ['access_code'] })
+  expect(await here(ann, 'consent', { words: 'I agree.' })).toMatchObject({ status: 401 })
+  const { sessionToken: session } = await here(ann, 'prove', { access_code: 'blue door' })
+  expect(await here(ann, 'open', { session })).toMatchObject({ signer: { name: 'Olga' } })
 })
 
 it('takes a signature for nothing but what the signer was shown', async () => {
@@ -397,12 +486,13 @@ it('takes a signature for nothing but what the signer was shown', async () => {
   const token = mailedToken(olga.email)
   const { form, fields } = await call(token, 'open')
   await call(token, 'consent', { words: 'I agree.' })
-  const slipped = await eve.client.from('inkseal_fields').insert({
+  const slipped = await ann.client.from('inkseal_fields').insert({
     document_id: made.id,
     signer_id: olga.id,
     field_type: 'text',
     required: false,
     default_value: 'I also buy the mill',
+    is_open: true,
   })
   expect(slipped.error).toBeNull()
   const values = Object.fromEntries(
@@ -421,6 +511,72 @@ it('takes a signature for nothing but what the signer was shown', async () => {
     .eq('document_id', made.id)
     .eq('default_value', 'I also buy the mill')
   expect(data).toEqual([{ value: null }])
+})
+
+it('keeps what the sender has filled in, tells of what was left open, and seals only what was signed', async () => {
+  const made = await agreement(['Olga'])
+  const [olga] = made.signers as [Made['signers'][0]]
+  const field = { document_id: made.id, signer_id: olga.id, field_type: 'text' }
+  await ann.client.from('inkseal_fields').insert([
+    { ...field, label: 'Salary', default_value: '50,000', is_open: false },
+    { ...field, label: 'First day', default_value: '1 March', is_open: true },
+  ])
+  await send(made)
+  const token = mailedToken(olga.email)
+  const { fields } = await call(token, 'open')
+  const idOf = (label: string) =>
+    fields.find((each: { label: string }) => each.label === label).id as string
+  const signed = await sign(token, '', (values) => {
+    values[idOf('Salary')] = '90,000'
+    values[idOf('First day')] = '1 April'
+  })
+  expect(signed).toMatchObject({ step: 'signed' })
+  const { data: kept } = await ann.client
+    .from('inkseal_fields')
+    .select('label, value')
+    .in('id', [idOf('Salary'), idOf('First day')])
+    .order('label')
+  expect(kept?.map(({ value }) => value)).toEqual(['1 April', '50,000'])
+  const { data: notice } = await ann.client
+    .from('inkseal_notifications')
+    .select('description')
+    .match({ document_id: made.id, type: 'completed' })
+    .single()
+  expect(notice?.description).toBe('Olga changed “First day” from “1 March” to “1 April”.')
+  await runDueWork()
+
+  const seal = () => invoke(ann, 'inkseal-generate-signed-pdf', { documentId: made.id })
+  const write = (value: string) =>
+    backend.service.from('inkseal_fields').update({ value }).eq('id', idOf('Salary'))
+  await write('90,000')
+  expect(await seal()).toMatchObject({ status: 409, error: 'changed_after_signing' })
+  await write('50,000')
+  expect(await seal()).toMatchObject({ signedFileUrl: expect.any(String) })
+  const { data: history } = await ann.client
+    .from('inkseal_audit_trail')
+    .select('metadata')
+    .match({ document_id: made.id, action: 'sealed_again' })
+  expect(history).toMatchObject([{ metadata: { user_id: ann.id } }])
+})
+
+it('opens an expired agreement again when its sender gives it more time', async () => {
+  const made = await agreement(['Olga'])
+  const [olga] = made.signers as [Made['signers'][0]]
+  await send(made)
+  const end = (expires_at: string) =>
+    ann.client
+      .from('inkseal_documents')
+      .update({ expires_at })
+      .eq('id', made.id)
+      .select('status')
+      .single()
+  await end(new Date(Date.now() - 1000).toISOString())
+  await runDueWork()
+  const before = mailsTo(olga.email).length
+  expect(await end('2099-01-01T00:00:00Z')).toMatchObject({ data: { status: 'pending' } })
+  await runDueWork()
+  expect(mailsTo(olga.email)).toHaveLength(before + 1)
+  expect(await sign(mailedToken(olga.email))).toMatchObject({ step: 'signed' })
 })
 
 it('notices one changed byte in the store, and files that can’t be signed', async () => {
@@ -443,16 +599,20 @@ it('notices one changed byte in the store, and files that can’t be signed', as
   locked.encrypt({ userPassword: 'secret', ownerPassword: 'secret' })
   const boundless = await PDFDocument.create()
   boundless.addPage().node.delete(PDFName.of('MediaBox'))
-  const packed = deflateSync(Buffer.alloc(250_000_000))
-  const bomb = Buffer.concat([
-    Buffer.from(
-      `%PDF-1.7\n4 0 obj\n<</Type/ObjStm/N 1/First 9/Filter/FlateDecode/Length ${packed.length}>>\nstream\n`,
-    ),
-    packed,
-    Buffer.from('\nendstream\nendobj\ntrailer\n<</Root 1 0 R/Size 5>>\n%%EOF'),
-  ])
+  const bombOf = (type: string, filter: string, packed: Uint8Array) =>
+    Buffer.concat([
+      Buffer.from(
+        `%PDF-1.7\n4 0 obj\n<</Type/${type}/N 1/First 9/Filter${filter}/Length ${packed.length}>>\nstream\n`,
+      ),
+      packed,
+      Buffer.from('\nendstream\nendobj\ntrailer\n<</Root 1 0 R/Size 5>>\n%%EOF'),
+    ])
+  const once = deflateSync(Buffer.alloc(250_000_000))
   for (const file of [
-    bomb,
+    bombOf('ObjStm', '/FlateDecode', once),
+    // Under another spelling, and packed twice.
+    bombOf('Obj#53tm', '/FlateDecode', once),
+    bombOf('ObjStm', '[/FlateDecode/FlateDecode]', deflateSync(once)),
     await locked.save(),
     await boundless.save(),
     (await pdfFile()).subarray(0, 300),

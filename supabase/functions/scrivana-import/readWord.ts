@@ -1,6 +1,7 @@
 import { Buffer } from 'node:buffer'
 import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from 'fflate'
 import mammoth from 'mammoth'
+import { requireModestDocx } from '#lib/requireModestDocx.ts'
 import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
 import { Refusal } from '../_shared/reply.ts'
 import { numberClauses } from './numberClauses.ts'
@@ -56,14 +57,21 @@ export async function readWord(bytes: Uint8Array): Promise<ReadFile> {
 const unreadable = () =>
   new Refusal(422, 'unreadable_file', 'This file can’t be read. Is it a Word document (.docx)?')
 
+const tooLong = () => new Refusal(413, 'too_large', 'This document is too long to be imported.')
+
 function unpack(bytes: Uint8Array): Unzipped {
   let size = 0
+  try {
+    requireModestDocx(bytes)
+  } catch {
+    throw tooLong()
+  }
   try {
     return unzipSync(bytes, {
       filter: ({ name, originalSize }) => {
         size += originalSize
         if (size > mostUnpacked || (name.endsWith('.xml') && originalSize > mostText)) {
-          throw new Refusal(413, 'too_large', 'This document is too long to be imported.')
+          throw tooLong()
         }
         return true
       },

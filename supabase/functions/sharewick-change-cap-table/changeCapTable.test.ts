@@ -79,6 +79,10 @@ it('buys shares back, and the class follows', async () => {
     pricePerShare: 1,
   })
   expect(await issued()).toBe(8500)
+
+  // Whoever stands in the ledger stays on record.
+  const gone = await ann.client.from('sharewick_shareholders').delete().eq('id', ada!.id)
+  expect(gone.error?.code).toBe('23503')
 })
 
 it('refuses a plan that was worked out from older rows, whole', async () => {

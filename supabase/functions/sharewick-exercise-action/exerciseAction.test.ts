@@ -129,3 +129,34 @@ it('can be decided nowhere else', async () => {
     .eq('id', request.id)
   expect(error?.code).toBe('42501')
 })
+
+it('lets holders ask for themselves, and somebody else decide', async () => {
+  const mine = await grantTo('Eve', { recipient_email: eve.email })
+  const askFor = async (person: TestUser, grant_id: string, shares: number) => {
+    const { data, error } = await person.client.functions.invoke('sharewick-exercise-action', {
+      body: { action: 'ask', grant_id, shares, payment_method: 'cash' },
+    })
+    return error ? ((await error.context.json()) as { error: string }).error : data
+  }
+  expect(await askFor(eve, mine.id, 2000)).toEqual({ ok: true })
+  // 2,400 have vested, and 2,000 of them are asked for.
+  expect(await askFor(eve, mine.id, 401)).toBe('not_possible')
+  const other = await grantTo('Mallory', { recipient_email: 'mallory@example.com' })
+  expect(await askFor(eve, other.id, 1)).toBe('forbidden')
+
+  const pending = async (grantId: string) => {
+    const rows = ann.client.from('sharewick_exercise_requests').select().eq('grant_id', grantId)
+    return (await rows.eq('status', 'pending').single()).data!
+  }
+  const first = await pending(mine.id)
+  expect(first).toMatchObject({ shares: 2000, requested_by_email: eve.email })
+  expect(await decide(eve, first.id, 'approve')).toBe('forbidden')
+  expect(await decide(eve, first.id, 'cancel')).toEqual({ ok: true })
+  await askFor(eve, mine.id, 100)
+  expect(await decide(ann, (await pending(mine.id)).id, 'approve')).toEqual({ ok: true })
+
+  const own = await grantTo('Ann', { recipient_email: ann.email })
+  const request = await ask(own.id, 10)
+  expect(await decide(ann, request.id, 'approve')).toBe('forbidden')
+  expect(await read('sharewick_option_grants', own.id)).toMatchObject({ shares_exercised: 0 })
+})

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { dayOf } from '#lib/day.ts'
+import { normalizeEmail } from '#lib/email.ts'
 import { type ExerciseRequest, planExerciseDecision } from '#lib/equity/exerciseGrant.ts'
 import type {
   FundingRound,
@@ -9,25 +10,70 @@ import type {
   Stored,
 } from '#lib/equity/records.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
+import { asService } from '../_shared/clients.ts'
+import { askForExercise, exerciseWish } from '../_shared/equity/askForExercise.ts'
 import { companyRows } from '../_shared/equity/companyRows.ts'
 import { settleSnapshot } from '../_shared/equity/settleSnapshot.ts'
 import { writePlan } from '../_shared/equity/writePlan.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { requireCompany } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.object({
-  action: z.enum(['approve', 'decline', 'cancel']),
-  request_id: z.uuid(),
-  reason: z.string().max(2000).optional(),
-})
+export const body = z.discriminatedUnion('action', [
+  z.object({
+    action: z.enum(['approve', 'decline', 'cancel']),
+    request_id: z.uuid(),
+    reason: z.string().max(2000).optional(),
+  }),
+  exerciseWish.extend({ action: z.literal('ask') }),
+])
 
-/** Decides a request for an exercise; an approval issues the shares in the same breath. */
-const decideExercise: FunctionHandler = async (request, host) => {
+type StoredGrant = Stored<OptionGrant> & { company_id: string; notes: string | null }
+
+/** The addresses of whoever holds a grant, as the grant and the cap table know them. */
+async function holderAddresses(host: FunctionHost, grant: StoredGrant): Promise<string[]> {
+  const { data, error } = await asService(host)
+    .from('sharewick_shareholders')
+    .select('email')
+    .eq('id', grant.shareholder_id ?? noId)
+  if (error) throw error
+  return [grant.recipient_email, ...data.map(({ email }) => email)]
+    .map(normalizeEmail)
+    .filter(Boolean)
+}
+const noId = '00000000-0000-0000-0000-000000000000'
+
+/**
+ * Decides a request for an exercise; an approval issues the shares in the same breath. Holders ask, and
+ * may withdraw what they asked for. Nobody approves their own exercise.
+ */
+export default async function decideExercise(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
-  const { request_id: id, ...decision } = await readBody(request, body)
+  const wish = await readBody(request, body)
+  const me = normalizeEmail(person.user.email)
+
+  const grantOf = async (id: string) => {
+    const found = await person.db
+      .from('sharewick_option_grants')
+      .select()
+      .eq('id', id)
+      .maybeSingle()
+      .overrideTypes<StoredGrant, { merge: false }>()
+    if (found.error) throw found.error
+    if (!found.data) throw new Refusal(404, 'not_found', 'This grant is no longer on record.')
+    return found.data
+  }
+  if (wish.action === 'ask') {
+    const grant = await grantOf(wish.grant_id)
+    if (!(await holderAddresses(host, grant)).includes(me)) {
+      throw new Refusal(403, 'forbidden', 'Only the holder can ask for this.')
+    }
+    return askForExercise(host, withTerms(grant), wish, me)
+  }
+
+  const { request_id: id, ...decision } = wish
   const { data: asked, error } = await person.db
     .from('sharewick_exercise_requests')
     .select()
@@ -36,7 +82,17 @@ const decideExercise: FunctionHandler = async (request, host) => {
   if (error) throw error
   if (!asked) throw new Refusal(404, 'not_found', 'This request is no longer on record.')
   const companyId = asked.company_id
-  await requireCompany(person, companyId, 'people', true)
+  const isOwn = (await holderAddresses(host, await grantOf(asked.grant_id))).includes(me)
+  if (!(isOwn && decision.action === 'cancel')) {
+    await requireCompany(person, companyId, 'people', true)
+  }
+  if (isOwn && decision.action === 'approve') {
+    throw new Refusal(
+      403,
+      'forbidden',
+      'These are your own options: someone else has to approve this.',
+    )
+  }
 
   const rows = companyRows(person.db, companyId)
   const [shareholders, shareClasses, rounds, grants] = await Promise.all([
@@ -54,6 +110,5 @@ const decideExercise: FunctionHandler = async (request, host) => {
   if (!plan) throw new Refusal(422, 'not_possible', problem)
   const snapshot = plan.snapshot && (await settleSnapshot(plan.snapshot, person.db, companyId))
   await writePlan(host, person, companyId, { ...plan, snapshot })
-  return Response.json({ ok: true })
+  return reply({ ok: true })
 }
-export default decideExercise

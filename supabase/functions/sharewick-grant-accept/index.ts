@@ -2,24 +2,34 @@ import { z } from 'zod'
 import { normalizeEmail } from '#lib/email.ts'
 import { asService } from '../_shared/clients.ts'
 import { openOffer } from '../_shared/equity/offer.ts'
+import { requiredEnv } from '../_shared/host.ts'
+import { mailCode, openSession } from '../_shared/outside/codes.ts'
 import { countTry } from '../_shared/outside/links.ts'
 import { OutsideRefusal, openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { sameSecret } from '../_shared/rights/sameSecret.ts'
 
-const body = z.object({
+export const body = z.object({
   token: z.string().max(200),
   action: z.enum(['accept', 'decline']),
   email: z.string().max(254).default(''),
   reason: z.string().max(2000).optional(),
   /** The terms that the recipient has read, as the offer named them. */
   termsId: z.string().optional(),
+  /** From the recipient's mailbox. */
+  code: z
+    .string()
+    .regex(/^\d{6}$/, 'Enter the 6-digit code')
+    .optional(),
 })
 
-/** Writes the recipient's decision. Knowing the address that the grant is for proves who decides. */
+/**
+ * Writes the recipient's decision. Colleagues know the link and the address that the grant is for, so a
+ * code from the mailbox proves who decides, wherever mail is set up.
+ */
 export default openToOutsiders(async (request, host) => {
-  const { token, action, email, reason, termsId } = await readBody(request, body)
+  const { token, action, email, reason, termsId, code } = await readBody(request, body)
   const { link, offer, stored } = await openOffer(host, token)
   const db = asService(host)
 
@@ -47,6 +57,16 @@ export default openToOutsiders(async (request, host) => {
     })
   if (termsId !== undefined && termsId !== offer.termsId) throw changed(offer)
 
+  if (host.env('SMTP_HOST')) {
+    const visit = { link, email: address, owner: address }
+    if (!code) {
+      const page = `${requiredEnv(host, 'PAGE_URL')}/grant/${token}`
+      await mailCode(host, { ...visit, opens: `the offer of ${offer.company.name}`, page })
+      throw new Refusal(403, 'code_needed', 'Type the code that we have mailed to you.')
+    }
+    await openSession(host, visit, code)
+  }
+
   const { data, error } = await db.rpc('sharewick_decide_offer', {
     p_grant_id: stored.id,
     p_read_at: stored.updated_at,
@@ -55,5 +75,5 @@ export default openToOutsiders(async (request, host) => {
   })
   if (error) throw error
   if (!data) throw changed((await openOffer(host, token)).offer)
-  return Response.json({ ok: true })
+  return reply({ ok: true })
 })

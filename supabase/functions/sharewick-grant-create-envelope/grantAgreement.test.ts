@@ -80,9 +80,11 @@ it('notes when an offer is accepted, once', async () => {
   expect(await move('vesting')).toBe(accepted)
 })
 
-it('refuses names that its fonts would leave out', async () => {
-  const id = await grant({ recipient_name: '王小明' })
-  expect((await call(ann, 'sharewick-grant-pdf', id)).error).toBe('unwritable')
+it('writes names in any language, and refuses what its fonts would leave out', async () => {
+  const named = async (recipient_name: string) =>
+    (await call(ann, 'sharewick-grant-pdf', await grant({ recipient_name }))).error
+  expect(await named('王小明')).toBeUndefined()
+  expect(await named('🦊')).toBe('unwritable')
 })
 
 it('puts the company’s own text before both signers, or before nobody', async () => {

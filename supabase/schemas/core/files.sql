@@ -58,10 +58,37 @@ create or replace function app.stored_path(p_address text) returns text language
   from regexp_match(p_address, '/(?:orvane-hub|orvane-storage)/([^?#]+)|//(?:orvane-hub|orvane-storage)\.[^/]+/([^?#]+)') found
 $$;
 
--- Whether the caller may read (or change) stored files, each named by its whole path: each app says so for its own.
+-- Whether the caller may read (or change) stored files, each named by its whole path.
 create or replace function public.may_use_files(p_paths text[], p_write boolean default false) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select app.may_use_equity_files(p_paths, p_write) and app.may_use_finance_files(p_paths) and app.may_use_entry_files(p_paths, p_write)
-    and app.may_use_receipts(p_paths, p_write) and app.may_use_loan_files(p_paths, p_write)
-$$;
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v record;
+  v_is_open boolean;
+begin
+  for v in
+    select f.rule, case when p_write then f.writer else f.reader end as least, array_agg(path) as paths,
+      array_agg(split_part(path, '/', 1)) as workspaces
+    from unnest(p_paths) path
+    left join lateral (
+      select * from app.file_folders where starts_with(path, split_part(path, '/', 1) || '/' || folder || '/')
+      order by length(folder) desc limit 1) f on true
+    group by 1, 2
+  loop
+    if v.rule is null or not v.workspaces <@ app.my_workspaces(v.least)::text[] then return false; end if;
+    execute format('select %s($1, $2)', v.rule) into v_is_open using v.paths, p_write;
+    if v_is_open is not true then return false; end if;
+  end loop;
+  return true;
+end $$;
 select app.offer('public.may_use_files(text[],boolean)', 'authenticated');
+
+-- Opens a folder of stored files, "<workspace>/<folder>/…", to people with a role in the workspace, as far as a
+-- function of its app agrees: that gets the paths, and whether they would be changed. The innermost folder decides,
+-- and one that nobody opened stays closed.
+create or replace function app.open_folder(p_folder text, p_rule text, p_reader text default 'viewer', p_writer text default 'editor')
+returns void language plpgsql set search_path = '' as $$
+begin
+  -- A rule that isn't there would close the folder without a word.
+  perform format('%s(text[],boolean)', p_rule)::regprocedure;
+  insert into app.file_folders (folder, rule, reader, writer) values (p_folder, p_rule, p_reader, p_writer);
+end $$;

@@ -34,10 +34,12 @@ select app.offer('public.merge_user_preferences(jsonb)', 'authenticated');
 
 -- What waits for the caller's decision.
 create or replace function public.inkseal_my_approvals(p_workspace_id uuid) returns table (
-  id uuid, step_label text, document_id uuid, document_title text, workflow_name text, asked_at timestamptz, stands_in_for text
+  id uuid, step_label text, document_id uuid, document_title text, workflow_name text, asked_at timestamptz, stands_in_for text,
+  question text
 ) language sql stable security definer set search_path = '' as $$
   select s.id, s.step_label, d.id, d.title, w.name, s.created_at,
-    case when s.approver_id <> auth.uid() then (select coalesce(display_name, email) from public.profiles where user_id = s.approver_id) end
+    case when s.approver_id <> auth.uid() then (select coalesce(display_name, email) from public.profiles where user_id = s.approver_id) end,
+    s.question
   from public.inkseal_workflow_step_results s
   join public.inkseal_workflow_runs r on r.id = s.run_id and r.status = 'running'
   join public.inkseal_workflows w on w.id = r.workflow_id
@@ -65,3 +67,11 @@ create or replace function app.person_label(p_user_id uuid) returns text languag
     (select min(name) from public.former_colleagues where user_id = p_user_id),
     left(p_user_id::text, 8))
 $$;
+
+-- Whoever sets up a new system looks after it: its first account is its super administrator.
+create or replace function app.appoint_first() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.user_roles (user_id, role) select new.id, 'super_admin' where (select count(*) from auth.users) = 1
+  on conflict do nothing;
+  return null;
+end $$;

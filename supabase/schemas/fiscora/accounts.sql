@@ -59,25 +59,14 @@ $$;
 create or replace function app.default_account(p_company_id uuid, p_purpose text) returns uuid
 language plpgsql stable security definer set search_path = '' as $$
 declare
+  v app.default_accounts;
   v_settings jsonb;
   v_code text;
 begin
-  if not app.default_account_codes() ? p_purpose then
-    raise exception 'There is no default account for "%".', p_purpose;
-  end if;
+  select * into v from app.default_accounts where purpose = p_purpose;
+  if v.purpose is null then raise exception 'There is no default account for "%".', p_purpose; end if;
   select settings into v_settings from public.ledgra_companies where id = p_company_id;
-  v_code := coalesce(nullif(trim(case p_purpose
-    when 'clearing' then v_settings #>> '{banking,default_clearing_account}'
-    when 'bank_fees' then v_settings #>> '{banking,default_fee_account}'
-    when 'interest_income' then v_settings #>> '{banking,default_interest_income_account}'
-    when 'interest_expense' then v_settings #>> '{banking,default_interest_expense_account}'
-    when 'rounding' then v_settings #>> '{accounting_policy,rounding_account}'
-    when 'retained_earnings' then v_settings #>> '{accounting_policy,retained_earnings_account}'
-    when 'realized_gain' then v_settings #>> '{fx,realized_gain_account}'
-    when 'realized_loss' then v_settings #>> '{fx,realized_loss_account}'
-    when 'unrealized_gain' then v_settings #>> '{fx,unrealized_gain_account}'
-    when 'unrealized_loss' then v_settings #>> '{fx,unrealized_loss_account}'
-  end), ''), app.default_account_codes() ->> p_purpose);
+  v_code := coalesce(nullif(trim(v_settings #>> v.setting), ''), v.code, app.setting_defaults() #>> array_prepend('fiscora', v.setting));
   return (
     select id from public.ledgra_accounts
     where company_id = p_company_id and is_active
@@ -152,9 +141,10 @@ begin
       payment_terms integer, currency text, notes text)
     where not exists (select from public.ledgra_contacts c where c.company_id = p_company_id and lower(c.name) = lower(trim(r.name)));
   else
-    insert into public.ledgra_items (company_id, name, sku, description, item_type, unit_price, cost_price)
-    select p_company_id, trim(name), sku, description, item_type, unit_price, cost_price
-    from jsonb_to_record(p_record) r (name text, sku text, description text, item_type text, unit_price numeric, cost_price numeric)
+    insert into public.ledgra_items (company_id, name, sku, description, item_type, unit_price, cost_price, track_inventory)
+    select p_company_id, trim(name), sku, description, item_type, unit_price, cost_price, coalesce(track_inventory, false)
+    from jsonb_to_record(p_record) r (name text, sku text, description text, item_type text, unit_price numeric, cost_price numeric,
+      track_inventory boolean)
     where not exists (select from public.ledgra_items i where i.company_id = p_company_id and lower(i.name) = lower(trim(r.name)));
   end case;
   return case when found then null else 'already exists' end;
@@ -195,19 +185,3 @@ begin
   end if;
   return v_id;
 end $$;
-
--- The accounts that postings use when nothing names another, by purpose. Each stands under this code in
--- every starter chart.
-create or replace function app.default_account_codes() returns jsonb language sql immutable set search_path = '' as $$
-  select '{
-    "sales": "4000", "output_tax": "2200", "input_tax": "1410",
-    "receivables": "1200", "customer_credits": "2400", "payables": "2000", "supplier_credits": "1250",
-    "purchases": "5100", "employee_reimbursements": "2300",
-    "inventory": "1300", "inventory_in_transit": "1310", "goods_not_billed": "2050", "cost_of_goods": "5000",
-    "price_variance": "5200", "shrinkage": "5300", "write_off": "5310", "gain": "4900", "revaluation": "5320",
-    "clearing": "1090", "retained_earnings": "3900", "opening_balance_equity": "3800",
-    "bank_fees": "6800", "interest_income": "7100", "interest_expense": "8100", "rounding": "8900",
-    "realized_gain": "7300", "realized_loss": "8300", "unrealized_gain": "7310", "unrealized_loss": "8310",
-    "wages": "6100", "employer_contributions": "6110", "payroll_taxes": "2310", "net_pay": "2310"
-  }'::jsonb
-$$;

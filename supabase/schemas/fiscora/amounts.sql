@@ -52,6 +52,10 @@ create or replace function app.booked_digits(p_currency text) returns int langua
     else 2 end
 $$;
 
+create or replace function app.base_digits(p_company_id uuid) returns int language sql stable security definer set search_path = '' as $$
+  select app.booked_digits(base_currency) from public.ledgra_companies where id = p_company_id
+$$;
+
 -- What rounding may leave over between a payment and what is due: the smallest amount of the currency. A cent
 -- is too much for a dinar, which has a thousand parts.
 create or replace function app.smallest_amount(p_currency text) returns numeric language sql immutable set search_path = '' as $$

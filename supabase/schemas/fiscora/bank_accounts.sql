@@ -182,7 +182,8 @@ create or replace function public.ledgra_import_bank_lines(p_bank_account_id uui
 language plpgsql security definer set search_path = '' as $$
 declare
   b public.ledgra_bank_accounts;
-  v_ids uuid[];
+  v_lines jsonb;
+  v_added int;
   v_id uuid;
   v_first date;
   v_last date;
@@ -192,16 +193,19 @@ begin
   if jsonb_array_length(p_lines) not between 1 and 20000 then
     raise exception 'A statement has 1 to 20,000 lines. Split a longer one.' using errcode = '22023';
   end if;
-  v_ids := app.add_bank_lines(b.id, p_lines);
+  v_lines := app.add_bank_lines(b.id, p_lines);
+  v_added := jsonb_array_length(v_lines -> 'added');
   insert into public.ledgra_bank_statements (company_id, bank_account_id, file_name, account_holder, account_number, currency, line_count, added_count)
   values (b.company_id, b.id, coalesce(p_statement ->> 'file_name', 'Statement'), nullif(p_statement ->> 'account_holder', ''),
-    nullif(p_statement ->> 'account_number', ''), coalesce(nullif(p_statement ->> 'currency', ''), b.currency), jsonb_array_length(p_lines), cardinality(v_ids))
+    nullif(p_statement ->> 'account_number', ''), coalesce(nullif(p_statement ->> 'currency', ''), b.currency), jsonb_array_length(p_lines), v_added)
   returning id into v_id;
   insert into public.ledgra_bank_statement_lines (company_id, statement_id, line_number, date, value_date, reference_number, description, amount, balance)
   select b.company_id, v_id, n, l.date, l.value_date, nullif(trim(l.reference), ''), nullif(trim(l.description), ''),
-    case l.txn_type when 'credit' then l.amount else -l.amount end, coalesce(l.balance, 0)
+    case l.txn_type when 'credit' then l.amount else -l.amount end, l.balance
   from jsonb_array_elements(p_lines) with ordinality x (line, n)
   cross join lateral jsonb_to_record(x.line) l (date date, value_date date, reference text, description text, amount numeric, txn_type text, balance numeric);
+  update public.ledgra_bank_accounts set statement_inverted = (p_statement ->> 'inverted')::boolean
+  where id = b.id and p_statement ? 'inverted' and statement_inverted is distinct from (p_statement ->> 'inverted')::boolean;
   if p_statement ->> 'closing_balance' is not null then
     select max((line ->> 'date')::date) into v_last from jsonb_array_elements(p_lines) line;
     select min(date) into v_first from public.ledgra_bank_transactions where bank_account_id = b.id and not from_books;
@@ -211,7 +215,7 @@ begin
       where bank_account_id = b.id and status <> 'excluded' and (date > v_last or from_books and date >= v_first)), 0)
     where id = b.id;
   end if;
-  return jsonb_build_object('statement_id', v_id, 'added', to_jsonb(v_ids), 'known', jsonb_array_length(p_lines) - cardinality(v_ids));
+  return v_lines || jsonb_build_object('statement_id', v_id, 'known', jsonb_array_length(p_lines) - v_added - jsonb_array_length(v_lines -> 'sealed'));
 end $$;
 select app.offer('public.ledgra_import_bank_lines(uuid,jsonb,jsonb)', 'authenticated');
 
@@ -280,3 +284,29 @@ begin
     from balance);
 end $$;
 select app.offer('public.ledgra_executive_summary(uuid,integer,integer)', 'authenticated');
+
+-- Posts what a bank account held when its books began, once. No bank will tell of it, so it makes no line there.
+create or replace function public.ledgra_post_bank_opening(p_bank_account_id uuid, p_date date, p_amount numeric) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  b public.ledgra_bank_accounts;
+  v_base text;
+begin
+  select * into b from public.ledgra_bank_accounts where id = p_bank_account_id;
+  perform app.require_finance(b.company_id, 'accounting.post');
+  perform app.lock_books(b.company_id);
+  select base_currency into v_base from public.ledgra_companies where id = b.company_id;
+  if coalesce(p_amount, 0) = 0 then
+    raise exception 'An account that held nothing needs no opening balance.' using errcode = '23514';
+  elsif app.entry_of(b.company_id, 'bank_opening', b.id) is not null then
+    raise exception 'The opening balance of % is in the books already.', b.account_name using errcode = 'PT409';
+  end if;
+  perform app.post_entry(b.company_id, jsonb_build_object('date', p_date, 'description', 'Opening balance of ' || b.account_name,
+      'source_type', 'bank_opening', 'source_id', b.id, 'currency', b.currency,
+      'exchange_rate', case when b.currency <> v_base then app.known_rate(b.company_id, b.currency, p_date) end),
+    jsonb_build_array(
+      jsonb_build_object('account_id', b.account_id, case when p_amount > 0 then 'debit' else 'credit' end, abs(p_amount)),
+      jsonb_build_object('account_id', app.default_account(b.company_id, 'opening_balance_equity'),
+        case when p_amount > 0 then 'credit' else 'debit' end, abs(p_amount))));
+end $$;
+select app.offer('public.ledgra_post_bank_opening(uuid,date,numeric)', 'authenticated');

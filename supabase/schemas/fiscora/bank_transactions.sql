@@ -269,44 +269,89 @@ language sql immutable set search_path = '' as $$
     lower(regexp_replace(trim(p_description), '\s+', ' ', 'g')), lower(trim(p_reference)))
 $$;
 
--- Adds the lines that an account doesn't have yet: of those that are alike, as many as the file has more of.
--- p_lines: a list of date, description, amount, txn_type; where they apply reference, category.
-create or replace function app.add_bank_lines(p_bank_account_id uuid, p_lines jsonb, p_from_feed boolean default false) returns uuid[]
+-- Adds the lines that an account doesn't have yet, and answers {"added": ids, "sealed": lines}: what belongs to a
+-- sealed month stays out. A line is known by its day, its amount and the balance that the bank tells behind it, however
+-- it is worded; else by its words, and of equal ones there are as many as the file has more of.
+--
+-- p_lines: in the order in which things happened, with date, amount (never below 0), txn_type, description, reference,
+--   category and balance.
+create or replace function app.add_bank_lines(p_bank_account_id uuid, p_lines jsonb, p_from_feed boolean default false) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
   b public.ledgra_bank_accounts;
-  v_ids uuid[];
+  v_first record;
   v_bad bigint;
+  v_goes_on boolean;
+  v_result jsonb;
 begin
   -- Who brings the same file at the same moment waits here.
   perform app.lock_books(company_id) from public.ledgra_bank_accounts where id = p_bank_account_id;
   select * into strict b from public.ledgra_bank_accounts where id = p_bank_account_id for update;
   create temp table if not exists given_bank_lines (n bigint, date date, description text, amount numeric, txn_type text, reference text,
-    category text, key text) on commit drop;
+    category text, balance numeric, key text) on commit drop;
   truncate pg_temp.given_bank_lines;
   insert into pg_temp.given_bank_lines
-  select n, l.date, coalesce(trim(l.description), ''), round(l.amount, app.booked_digits(b.currency)), l.txn_type, nullif(trim(l.reference), ''),
-    nullif(trim(l.category), ''), app.bank_line_key(l.date, l.txn_type, round(l.amount, app.booked_digits(b.currency)), l.description, nullif(trim(l.reference), ''))
+  select n, l.date, coalesce(trim(l.description), ''), a.amount, l.txn_type, nullif(trim(l.reference), ''),
+    nullif(trim(l.category), ''), l.balance, app.bank_line_key(l.date, l.txn_type, a.amount, l.description, nullif(trim(l.reference), ''))
   from jsonb_array_elements(p_lines) with ordinality x (line, n)
-  cross join lateral jsonb_to_record(x.line) l (date date, description text, amount numeric, txn_type text, reference text, category text);
+  cross join lateral jsonb_to_record(x.line) l (date date, description text, amount numeric, txn_type text, reference text, category text, balance numeric)
+  cross join lateral (select round(l.amount, app.booked_digits(b.currency)) as amount) a;
   select min(n) into v_bad from pg_temp.given_bank_lines where date is null or amount is null or amount < 0 or txn_type is null;
   if v_bad is not null then
     raise exception 'Line % has no date or no amount. Nothing was imported.', v_bad using errcode = '23514';
   end if;
-  with known as (
-    select app.bank_line_key(date, txn_type, amount, description, reference) as key, count(*) as count from public.ledgra_bank_transactions
+
+  -- A file may go on in the middle of a day, where an earlier one ended: what came before isn't in it.
+  select date, balance - app.signed_sum(txn_type, amount) as balance into v_first from pg_temp.given_bank_lines order by date, n limit 1;
+  v_goes_on := exists (select from public.ledgra_bank_transactions t
+    where t.bank_account_id = b.id and t.date = v_first.date and t.told_balance = v_first.balance and not t.from_books);
+  with known as materialized (
+    select id, date, txn_type, amount, told_balance, description, feed_imported,
+      app.bank_line_key(date, txn_type, amount, description, reference) as key,
+      row_number() over (partition by date, txn_type, amount, told_balance order by created_at, id) as nth
+    from public.ledgra_bank_transactions
     where bank_account_id = b.id and not from_books
-      and date between (select min(date) from pg_temp.given_bank_lines) and (select max(date) from pg_temp.given_bank_lines) group by 1
-  ), numbered as (
-    select *, row_number() over (partition by key order by n) as nth from pg_temp.given_bank_lines
+      and date between (select min(date) from pg_temp.given_bank_lines) and (select max(date) from pg_temp.given_bank_lines)
+  ), given as materialized (
+    select *, row_number() over (partition by date, txn_type, amount, balance order by n) as nth from pg_temp.given_bank_lines
+  ), by_balance as materialized (
+    select g.n, k.id from given g join known k
+      on (k.date, k.txn_type, k.amount, k.told_balance, k.nth) = (g.date, g.txn_type, g.amount, g.balance, g.nth)
+  ), others as materialized (
+    select k.*, row_number() over (partition by key order by nth, id) as of_key from known k
+    where not exists (select from by_balance m where m.id = k.id) and not (v_goes_on and k.date = v_first.date)
+  ), unknown as materialized (
+    select u.*, row_number() over (partition by key order by n) as of_key from given u
+    where not exists (select from by_balance m where m.n = u.n)
+  ), by_words as materialized (
+    select u.n, o.id from unknown u join others o using (key, of_key)
+  ), told_otherwise as materialized (
+    -- A feed has words of its own, and a bank may say more in one file than in the other.
+    select u.n from (
+      select *, row_number() over (partition by date, txn_type, amount order by n) as of_day from unknown u
+      where not exists (select from by_words m where m.n = u.n)) u
+    join (
+      select *, row_number() over (partition by date, txn_type, amount order by nth, id) as of_day from others o
+      where not exists (select from by_words m where m.id = o.id)) o
+      on (o.date, o.txn_type, o.amount, o.of_day) = (u.date, u.txn_type, u.amount, u.of_day)
+    where o.feed_imported <> p_from_feed
+      or o.description <> '' and u.description <> ''
+        and (strpos(lower(o.description), lower(u.description)) > 0 or strpos(lower(u.description), lower(o.description)) > 0)
+  ), new as materialized (
+    select u.*, app.sealed_report(b.id, u.date) is not null as is_sealed from unknown u
+    where not exists (select from by_words m where m.n = u.n) and not exists (select from told_otherwise m where m.n = u.n)
   ), added as (
-    insert into public.ledgra_bank_transactions (company_id, bank_account_id, date, description, amount, txn_type, reference, category, feed_imported)
-    select b.company_id, b.id, g.date, g.description, g.amount, g.txn_type, g.reference, g.category, p_from_feed
-    from numbered g left join known k on k.key = g.key where g.nth > coalesce(k.count, 0) order by g.n
+    insert into public.ledgra_bank_transactions (company_id, bank_account_id, date, description, amount, txn_type, reference, category,
+      told_balance, feed_imported)
+    select b.company_id, b.id, date, description, amount, txn_type, reference, category, balance, p_from_feed from new
+    where not is_sealed order by n
     returning id
   )
-  select coalesce(array_agg(id), '{}') into v_ids from added;
-  return v_ids;
+  select jsonb_build_object('added', (select coalesce(jsonb_agg(id), '[]') from added),
+    'sealed', (select coalesce(jsonb_agg(jsonb_build_object('date', date, 'description', description, 'amount', amount, 'txn_type', txn_type) order by n), '[]')
+      from new where is_sealed))
+  into v_result;
+  return v_result;
 end $$;
 
 create or replace function public.ledgra_apply_bank_rules(p_company_id uuid, p_items jsonb, p_source text default 'manual') returns jsonb
@@ -383,7 +428,6 @@ declare
   v public.ledgra_bank_transactions;
   c public.ledgra_bank_transactions;
   b record;
-  v_own jsonb;
   v_more numeric;
   v_rounding uuid;
 begin
@@ -398,14 +442,13 @@ begin
   elsif (v.bank_account_id, v.txn_type) is distinct from (c.bank_account_id, c.txn_type) then
     raise exception 'Both lines have to be of the same account and direction.' using errcode = '23514';
   elsif v.amount <> c.amount then
-    select a.account_id, a.currency, o.base_currency, o.settings -> 'banking' as own into b
+    select a.account_id, a.currency, o.base_currency, o.settings into b
     from public.ledgra_bank_accounts a join public.ledgra_companies o on o.id = a.company_id where a.id = v.bank_account_id;
-    v_own := coalesce(b.own, '{}');
-    if abs(v.amount - c.amount) > coalesce((v_own ->> 'reconciliation_tolerance_amount')::numeric, 0.05) then
+    if abs(v.amount - c.amount) > app.setting('fiscora', b.settings, 'banking', 'reconciliation_tolerance_amount')::numeric then
       raise exception 'These amounts differ by more than the tolerance of the banking defaults.' using errcode = '23514';
     end if;
     perform app.require_finance(v.company_id, 'banking.post');
-    v_rounding := app.account_by_code(v.company_id, coalesce(v_own ->> 'default_rounding_account', '8900'));
+    v_rounding := app.account_by_code(v.company_id, app.setting('fiscora', b.settings, 'banking', 'default_rounding_account'));
     if v_rounding is null then
       raise exception 'Choose an account for rounding in the banking defaults, where the difference goes.' using errcode = '23514';
     end if;
@@ -682,7 +725,7 @@ language sql security definer set search_path = '' as $$
     join lateral (select * from public.ledgra_bank_accounts where company_id = e.company_id and account_id = l.account_id
       order by created_at, id limit 1) b on p_bank_account_id is null or b.id = p_bank_account_id
     where e.id = any (p_entry_ids) and (p_always or coalesce(e.source_type, '')
-        not in ('opening_balance', 'migration', 'fx_revaluation', 'reversal')
+        not in ('opening_balance', 'bank_opening', 'migration', 'fx_revaluation', 'reversal')
       and (p_bank_account_id is not null or coalesce(e.source_type, '') not in ('bank_txn', 'bank_transfer')))
     group by e.id, c.id, b.id, b.currency
   ), rounded as (
@@ -758,7 +801,7 @@ begin
 end $$;
 
 -- An opening balance that someone posted by hand is in the first statement's own: no bank will tell of it.
-create or replace function public.ledgra_reconciliation_desk(p_bank_account_id uuid, p_until date default null) returns jsonb
+create or replace function public.ledgra_reconciliation_desk(p_bank_account_id uuid, p_until date default null, p_from date default null) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare
   b public.ledgra_bank_accounts;
@@ -770,16 +813,20 @@ declare
   v_until date;
   v_told record;
   v_opening uuid;
+  -- Months are sealed one after the other, except for what lies before the first: that is reconciled from a day of choice.
+  v_sealed_from constant date := (select min(period_start) from public.ledgra_reconciliation_reports
+    where bank_account_id = p_bank_account_id and status = 'signed_off');
 begin
   select * into b from public.ledgra_bank_accounts where id = p_bank_account_id;
   perform app.require_finance(b.company_id, 'banking.view');
   v_opening := app.default_account(b.company_id, 'opening_balance_equity');
   -- What was opened again comes before anything new.
   select * into d from public.ledgra_reconciliation_reports
-  where bank_account_id = b.id and status = 'draft' and reopened_at is not null order by period_start limit 1;
+  where bank_account_id = b.id and status = 'draft' and reopened_at is not null and p_from is null order by period_start limit 1;
   select period_end, closing_balance into v_last from public.ledgra_reconciliation_reports
-  where bank_account_id = b.id and status = 'signed_off' and (d.id is null or period_end < d.period_start) order by period_end desc limit 1;
-  v_start := coalesce(d.period_start, v_last.period_end + 1);
+  where bank_account_id = b.id and status = 'signed_off' and (coalesce(p_from, d.period_start) is null or period_end < coalesce(p_from, d.period_start))
+  order by period_end desc limit 1;
+  v_start := coalesce(p_from, d.period_start, v_last.period_end + 1);
   select min(period_start) - 1 into v_next from public.ledgra_reconciliation_reports
   where bank_account_id = b.id and status = 'signed_off' and period_start > v_start;
   select min(date) filter (where not from_books) into v_first from public.ledgra_bank_transactions
@@ -796,6 +843,9 @@ begin
   into v_told;
   return jsonb_build_object('sealed_until', v_last.period_end, 'start', coalesce(v_start, v_first), 'is_first', v_start is null, 'until', v_until,
     'latest', v_next, 'opening', coalesce(v_last.closing_balance, d.opening_balance, v_told.opening), 'closing', coalesce(v_told.closing, d.closing_balance),
+    'earlier', (select jsonb_build_object('count', count(*), 'from', min(date)) from public.ledgra_bank_transactions
+      where bank_account_id = b.id and not from_books and reconciliation_report_id is null and matched_to is null and status <> 'excluded'
+        and date < v_sealed_from having count(*) > 0),
     'reopened', d.report_number,
     'lines', (select coalesce(jsonb_agg(jsonb_build_object('id', t.id, 'bank_account_id', t.bank_account_id, 'date', t.date, 'amount', t.amount,
         'txn_type', t.txn_type, 'description', t.description, 'reference', t.reference, 'category', t.category, 'status', t.status,
@@ -814,4 +864,14 @@ begin
         and date <= v_until + 14 and not exists (
           select from public.ledgra_journal_lines l where l.journal_entry_id = t.journal_entry_id and l.account_id = v_opening)));
 end $$;
-select app.offer('public.ledgra_reconciliation_desk(uuid,date)', 'authenticated');
+select app.offer('public.ledgra_reconciliation_desk(uuid,date,date)', 'authenticated');
+
+create or replace function app.bank_document_of(p_entry_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select 'the match of a bank line' from public.ledgra_journal_entries
+  where id = p_entry_id and source_type = 'bank_txn' and source_step = 'difference'
+  union all select case e.source_type when 'bank_transfer' then 'a transfer between bank accounts' else 'a line of the bank' end
+  from public.ledgra_journal_entries e join public.ledgra_bank_transactions t on t.journal_entry_id = e.id
+  where e.id = p_entry_id and e.source_type in ('bank_txn', 'bank_transfer')
+  limit 1
+$$;

@@ -12,6 +12,20 @@ begin
   return new;
 end $$;
 
+-- What was credited for an invoice would stay payable once nothing is owed for it.
+create or replace function app.refuse_credited(p_invoice_id uuid) returns void language plpgsql stable security definer set search_path = '' as $$
+declare v_reason text;
+begin
+  select reason into v_reason from (
+    select 1 as n, format('Take back the refund of return %s first.', rma_number) as reason
+    from public.ledgra_sales_returns where original_invoice_id = p_invoice_id and status = 'refunded'
+    union all
+    select 2, format(case status when 'draft' then 'Delete credit note %s first.' else 'Void credit note %s first.' end, credit_number)
+    from public.ledgra_credit_notes where invoice_id = p_invoice_id and status <> 'void'
+  ) x order by n limit 1;
+  if v_reason is not null then raise exception '%', v_reason using errcode = 'PT409'; end if;
+end $$;
+
 -- Takes a document to its next status and does what belongs to that step, all or nothing.
 create or replace function app.move_document(p_kind text, p_id uuid, p_status text, p_details jsonb default '{}') returns void
 language plpgsql security definer set search_path = '' as $$
@@ -30,6 +44,7 @@ begin
     if coalesce((d ->> 'amount_paid')::numeric, 0) + coalesce((d ->> 'amount_applied')::numeric, 0) + coalesce((d ->> 'amount_refunded')::numeric, 0) > 0 then
       raise exception '% is paid or used in part. Take that back first.', d ->> 'number' using errcode = 'PT409';
     end if;
+    if p_kind = 'invoice' then perform app.refuse_credited(p_id); end if;
     if d ->> 'journal_entry_id' is not null then
       perform app.reverse_entry((d ->> 'journal_entry_id')::uuid, (p_details ->> 'date')::date, p_details ->> 'reason');
     end if;
@@ -68,7 +83,14 @@ begin
     if v_from = 'posted' then perform app.post_goods_receipt(p_id, -1); end if;
   when 'sales_return received' then
     v := jsonb_build_object('journal_entry_id', app.receive_return(p_id), 'received_at', now());
+  when 'purchase_order cancelled' then
+    if exists (select from public.ledgra_purchase_order_lines l, app.unbilled_goods(l.id) u where l.po_id = p_id and u.quantity < 0) then
+      raise exception 'Goods of this order are billed and still to come. Void the bill first.' using errcode = 'PT409';
+    end if;
   when 'sales_return refunded' then
+    if exists (select from public.ledgra_invoices where id = (d ->> 'original_invoice_id')::uuid and status in ('void', 'cancelled')) then
+      raise exception 'The invoice of this return is void, so nothing was paid for the goods.' using errcode = 'PT409';
+    end if;
     if d ->> 'refund_method' = 'credit_note' then
       v_note := app.save_document(v_company, 'credit_note', jsonb_build_object('contact_id', d -> 'contact_id', 'invoice_id', d -> 'original_invoice_id',
         'reason', trim(format('RMA %s: %s', d ->> 'number', d ->> 'reason')), 'currency', d -> 'currency', 'exchange_rate', d -> 'exchange_rate'),
@@ -97,11 +119,12 @@ end $$;
 create or replace function app.follow_balance() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
   v_sign constant int := tg_argv[0];
+  v_digits constant int := app.base_digits(coalesce(new.company_id, old.company_id));
   v_old numeric := 0;
   v_new numeric := 0;
 begin
-  if tg_op <> 'INSERT' and old.status <> 'draft' then v_old := v_sign * round(old.amount_due / coalesce(old.exchange_rate, 1), 2); end if;
-  if tg_op <> 'DELETE' and new.status <> 'draft' then v_new := v_sign * round(new.amount_due / coalesce(new.exchange_rate, 1), 2); end if;
+  if tg_op <> 'INSERT' and old.status <> 'draft' then v_old := v_sign * round(old.amount_due / coalesce(old.exchange_rate, 1), v_digits); end if;
+  if tg_op <> 'DELETE' and new.status <> 'draft' then v_new := v_sign * round(new.amount_due / coalesce(new.exchange_rate, 1), v_digits); end if;
   if tg_op = 'UPDATE' and old.contact_id = new.contact_id then
     if v_old <> v_new then
       update public.ledgra_contacts set outstanding_balance = outstanding_balance + v_new - v_old where id = new.contact_id;
@@ -177,13 +200,14 @@ declare
   v_parts jsonb;
   -- Those of each line, kept apart: a list that is written anew for every line takes a minute for thousands.
   v_of_lines jsonb[] := '{}';
-  v_receipts uuid[];
-  v_order_line uuid;
   v_base numeric;
   v_open record;
   v_received numeric;
+  v_to_come numeric;
+  v_digits int;
 begin
   select * into strict v from public.ledgra_bills where id = p_id;
+  select app.booked_digits(base_currency) into strict v_digits from public.ledgra_companies where id = v.company_id;
   for l in
     select b.*, coalesce(b.account_id, i.expense_account_id) as cost_account, r.input_account_id
     from public.ledgra_bill_lines b
@@ -191,29 +215,18 @@ begin
     left join public.ledgra_tax_rates r on r.id = b.tax_rate_id
     where b.bill_id = p_id order by b.position
   loop
-    -- What the line's goods were received for, less what earlier bills have taken off, whether those named the
-    -- receipt or the order.
-    if l.goods_receipt_line_id is not null then
-      v_receipts := array[l.goods_receipt_line_id];
-      select po_line_id into v_order_line from public.ledgra_goods_receipt_lines where id = l.goods_receipt_line_id;
-    else
-      v_receipts := array(select id from public.ledgra_goods_receipt_lines where po_line_id = l.po_line_id);
-      v_order_line := l.po_line_id;
-    end if;
-    select sum(m.quantity_delta) - coalesce(max(billed.quantity), 0) as quantity, sum(m.value_delta) - coalesce(max(billed.cost), 0) as value
-    into v_open
-    from (
-      select sum(o.quantity) as quantity, sum(o.received_cost) as cost
-      from public.ledgra_bill_lines o join public.ledgra_bills ob on ob.id = o.bill_id
-      where (o.goods_receipt_line_id = any (v_receipts) or o.goods_receipt_line_id is null and o.po_line_id = v_order_line)
-        and o.received_cost is not null and o.id <> l.id and ob.status <> 'void'
-    ) billed
-    join public.ledgra_stock_movements m on m.source_line_id = any (v_receipts) and m.source_type = 'grn';
-
     v_base := app.booked_part(v.company_id, coalesce(v.exchange_rate, 1), 0, l.amount);
-    if v_open.quantity > 0 then
-      v_received := case when l.quantity >= v_open.quantity then v_open.value else
-        app.booked_part(v.company_id, 1, 0, v_open.value * l.quantity / v_open.quantity) end;
+    select u.quantity, u.value, greatest(l.quantity - greatest(u.quantity, 0), 0) as beyond, o.quantity - o.quantity_received + least(u.quantity, 0) as expected,
+      i.track_inventory and not exists (select from public.ledgra_drop_shipments where purchase_order_id = o.po_id) as is_stocked
+    into v_open
+    from public.ledgra_purchase_order_lines o join public.ledgra_items i on i.id = o.item_id cross join app.unbilled_goods(o.id) u
+    where o.id = coalesce(l.po_line_id, (select po_line_id from public.ledgra_goods_receipt_lines where id = l.goods_receipt_line_id));
+    -- What is billed before it comes waits there for its receipt, at the bill's price.
+    v_to_come := case when v_open.is_stocked then greatest(least(v_open.beyond, v_open.expected), 0) else 0 end;
+
+    if v_open.quantity > 0 or v_to_come > 0 then
+      v_received := coalesce(round(v_base * v_to_come / nullif(l.quantity, 0), v_digits), 0) + case when v_open.quantity < 0 then 0
+        when l.quantity >= v_open.quantity then v_open.value else round(v_open.value * l.quantity / v_open.quantity, v_digits) end;
       update public.ledgra_bill_lines set received_cost = v_received where id = l.id;
       v_parts := case when v.exchange_rate is null then
           app.part('bill', 'received', v_received) || app.part('bill', 'variance', l.amount - v_received)

@@ -25,11 +25,12 @@ select app.offer('public.ledgra_commission_summary(uuid,date,date)', 'authentica
 create or replace function app.recompute_commissions(p_company_id uuid, p_invoice_id uuid default null) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
+  v_digits constant int := app.base_digits(p_company_id);
   v_upserts int;
   v_removed int;
 begin
   with due as (
-    select i.id, i.company_id, i.salesperson_id, p.id as plan_id, round(i.subtotal / coalesce(i.exchange_rate, 1), 2) as base, p.rate,
+    select i.id, i.company_id, i.salesperson_id, p.id as plan_id, round(i.subtotal / coalesce(i.exchange_rate, 1), v_digits) as base, p.rate,
       date_trunc('month', i.paid_at at time zone 'utc')::date as month
     from public.ledgra_invoices i
     join public.ledgra_salespersons s on s.id = i.salesperson_id
@@ -37,7 +38,7 @@ begin
     where i.company_id = p_company_id and i.status = 'paid' and (p_invoice_id is null or i.id = p_invoice_id)
   )
   insert into public.ledgra_commission_entries as e (company_id, salesperson_id, commission_plan_id, invoice_id, base_amount, commission_amount, period_start)
-  select company_id, salesperson_id, plan_id, id, base, round(base * rate / 100, 2), coalesce(month, date_trunc('month', now())::date) from due
+  select company_id, salesperson_id, plan_id, id, base, round(base * rate / 100, v_digits), coalesce(month, date_trunc('month', now())::date) from due
   on conflict (invoice_id, salesperson_id) do update set commission_plan_id = excluded.commission_plan_id, base_amount = excluded.base_amount,
     commission_amount = excluded.commission_amount, period_start = excluded.period_start
   where e.status = 'pending';

@@ -7,23 +7,6 @@ begin
   return null;
 end $$;
 
--- Files of the finance apps whose path names a company are for those who may see it, the others for whoever
--- sees any company of the workspace.
-create or replace function app.may_use_finance_files(p_paths text[]) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select not exists (
-    select from unnest(p_paths) path
-    where split_part(path, '/', 2) = 'fiscora' and not exists (
-      select from public.ledgra_companies c
-      where c.workspace_id::text = split_part(path, '/', 1)
-        and c.id = any ((select app.my_finance_companies())::uuid[])
-        and (c.id::text = any (string_to_array(path, '/')) or not exists (
-          select from public.ledgra_companies named
-          where named.workspace_id = c.workspace_id and named.id::text = any (string_to_array(path, '/'))))
-    )
-  )
-$$;
-
 -- What is deleted along with its company is no change of the books.
 create or replace function app.has_finance_company(p_company_id uuid) returns boolean
 language sql stable security definer set search_path = '' as $$
@@ -35,14 +18,13 @@ $$;
 create or replace function public.ledgra_may_override_lock(p_company_id uuid) returns boolean
 language sql stable security definer set search_path = '' as $$
   select coalesce((
-    select coalesce(policy ->> 'period_lock_strength', 'soft') = 'soft'
-      and app.list(coalesce(policy -> 'period_lock_override_roles', '["owner", "admin"]')) ?| array_remove(array[
+    select app.setting('fiscora', c.settings, 'accounting_policy', 'period_lock_strength') = 'soft'
+      and app.list(app.setting('fiscora', c.settings, 'accounting_policy', 'period_lock_override_roles')::jsonb) ?| array_remove(array[
         case when w.role = 'owner' then 'owner' end,
         case when mine.role = 'ledgra_admin' then 'admin' end,
         lower(trim(own.name))], null)
     from app.my_finance_roles() mine
     join public.ledgra_companies c on c.id = mine.company_id
-    cross join lateral (select c.settings -> 'accounting_policy' as policy) p
     join public.workspace_members w on w.workspace_id = c.workspace_id and w.user_id = auth.uid()
     left join public.ledgra_members m on m.company_id = c.id and m.user_id = auth.uid()
     left join public.ledgra_roles own on own.id = m.role_id
@@ -271,9 +253,9 @@ end $$;
 
 -- The largest entry that the caller may post by their own hand; null is any.
 create or replace function app.posting_limit(p_company_id uuid) returns numeric language sql stable security definer set search_path = '' as $$
-  select coalesce((policy ->> 'approval_required_over')::numeric, 5000)
-  from (select settings -> 'accounting_policy' as policy from public.ledgra_companies where id = p_company_id) c
-  where (policy ->> 'approval_enabled')::boolean and auth.uid() is not null
+  select app.setting('fiscora', settings, 'accounting_policy', 'approval_required_over')::numeric
+  from public.ledgra_companies
+  where id = p_company_id and app.setting('fiscora', settings, 'accounting_policy', 'approval_enabled')::boolean and auth.uid() is not null
     and not p_company_id = any (app.my_finance_companies('accounting.approve'))
 $$;
 
@@ -392,7 +374,7 @@ create or replace function app.price_lines(p_company_id uuid, p_lines jsonb, p_d
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v record;
-  v_rounding constant text := (select settings #>> '{preferences,rounding}' from public.ledgra_companies where id = p_company_id);
+  v_rounding constant text := (select app.setting('fiscora', settings, 'preferences', 'rounding') from public.ledgra_companies where id = p_company_id);
 begin
   with given as (
     select n, line, nullif(line ->> 'quantity', '')::numeric as quantity, coalesce(nullif(line ->> 'unit_price', '')::numeric, 0) as unit_price,
@@ -423,12 +405,22 @@ begin
   return coalesce(v.lines, '[]');
 end $$;
 
--- A rate is typed with its document, so a rule also looks at what the amount is worth at the company's own.
+-- What an amount in another currency is worth where approvals are asked for. Whoever writes a paper types its rate, and may
+-- type the company's too, so the dearest of the last month's rates counts; and while none is older than a day, the amount
+-- counts for no less than as much of the company's currency.
 create or replace function app.approval_amount(p_company_id uuid, p_currency text, p_rate numeric, p_total numeric) returns numeric
 language sql stable security definer set search_path = '' as $$
-  select round(coalesce(greatest(p_total / p_rate, p_total / known.rate), p_total), 2)
+  select round(case when p_currency = c.base_currency then p_total else greatest(p_total / p_rate, p_total / known.rate, p_total / lately.rate,
+    case when not coalesce(lately.has_stood, false) and set_rate.rate is null then p_total end) end, app.booked_digits(c.base_currency))
   from public.ledgra_companies c
   cross join lateral (select case when p_currency <> c.base_currency then app.exchange_rate(c.id, p_currency, current_date) end as rate) known
+  cross join lateral (select c.settings #> array['fx', 'manual_rates', p_currency] as rate) set_rate
+  cross join lateral (
+    select min(rate) filter (where rate_date > current_date - 31) as rate,
+      bool_or(company_id is null or created_at < now() - interval '1 day') as has_stood
+    from public.ledgra_fx_rates r
+    where r.base_currency = c.base_currency and r.quote_currency = p_currency and (r.company_id is null or r.company_id = c.id)
+  ) lately
   where c.id = p_company_id
 $$;
 
@@ -454,36 +446,6 @@ language sql stable security definer set search_path = '' as $$
   where c.id = p_company_id and (app.role_rank(w.role) >= 3 or m.role = 'ledgra_admin') and u.email is not null
 $$;
 select app.offer('public.ledgra_admin_addresses(uuid)', 'service_role');
-
--- Whoever may only look changes no file of a company, and the documents of an entry are for those who see
--- or change entries: they are what a posted amount is proved by. So are statements and sealed reports.
-create or replace function app.may_use_entry_files(p_paths text[], p_write boolean) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select not exists (
-    select from unnest(p_paths) path
-    cross join lateral (select string_to_array(path, '/') as parts) p
-    where parts[2] = 'fiscora' and not (case
-      when parts[3] = 'journals' then exists (
-        select from public.ledgra_journal_entries e join public.ledgra_companies c on c.id = e.company_id
-        where e.id::text = parts[4] and c.workspace_id::text = parts[1]
-          and c.id = any (app.my_finance_companies(case when p_write then 'accounting.edit' else 'accounting.view' end)))
-      when p_write then exists (
-        select from public.ledgra_companies c
-        where c.workspace_id::text = parts[1] and public.ledgra_user_role(c.id) <> 'ledgra_viewer'
-          and (c.id::text = any (parts) or not exists (
-            select from public.ledgra_companies named where named.workspace_id = c.workspace_id and named.id::text = any (parts))))
-      else true end
-    and case parts[3]
-      when 'reconciliations' then not p_write and exists (
-        select from public.ledgra_reconciliation_reports r join public.ledgra_companies c on c.id = r.company_id
-        where r.id::text = parts[4] and c.workspace_id::text = parts[1] and c.id = any (app.my_finance_companies('banking.view')))
-      when 'bank-statements' then exists (
-        select from public.ledgra_companies c
-        where c.id::text = parts[4] and c.workspace_id::text = parts[1]
-          and c.id = any (app.my_finance_companies(case when p_write then 'banking.edit' else 'banking.view' end)))
-        and not (p_write and exists (select from public.ledgra_reconciliation_signoffs where statement_file_s3_key = path))
-      else true end))
-$$;
 
 -- Pay runs of a workspace are written one after another, since its companies share the people of HR.
 create or replace function app.lock_pay(p_company_id uuid) returns void language plpgsql security definer set search_path = '' as $$
@@ -526,4 +488,14 @@ create or replace function app.companies_of_one() returns uuid[] language sql st
   select coalesce(array_agg(id), '{}') from public.ledgra_companies c
   where id = any (app.my_finance_companies()) and not exists (
     select from public.workspace_members where workspace_id = c.workspace_id and role <> 'guest' and user_id <> auth.uid())
+$$;
+
+-- companies/<company>/…, such as its logo, is for those who see the company; whoever may only look changes nothing.
+create or replace function app.may_use_company_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_companies c
+      where c.workspace_id::text = split_part(path, '/', 1) and c.id::text = split_part(path, '/', 4)
+        and c.id = any (app.my_finance_companies()) and (not p_write or public.ledgra_user_role(c.id) <> 'ledgra_viewer')))
 $$;

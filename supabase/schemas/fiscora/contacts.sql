@@ -256,6 +256,21 @@ begin
 end $$;
 select app.offer('public.ledgra_report_records(uuid,text,date,date,text[],boolean,boolean)', 'authenticated');
 
+-- In which areas a contact has papers.
+create or replace function app.contact_sides(p_contact_id uuid) returns setof text
+language sql stable security definer set search_path = '' as $$
+  select 'purchases' where exists (select from public.ledgra_bills where contact_id = p_contact_id)
+    or exists (select from public.ledgra_purchase_orders where contact_id = p_contact_id)
+    or exists (select from public.ledgra_vendor_credits where contact_id = p_contact_id)
+    or exists (select from public.ledgra_recurring_schedules where contact_id = p_contact_id and source_type = 'bill')
+    or exists (select from public.ledgra_contact_bank_details where id = p_contact_id)
+  union all
+  select 'sales' where exists (select from public.ledgra_invoices where contact_id = p_contact_id)
+    or exists (select from public.ledgra_sales_orders where contact_id = p_contact_id)
+    or exists (select from public.ledgra_credit_notes where contact_id = p_contact_id)
+    or exists (select from public.ledgra_retainers where contact_id = p_contact_id)
+$$;
+
 -- Makes one contact of two. Everything that names the first names the second from then on, posted entries
 -- included; the first stays as an archived record that says where it went. Its way into the portal isn't
 -- handed on: whoever had it would read the other's papers too.
@@ -269,10 +284,16 @@ declare
 begin
   select * into s from public.ledgra_contacts where id = p_source_id;
   select * into t from public.ledgra_contacts where id = p_target_id and company_id = s.company_id;
-  if s.contact_type is distinct from 'vendor' or t.contact_type is distinct from 'vendor' then
+  if s.id is null then raise exception 'Contact not found' using errcode = 'PT404'; end if;
+  -- What they are called is changed by anyone who sells or buys. Their papers say whose they are.
+  if 'customer' in (s.contact_type, t.contact_type) or 'both' in (s.contact_type, t.contact_type)
+    or exists (select from app.contact_sides(s.id) where contact_sides = 'sales')
+  then
     perform app.require_finance(s.company_id, 'sales.post');
   end if;
-  if s.contact_type <> 'customer' or t.contact_type <> 'customer' then
+  if 'vendor' in (s.contact_type, t.contact_type) or 'both' in (s.contact_type, t.contact_type)
+    or exists (select from app.contact_sides(s.id) where contact_sides = 'purchases')
+  then
     perform app.require_finance(s.company_id, 'purchases.post');
   end if;
   perform app.lock_books(s.company_id);
@@ -300,7 +321,7 @@ begin
   for v in
     select c.conrelid::regclass as name, a.attname as link
     from pg_constraint c join pg_attribute a on a.attrelid = c.conrelid and a.attnum = any (c.conkey) and a.attname <> 'company_id'
-    where c.contype = 'f' and c.confrelid = 'public.ledgra_contacts'::regclass and c.conrelid::regclass::text !~ 'ledgra_portal_'
+    where c.contype = 'f' and c.confrelid = 'public.ledgra_contacts'::regclass and c.conrelid::regclass::text !~ 'ledgra_portal_|bank_details'
     order by 1, 2
   loop
     -- A bank month that was signed off and sealed keeps its lines as they are.
@@ -338,11 +359,21 @@ begin
   return new;
 end $$;
 
--- Everyone who sells shares the contacts, and payment runs pay to the account that stands there.
-create or replace function app.guard_paid_account() returns trigger language plpgsql security definer set search_path = '' as $$
+-- The names of a company's contacts or bank accounts, to choose among, for whoever has anything to do in it.
+create or replace function public.ledgra_names(p_company_id uuid, p_kind text) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
 begin
-  if not coalesce(new.company_id = any (app.my_finance_companies('purchases.edit')), false) then
-    raise exception 'Where a contact is paid is changed by someone who may edit purchases.' using errcode = '42501';
+  if not p_company_id = any (app.my_finance_companies()) then
+    raise exception 'Your role in this company doesn''t allow this.' using errcode = '42501';
   end if;
-  return new;
+  return case p_kind
+    when 'contacts' then (
+      select coalesce(jsonb_agg(jsonb_build_object('id', id, 'company_id', company_id, 'name', name, 'display_name', display_name,
+        'company_name', company_name, 'contact_type', contact_type, 'is_active', is_active) order by name, id), '[]')
+      from public.ledgra_contacts where company_id = p_company_id)
+    when 'bank_accounts' then (
+      select coalesce(jsonb_agg(jsonb_build_object('id', id, 'company_id', company_id, 'account_name', account_name,
+        'account_id', account_id, 'currency', currency, 'is_active', is_active) order by account_name, id), '[]')
+      from public.ledgra_bank_accounts where company_id = p_company_id) end;
 end $$;
+select app.offer('public.ledgra_names(uuid,text)', 'authenticated');

@@ -338,15 +338,9 @@ language sql immutable set search_path = '' as $$
   select length(p_number) > 2 and p_text ~* ('(^|[^[:alnum:]])' || regexp_replace(p_number, '([^[:alnum:]])', '\\\1', 'g') || '($|[^[:alnum:]])')
 $$;
 
--- The document whose entry this is and that still counts on it, by its name.
-create or replace function app.standing_document(p_entry_id uuid) returns text
+create or replace function app.trade_document_of(p_entry_id uuid) returns text
 language sql stable security definer set search_path = '' as $$
-  select 'the match of a bank line' from public.ledgra_journal_entries
-  where id = p_entry_id and source_type = 'bank_txn' and source_step = 'difference'
-  union all select case e.source_type when 'bank_transfer' then 'a transfer between bank accounts' else 'a line of the bank' end
-  from public.ledgra_journal_entries e join public.ledgra_bank_transactions t on t.journal_entry_id = e.id
-  where e.id = p_entry_id and e.source_type in ('bank_txn', 'bank_transfer')
-  union all select 'invoice ' || invoice_number from public.ledgra_invoices where journal_entry_id = p_entry_id
+  select 'invoice ' || invoice_number from public.ledgra_invoices where journal_entry_id = p_entry_id
   union all select 'bill ' || bill_number from public.ledgra_bills where journal_entry_id = p_entry_id
   union all select 'credit note ' || credit_number from public.ledgra_credit_notes where journal_entry_id = p_entry_id
   union all select 'retainer ' || retainer_number from public.ledgra_retainers where journal_entry_id = p_entry_id
@@ -355,15 +349,9 @@ language sql stable security definer set search_path = '' as $$
   union all select 'a payment' from public.ledgra_bill_payments where journal_entry_id = p_entry_id
   union all select 'the use of a credit' from public.ledgra_credit_uses where journal_entry_id = p_entry_id
   union all select 'a movement of stock' from public.ledgra_stock_movements where journal_entry_id = p_entry_id
-  union all select 'an expense posting of the cap table' from public.sharewick_journal_postings where journal_entry_id = p_entry_id
   union all select 'return ' || r.rma_number
   from public.ledgra_journal_entries e join public.ledgra_sales_returns r on r.id = e.source_id
   where e.id = p_entry_id and e.source_type = 'sales_return' and e.source_step = 'refunded' and r.status = 'refunded'
   union all select 'a landed cost' from public.ledgra_landed_costs where journal_entry_id = p_entry_id
-  union all select 'pay run ' || run_number from public.ledgra_pay_runs where p_entry_id in (journal_entry_id, payment_entry_id)
-  union all select 'an approved expense' from public.ledgra_expenses where journal_entry_id = p_entry_id
-  union all select 'reimbursement run ' || r.run_number
-  from public.ledgra_journal_entries e join public.ledgra_reimbursement_runs r on r.id = e.source_id
-  where e.id = p_entry_id and e.source_type = 'reimbursement_run' and r.status <> 'cancelled'
   limit 1
 $$;

@@ -1,3 +1,54 @@
+-- Stocked goods of an invoice that no delivery note takes out. Those of an order leave with the order's notes.
+create or replace function app.undelivered_goods(p_invoice_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_agg(jsonb_build_object('item_id', l.item_id, 'description', l.description, 'quantity', l.quantity - coalesce(n.quantity, 0)) order by l.position)
+  from (
+    select l.item_id, min(coalesce(nullif(trim(l.description), ''), i.name)) as description, sum(l.quantity) as quantity, min(l.position) as position
+    from public.ledgra_invoices v join public.ledgra_invoice_lines l on l.invoice_id = v.id
+    join public.ledgra_items i on i.id = l.item_id and i.track_inventory
+    where v.id = p_invoice_id and v.status not in ('draft', 'void', 'cancelled') and v.paid_before is null
+      and not exists (select from public.ledgra_sales_orders where converted_invoice_id = v.id)
+    group by 1
+  ) l
+  left join (
+    select l.item_id, sum(l.quantity) as quantity from public.ledgra_delivery_notes d join public.ledgra_delivery_note_lines l on l.delivery_note_id = d.id
+    where d.invoice_id = p_invoice_id and d.status <> 'cancelled' group by 1
+  ) n on n.item_id = l.item_id
+  where l.quantity > coalesce(n.quantity, 0)
+$$;
+
+create or replace function public.ledgra_undelivered_goods(p_invoice_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance((select company_id from public.ledgra_invoices where id = p_invoice_id), 'sales.view');
+  return coalesce(app.undelivered_goods(p_invoice_id), '[]');
+end $$;
+select app.offer('public.ledgra_undelivered_goods(uuid)', 'authenticated');
+
+-- Takes an invoice's goods out of a warehouse, as far as they are there, with a delivery note that is shipped at once.
+create or replace function public.ledgra_deliver_invoice(p_invoice_id uuid, p_warehouse_id uuid default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_id uuid;
+  v_warehouse uuid;
+  v_there uuid[];
+begin
+  perform app.require_finance((select company_id from public.ledgra_invoices where id = p_invoice_id), 'sales.post');
+  v_id := app.make_next('invoice', p_invoice_id, 'delivery_note');
+  update public.ledgra_delivery_notes set warehouse_id = coalesce(p_warehouse_id, app.default_warehouse(company_id)) where id = v_id
+  returning warehouse_id into v_warehouse;
+  v_there := array(select item_id from public.ledgra_stock_locations where warehouse_id = v_warehouse and quantity_on_hand > 0);
+  -- The rest stays undelivered, for another warehouse. Where nothing is there at all, shipping says so.
+  if exists (select from public.ledgra_delivery_note_lines where delivery_note_id = v_id and item_id = any (v_there)) then
+    delete from public.ledgra_delivery_note_lines where delivery_note_id = v_id and item_id <> all (v_there);
+    update public.ledgra_delivery_note_lines l set quantity = least(l.quantity, s.quantity_on_hand)
+    from public.ledgra_stock_locations s where l.delivery_note_id = v_id and s.item_id = l.item_id and s.warehouse_id = v_warehouse;
+  end if;
+  perform app.move_document('delivery_note', v_id, 'packed');
+  perform app.move_document('delivery_note', v_id, 'shipped');
+  return app.document_row('delivery_note', v_id);
+end $$;
+select app.offer('public.ledgra_deliver_invoice(uuid,uuid)', 'authenticated');
+
 -- Makes the next paper from one: a draft, but for the order that an estimate becomes. Both know each other
 -- afterwards, and nothing becomes the same paper twice.
 create or replace function app.make_next(p_kind text, p_id uuid, p_to text) returns uuid language plpgsql security definer set search_path = '' as $$
@@ -18,6 +69,7 @@ begin
       select jsonb_agg(jsonb_build_object('item_id', item_id, 'description', description, 'quantity', quantity - shipped_quantity,
         'sales_order_line_id', id) order by position)
       from public.ledgra_sales_order_lines where order_id = p_id and quantity > shipped_quantity and fulfillment_method = 'stock')
+    when v_step = 'invoice delivery_note' then app.undelivered_goods(p_id)
     else app.open_lines(p_kind, p_id, p_to) end;
   v_refusal := case
     when v_step in ('estimate invoice', 'estimate sales_order') then case
@@ -33,6 +85,7 @@ begin
     when v_step = 'sales_order delivery_note' then case
       when d ->> 'status' = 'cancelled' then 'This order is cancelled.'
       when v_lines is null then 'Everything on this order is packed or shipped.' end
+    when v_step = 'invoice delivery_note' then case when v_lines is null then 'Nothing on this invoice is still to leave the stock.' end
     when v_step = 'delivery_note invoice' then case
       when d ->> 'invoice_id' is not null then 'This delivery note is already invoiced.'
       when exists (
@@ -54,14 +107,17 @@ begin
     when 'invoice' then jsonb_build_object('issue_date', v_today, 'due_date', v_today + coalesce(case when p_kind = 'delivery_note' then v_terms end, 30))
     when 'bill' then jsonb_build_object('issue_date', v_today, 'due_date', v_today + coalesce(v_terms, 30), 'purchase_order_id', p_id)
     when 'sales_order' then jsonb_build_object('issue_date', v_today, 'status', 'open', 'source_estimate_id', p_id)
-    else jsonb_build_object('sales_order_id', p_id) end;
+    else jsonb_build_object(case p_kind when 'invoice' then 'invoice_id' else 'sales_order_id' end, p_id) end;
   if p_kind = 'delivery_note' then
     v_next := v_next || coalesce(
-      (select jsonb_build_object('currency', currency, 'exchange_rate', exchange_rate, 'salesperson_id', salesperson_id)
+      (select jsonb_build_object('currency', currency, 'salesperson_id', salesperson_id, 'exchange_rate',
+         coalesce(app.exchange_rate(v_company, currency, v_today), exchange_rate))
        from public.ledgra_sales_orders where id = (d ->> 'sales_order_id')::uuid),
       (select jsonb_build_object('currency', currency) from public.ledgra_contacts where id = (d ->> 'contact_id')::uuid), '{}');
   elsif p_to <> 'delivery_note' then
-    v_next := v_next || jsonb_build_object('currency', d -> 'currency', 'exchange_rate', d -> 'exchange_rate', 'terms', d -> 'terms')
+    v_next := v_next || jsonb_build_object('currency', d -> 'currency', 'terms', d -> 'terms',
+        -- Each paper is booked at the rate of its own day.
+        'exchange_rate', coalesce(app.exchange_rate(v_company, d ->> 'currency', v_today), (d ->> 'exchange_rate')::numeric))
       || case when d ? 'salesperson_id' then jsonb_build_object('salesperson_id', d -> 'salesperson_id') else '{}' end;
   end if;
   v_id := app.save_document(v_company, p_to, v_next, v_lines);
@@ -96,7 +152,7 @@ begin
   if v.status is distinct from 'sent' or v.expiry_date < (now() at time zone 'utc')::date then return false; end if;
   perform app.move_document('estimate', p_id, p_answer);
   perform app.log_portal(l.company_id, 'estimate_' || p_answer, l.portal_type, l.identity_id, jsonb_build_object('number', v.estimate_number));
-  perform public.schedule_work('fiscora-portal-answer', jsonb_build_object('to', address,
+  perform public.schedule_work('fiscora-portal-answer', jsonb_build_object('to', address, 'company_id', l.company_id,
     'number', v.estimate_number, 'answer', p_answer, 'name', (select name from public.ledgra_contacts where id = l.contact_id)))
   from public.ledgra_portal_settings s cross join unnest(s.notify_team_emails) address
   where s.company_id = l.company_id and s.notify_on_estimate_response;

@@ -71,7 +71,11 @@ declare
   v public.ledgra_expenses;
   v_base constant text := (select base_currency from public.ledgra_companies where id = p_company_id);
 begin
-  perform app.require_keys(p_expense, '{id,date,amount,tax_amount,currency,exchange_rate,description,category_account_id,'
+  -- A new expense brings its id along, so that one whose answer got lost isn't handed in twice.
+  if exists (select from public.ledgra_expenses where id = (p_expense ->> 'new_id')::uuid and submitted_by = auth.uid()) then
+    p_expense := p_expense || jsonb_build_object('id', p_expense -> 'new_id');
+  end if;
+  perform app.require_keys(p_expense, '{id,new_id,date,amount,tax_amount,currency,exchange_rate,description,category_account_id,'
     'payment_account_id,contact_id,notes,is_billable,project_id,receipt_url,receipt_hash,payment_source,policy_violations}');
   if p_expense ->> 'id' is not null then
     v_old := app.expense_for_change((p_expense ->> 'id')::uuid);
@@ -84,7 +88,7 @@ begin
     end if;
   else
     perform app.lock_books(p_company_id);
-    v_old.id := gen_random_uuid();
+    v_old.id := coalesce((p_expense ->> 'new_id')::uuid, gen_random_uuid());
     v_old.company_id := p_company_id;
     v_old.created_by := auth.uid();
     v_old.created_at := clock_timestamp();
@@ -144,7 +148,7 @@ begin
     if (v_old.status <> 'pending' or v_old.submitted_at is null)
       and not exists (select from public.ledgra_approval_requests where document_id = v.id and status = 'pending')
     then
-      perform app.tell_finance(p_company_id, 'approval.requested', jsonb_build_object('id', v.id, 'document_id', v.id,
+      perform app.tell_finance(p_company_id, 'approval.requested', jsonb_build_object('id', v.id, 'document_id', v.id, 'place', 'expenses',
         'text', format('An expense waits for an approval: %s, %s.', v.description, app.money_text(p_company_id, v.amount, v.currency))));
     end if;
   end if;
@@ -346,7 +350,7 @@ language sql stable security definer set search_path = '' as $$
   select not exists (
     select from unnest(p_paths) path
     cross join lateral (select string_to_array(path, '/') as parts, substr(path, length(split_part(path, '/', 1)) + length('/fiscora/') + 1) as key) p
-    where parts[2] = 'fiscora' and parts[3] = 'receipts' and not exists (
+    where not exists (
       select from public.ledgra_companies c
       where c.id::text = parts[4] and c.workspace_id::text = parts[1] and case
         when p_write then parts[5] = auth.uid()::text and c.id = any (app.my_finance_companies('expenses.edit')) and not exists (
@@ -491,4 +495,13 @@ create or replace function app.my_spenders() returns uuid[] language sql stable 
     select id from spenders union all select id from drivers
     union all select submitted_by from public.ledgra_expenses where id = any ((select app.my_documents_to_approve())::uuid[])) people
   where id is not null
+$$;
+
+create or replace function app.expense_document_of(p_entry_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select 'an approved expense' from public.ledgra_expenses where journal_entry_id = p_entry_id
+  union all select 'reimbursement run ' || r.run_number
+  from public.ledgra_journal_entries e join public.ledgra_reimbursement_runs r on r.id = e.source_id
+  where e.id = p_entry_id and e.source_type = 'reimbursement_run' and r.status <> 'cancelled'
+  limit 1
 $$;

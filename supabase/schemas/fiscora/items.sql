@@ -26,6 +26,7 @@ create or replace function app.open_lines(p_kind text, p_id uuid, p_to text) ret
 language plpgsql stable security definer set search_path = '' as $$
 declare
   k app.document_kinds;
+  v_digits constant int := app.booked_digits(app.document_row(p_kind, p_id) ->> 'currency');
   v_lines jsonb;
 begin
   select * into k from app.document_kinds where kind = p_kind;
@@ -33,8 +34,8 @@ begin
   return (
     select jsonb_agg(jsonb_build_object('item_id', l -> 'item_id', 'description', coalesce(nullif(trim(l ->> 'description'), ''), i.name, 'Item'),
         'quantity', o.quantity, 'unit_price', l -> 'unit_price', 'discount_percent', coalesce(l -> 'discount_percent', l -> 'discount_pct'),
-        'discount_amount', round((l ->> 'discount_amount')::numeric * o.quantity / (l ->> 'quantity')::numeric, 2),
-        'tax_rate_id', l -> 'tax_rate_id', 'tax_amount', round((l ->> 'tax_amount')::numeric * o.quantity / (l ->> 'quantity')::numeric, 2),
+        'discount_amount', round((l ->> 'discount_amount')::numeric * o.quantity / (l ->> 'quantity')::numeric, v_digits),
+        'tax_rate_id', l -> 'tax_rate_id', 'tax_amount', round((l ->> 'tax_amount')::numeric * o.quantity / (l ->> 'quantity')::numeric, v_digits),
         'account_id', l -> 'account_id', 'project_id', l -> 'project_id')
       || case p_to when 'bill' then jsonb_build_object('po_line_id', l -> 'id') else '{}' end order by n)
     from jsonb_array_elements(v_lines) with ordinality x (l, n)

@@ -124,15 +124,13 @@ begin
 end $$;
 select app.offer('public.ledgra_change_loan_papers(uuid,jsonb,text)', 'authenticated');
 
--- "<workspace>/fiscora/loans/<application>/…" is for those who see the application, and changes only while its
--- applicant may change it.
+-- loans/<application>/… is for those who see the application, and changes only while its applicant may change it.
 create or replace function app.may_use_loan_files(p_paths text[], p_write boolean) returns boolean
 language sql stable security definer set search_path = '' as $$
   select not exists (
-    select from unnest(p_paths) path cross join lateral (select string_to_array(path, '/') as parts) p
-    where parts[2] = 'fiscora' and parts[3] = 'loans' and not exists (
+    select from unnest(p_paths) path where not exists (
       select from public.ledgra_loan_applications a
-      where a.id::text = parts[4] and a.workspace_id::text = parts[1] and a.workspace_id = any (app.my_workspaces())
+      where a.id::text = split_part(path, '/', 4) and a.workspace_id::text = split_part(path, '/', 1)
         and a.workspace_id <> all (app.my_reduced_workspaces()) and case
           when p_write then a.created_by = auth.uid() and a.status in ('draft', 'additional_info', 'withdrawn')
           else a.created_by = auth.uid()

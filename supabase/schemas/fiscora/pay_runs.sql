@@ -115,18 +115,38 @@ begin
   perform app.require_finance(p_company_id, 'payroll.view');
   return (
     select coalesce(jsonb_agg(to_jsonb(s) order by s.employee_name, s.employee_id), '[]') from (
-      select l.employee_id, (array_agg(l.employee_name order by r.payment_date desc))[1] as employee_name, count(*) as payslips,
+      select k.id as employee_id, (array_agg(l.employee_name order by r.payment_date desc))[1] as employee_name, count(*) as payslips,
         min(r.currency) as currency, sum(l.gross_pay) as gross_pay, sum(l.federal_tax) as federal_tax, sum(l.state_tax) as state_tax,
         sum(l.social_security) as social_security, sum(l.medicare) as medicare, sum(l.pf_employee) as pf_employee,
         sum(l.pf_employer) as pf_employer, sum(l.esi_employee) as esi_employee, sum(l.esi_employer) as esi_employer,
         sum(l.professional_tax) as professional_tax, sum(l.gosi_employee) as gosi_employee, sum(l.gosi_employer) as gosi_employer,
         sum(l.other_deductions) as other_deductions, sum(l.benefits) as benefits, sum(l.net_pay) as net_pay
       from public.ledgra_pay_runs r join public.ledgra_pay_run_lines l on l.pay_run_id = r.id
+      -- Whom HR took over during the year has one form for all of it.
+      left join app.people_of_hr(p_company_id) h on h.employee_id = l.employee_id
+      cross join lateral (select coalesce(h.person, l.employee_id) as id) k
       where r.company_id = p_company_id and r.country = p_country and r.status = 'paid' and r.payment_date between p_from and p_to
-      group by l.employee_id
+      group by k.id
     ) s);
 end $$;
 select app.offer('public.ledgra_pay_sums(uuid,text,date,date)', 'authenticated');
+
+-- What everyone was paid between two days for periods that began before a third, and for which part of a year.
+-- Drafts count: their people are paid before the later ones.
+create or replace function public.ledgra_earlier_pays(p_company_id uuid, p_country text, p_from date, p_to date, p_before date) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'payroll.view');
+  return (
+    select coalesce(jsonb_object_agg(employee_id, to_jsonb(s) - 'employee_id'), '{}') from (
+      select l.employee_id, sum(l.gross_pay) as gross_pay, sum(l.federal_tax) as federal_tax,
+        sum(1.0 / case r.pay_frequency when 'weekly' then 52 when 'biweekly' then 26 when 'semimonthly' then 24 else 12 end) as share_of_year
+      from public.ledgra_pay_runs r join public.ledgra_pay_run_lines l on l.pay_run_id = r.id
+      where r.company_id = p_company_id and r.country = p_country and r.payment_date between p_from and p_to and r.pay_period_start < p_before
+      group by l.employee_id
+    ) s);
+end $$;
+select app.offer('public.ledgra_earlier_pays(uuid,text,date,date,date)', 'authenticated');
 
 -- One person under two spellings of their id would be paid twice.
 create or replace function app.spell_employee_id() returns trigger language plpgsql set search_path = '' as $$
@@ -250,3 +270,8 @@ begin
   return to_jsonb(app.sum_pay_run(v.id));
 end $$;
 select app.offer('public.ledgra_save_pay_run(uuid,jsonb,jsonb)', 'authenticated');
+
+create or replace function app.pay_run_of(p_entry_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select 'pay run ' || run_number from public.ledgra_pay_runs where p_entry_id in (journal_entry_id, payment_entry_id) limit 1
+$$;

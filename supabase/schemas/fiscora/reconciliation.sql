@@ -94,9 +94,9 @@ begin
   update public.ledgra_bank_transactions set reconciliation_report_id = p_id, is_reconciled = true,
     status = case status when 'posted' then 'reconciled' else status end
   where id in (select id from app.lines_to_reconcile(r.bank_account_id, r.period_start, r.period_end));
-  insert into public.ledgra_reconciliation_signoffs (company_id, report_id, signature_name, notes, statement_file_s3_key,
+  insert into public.ledgra_reconciliation_signoffs (company_id, report_id, signature_name, account_email, notes, statement_file_s3_key,
     statement_file_name, statement_file_sha256, statement_file_size_bytes)
-  select r.company_id, p_id, trim(p_signature), nullif(trim(p_notes), ''), f.* from jsonb_to_record(p_file) f (key text, name text, sha256 text, size bigint)
+  select r.company_id, p_id, trim(p_signature), (select email from auth.users where id = auth.uid()), nullif(trim(p_notes), ''), f.* from jsonb_to_record(p_file) f (key text, name text, sha256 text, size bigint)
   returning id into v_signoff;
   update public.ledgra_reconciliation_reports
   set report_number = coalesce(report_number, app.next_number(company_id, 'reconciliation', 'REC')) where id = p_id;
@@ -154,10 +154,15 @@ select app.offer('public.ledgra_reopen_reconciliation(uuid,text)', 'authenticate
 create or replace function app.told_balances(p_bank_account_id uuid)
 returns table (date date, uploaded_at timestamptz, line_number int, amount numeric, balance numeric)
 language sql stable security definer set search_path = '' as $$
-  select l.date, s.uploaded_at, l.line_number, l.amount, l.balance
-  from public.ledgra_bank_statements s join public.ledgra_bank_statement_lines l on l.statement_id = s.id
-  where s.bank_account_id = p_bank_account_id
-    and exists (select from public.ledgra_bank_statement_lines o where o.statement_id = s.id and o.balance <> 0)
+  -- Many banks tell it once a day: the lines between follow from their amounts.
+  with lines as (
+    select l.statement_id, l.date, s.uploaded_at, l.line_number, l.amount, l.balance, sum(l.amount) over w as moved, count(l.balance) over w as told
+    from public.ledgra_bank_statements s join public.ledgra_bank_statement_lines l on l.statement_id = s.id
+    where s.bank_account_id = p_bank_account_id
+    window w as (partition by s.id order by l.line_number, l.id)
+  ), starts as (select statement_id, told, balance - moved as start from lines where balance is not null)
+  select l.date, l.uploaded_at, l.line_number, l.amount, s.start + l.moved
+  from lines l join starts s on s.statement_id = l.statement_id and s.told = greatest(l.told, 1)
 $$;
 
 -- Everything that a report's documents tell, from its sealed rows; of a draft, from the lines seen so far.
@@ -393,4 +398,25 @@ create or replace function app.seal_of(p_report_id uuid) returns text language s
         from public.ledgra_bank_transactions t where t.reconciliation_report_id = r.id))::text, 'utf8')), 'hex') as digest
   ) d
   where r.id = p_report_id
+$$;
+
+-- reconciliations/<report>/… is the archive of a sealed report, which only the backend writes.
+create or replace function app.may_use_reconciliation_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not p_write and not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_reconciliation_reports r join public.ledgra_companies c on c.id = r.company_id
+      where r.id::text = split_part(path, '/', 4) and c.workspace_id::text = split_part(path, '/', 1)
+        and c.id = any (app.my_finance_companies('banking.view'))))
+$$;
+
+-- bank-statements/<company>/… stays as it is once someone has signed with it.
+create or replace function app.may_use_statement_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_companies c
+      where c.id::text = split_part(path, '/', 4) and c.workspace_id::text = split_part(path, '/', 1)
+        and c.id = any (app.my_finance_companies(case when p_write then 'banking.edit' else 'banking.view' end)))
+      or p_write and exists (select from public.ledgra_reconciliation_signoffs where statement_file_s3_key = path))
 $$;

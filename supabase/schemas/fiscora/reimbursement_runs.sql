@@ -26,17 +26,17 @@ end $$;
 
 -- Takes an expense out of its run. A run whose other expenses are all paid is done then.
 create or replace function app.drop_run_line(p_line_id uuid) returns void language plpgsql security definer set search_path = '' as $$
-declare r public.ledgra_reimbursement_runs;
+declare v_run public.ledgra_reimbursement_runs;
 begin
-  select r.* into r from public.ledgra_reimbursement_run_lines l join public.ledgra_reimbursement_runs r on r.id = l.run_id where l.id = p_line_id;
+  select r.* into v_run from public.ledgra_reimbursement_run_lines l join public.ledgra_reimbursement_runs r on r.id = l.run_id where l.id = p_line_id;
   delete from public.ledgra_reimbursement_run_lines where id = p_line_id;
-  perform app.sum_up_run(r.id);
-  if r.status = 'partially_failed' and not exists (
-    select from public.ledgra_reimbursement_run_lines where run_id = r.id and reimbursed_at is null)
+  perform app.sum_up_run(v_run.id);
+  if v_run.status = 'partially_failed' and not exists (
+    select from public.ledgra_reimbursement_run_lines where run_id = v_run.id and reimbursed_at is null)
   then
     -- Nothing was paid at all where its last expense goes.
-    perform app.set_run_status(r, case when r.journal_entry_id is null then 'cancelled' else 'processed' end);
-    update public.ledgra_reimbursement_runs set processed_at = now() where id = r.id and status = 'processed';
+    perform app.set_run_status(v_run, case when v_run.journal_entry_id is null then 'cancelled' else 'processed' end);
+    update public.ledgra_reimbursement_runs set processed_at = now() where id = v_run.id and status = 'processed';
   end if;
 end $$;
 

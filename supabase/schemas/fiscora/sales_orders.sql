@@ -33,10 +33,11 @@ end $$;
 create or replace function app.delivered_lines(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   select jsonb_agg(jsonb_build_object('item_id', l.item_id, 'description', coalesce(nullif(trim(l.description), ''), o.description, i.name, 'Item'),
     'quantity', l.quantity, 'unit_price', coalesce(o.unit_price, i.unit_price, 0), 'discount_percent', o.discount_pct,
-    'discount_amount', round(o.discount_amount * l.quantity / o.quantity, 2), 'tax_rate_id', coalesce(o.tax_rate_id, i.tax_rate_id),
-    'tax_amount', round(o.tax_amount * l.quantity / o.quantity, 2), 'account_id', o.account_id, 'project_id', o.project_id) order by l.position)
+    'discount_amount', round(o.discount_amount * l.quantity / o.quantity, d.digits), 'tax_rate_id', coalesce(o.tax_rate_id, i.tax_rate_id),
+    'tax_amount', round(o.tax_amount * l.quantity / o.quantity, d.digits), 'account_id', o.account_id, 'project_id', o.project_id) order by l.position)
   from public.ledgra_delivery_note_lines l
   left join public.ledgra_sales_order_lines o on o.id = l.sales_order_line_id
+  left join lateral (select app.booked_digits(currency) as digits from public.ledgra_sales_orders where id = o.order_id) d on true
   left join public.ledgra_items i on i.id = l.item_id
   where l.delivery_note_id = p_id and l.quantity > 0
 $$;

@@ -110,6 +110,14 @@ begin
     update public.ledgra_sales_return_lines set amount = round(quantity * unit_price, 4) where return_id = v_id;
     update public.ledgra_sales_returns set refund_amount = (
       select coalesce(sum(quantity * unit_price + tax_amount), 0) from public.ledgra_sales_return_lines where return_id = v_id) where id = v_id;
+  elsif p_kind = 'bill' and v_lines is not null then
+    -- Goods of the order are its own, also where someone typed them in.
+    update public.ledgra_bill_lines b set po_line_id = (
+        select p.id from public.ledgra_purchase_order_lines p
+        where p.po_id = h.purchase_order_id and coalesce(p.item_id = b.item_id, lower(trim(p.description)) = lower(trim(b.description)))
+        order by p.position limit 1)
+    from public.ledgra_bills h where h.id = v_id and b.bill_id = h.id and h.purchase_order_id is not null
+      and b.po_line_id is null and b.goods_receipt_line_id is null;
   elsif p_kind = 'payment_run' and v_lines is not null then
     update public.ledgra_payment_run_lines l set vendor_id = b.contact_id from public.ledgra_bills b where b.id = l.bill_id and l.run_id = v_id;
     update public.ledgra_payment_runs set (total_amount, line_count) = (
@@ -143,25 +151,58 @@ language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.ledgra_returned_quantities(uuid)', 'authenticated');
 
--- Puts returned goods back at what they left for: that of the invoice's own deliveries where there are any.
+-- What left for an invoice, by item, and where from: with its own delivery notes or its order's, else with those of
+-- its customer that nobody invoiced. Whatever a supplier sent counts as bought at the item's cost.
+create or replace function app.delivered_goods(p_invoice_id uuid) returns table (item_id uuid, quantity numeric, cost numeric, warehouse_id uuid)
+language sql stable security definer set search_path = '' as $$
+  with notes as (
+    select d.id, coalesce(d.invoice_id, o.converted_invoice_id) is not null as is_own
+    from public.ledgra_invoices v join public.ledgra_delivery_notes d on d.company_id = v.company_id
+    left join public.ledgra_sales_orders o on o.id = d.sales_order_id
+    where v.id = p_invoice_id and (v.id in (d.invoice_id, o.converted_invoice_id)
+      or d.contact_id = v.contact_id and d.invoice_id is null and o.converted_invoice_id is null)
+  ), left_with as (
+    select m.item_id, n.is_own, -m.quantity_delta as quantity, -m.value_delta as cost, m.warehouse_id, m.created_at
+    from notes n join public.ledgra_stock_movements m on m.source_id = n.id and m.source_type = 'sale'
+    union all
+    select l.item_id, true, l.shipped_quantity, l.shipped_quantity * i.cost_price, null, null
+    from public.ledgra_sales_orders o join public.ledgra_sales_order_lines l on l.order_id = o.id join public.ledgra_items i on i.id = l.item_id
+    where o.converted_invoice_id = p_invoice_id and l.fulfillment_method = 'dropship' and l.shipped_quantity > 0
+  )
+  select item_id, sum(quantity), sum(cost), (array_agg(warehouse_id order by created_at desc) filter (where warehouse_id is not null))[1]
+  from (select *, bool_or(is_own) over (partition by item_id) as has_own from left_with) l
+  where is_own or not has_own group by 1
+$$;
+
+-- Puts returned goods back at what they left for, and no more of them than left.
 create or replace function app.receive_return(p_id uuid) returns uuid language plpgsql security definer set search_path = '' as $$
 declare v public.ledgra_sales_returns;
 begin
   select * into strict v from public.ledgra_sales_returns where id = p_id;
   return app.move_stock(v.company_id, 'sale_return', jsonb_build_object('date', (now() at time zone 'utc')::date,
-      'description', 'Return ' || v.rma_number, 'reference', v.rma_number, 'source_type', 'sales_return', 'source_id', v.id),
-    (select coalesce(jsonb_agg(jsonb_build_object('item_id', l.item_id, 'quantity_delta', l.quantity, 'source_line_id', l.id,
-        'description', l.description, 'unit_cost', coalesce(sold.unit_cost, i.cost_price),
-        'warehouse_id', coalesce(v.warehouse_id, sold.warehouse_id, app.default_warehouse(v.company_id))) order by l.position), '[]')
-     from public.ledgra_sales_return_lines l join public.ledgra_items i on i.id = l.item_id
-     left join lateral (
-       select m.unit_cost, m.warehouse_id from public.ledgra_stock_movements m
-       left join public.ledgra_delivery_notes d on d.id = m.source_id
-       left join public.ledgra_sales_orders o on o.id = d.sales_order_id
-       where m.item_id = l.item_id and m.source_type = 'sale'
-       order by coalesce(v.original_invoice_id in (d.invoice_id, o.converted_invoice_id), false) desc, m.movement_date desc, m.created_at desc limit 1
-     ) sold on true
-     where l.return_id = p_id and l.restock));
+      'description', 'Return ' || v.rma_number, 'reference', v.rma_number, 'source_type', 'sales_return', 'source_id', v.id), (
+    with back as (
+      select m.item_id, sum(m.quantity_delta) as quantity
+      from public.ledgra_sales_returns r join public.ledgra_stock_movements m on m.source_id = r.id and m.source_type = 'sale_return'
+      where r.original_invoice_id = v.original_invoice_id group by 1
+    ), lines as (
+      select l.*, i.cost_price, coalesce(d.cost / nullif(d.quantity, 0), last.unit_cost) as left_at,
+        coalesce(v.warehouse_id, d.warehouse_id, last.warehouse_id, app.default_warehouse(v.company_id)) as to_warehouse_id,
+        case when v.original_invoice_id is null then l.quantity else least(l.quantity, coalesce(d.quantity, 0) - coalesce(b.quantity, 0)
+          - (sum(l.quantity) over (partition by l.item_id order by l.position, l.id) - l.quantity)) end as restocked
+      from public.ledgra_sales_return_lines l join public.ledgra_items i on i.id = l.item_id
+      left join app.delivered_goods(v.original_invoice_id) d on d.item_id = l.item_id
+      left join back b on b.item_id = l.item_id
+      left join lateral (
+        select m.unit_cost, m.warehouse_id from public.ledgra_stock_movements m
+        where v.original_invoice_id is null and m.item_id = l.item_id and m.source_type = 'sale'
+        order by m.movement_date desc, m.created_at desc limit 1
+      ) last on true
+      where l.return_id = p_id and l.restock
+    )
+    select coalesce(jsonb_agg(jsonb_build_object('item_id', item_id, 'quantity_delta', restocked, 'source_line_id', id, 'description', description,
+      'unit_cost', coalesce(left_at, cost_price), 'warehouse_id', to_warehouse_id) order by position), '[]')
+    from lines where restocked > 0));
 end $$;
 
 create or replace function public.ledgra_take_back_refund(p_return_id uuid, p_reason text default null) returns void

@@ -50,6 +50,7 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v public.ledgra_packages;
   v_id uuid;
+  v_shipment constant jsonb := nullif(p_shipment - 'warehouse_id', '{}');
 begin
   select * into v from public.ledgra_packages where id = p_package_id;
   perform app.require_finance(v.company_id, case when p_status = 'shipped' then 'sales.post' else 'sales.edit' end);
@@ -58,19 +59,20 @@ begin
   if p_status = 'shipped' then
     if v.status <> 'packed' then raise exception 'Only packed packages can be shipped' using errcode = 'PT409'; end if;
     v.delivery_note_id := app.save_document(v.company_id, 'delivery_note', jsonb_strip_nulls(jsonb_build_object('sales_order_id', v.sales_order_id,
-        'contact_id', v.contact_id, 'notes', v.notes, 'carrier', p_shipment ->> 'carrier', 'tracking_number', p_shipment ->> 'tracking_number')),
+        'contact_id', v.contact_id, 'warehouse_id', p_shipment ->> 'warehouse_id', 'notes', v.notes, 'carrier', p_shipment ->> 'carrier',
+        'tracking_number', p_shipment ->> 'tracking_number')),
       (select jsonb_agg(jsonb_build_object('item_id', item_id, 'description', description, 'quantity', quantity, 'sales_order_line_id', sales_order_line_id)
         order by position) from public.ledgra_package_items where package_id = v.id));
     update public.ledgra_packages set delivery_note_id = v.delivery_note_id where id = v.id;
     perform app.move_document('delivery_note', v.delivery_note_id, 'packed');
     perform app.move_document('delivery_note', v.delivery_note_id, 'shipped');
-    if p_shipment is not null then
-      perform app.require_keys(p_shipment, '{carrier,carrier_account_id,service_level,tracking_number,tracking_url,cost,currency}');
+    if v_shipment is not null then
+      perform app.require_keys(v_shipment, '{carrier,carrier_account_id,service_level,tracking_number,tracking_url,cost,currency}');
       if coalesce(trim(p_shipment ->> 'carrier'), '') = '' then raise exception 'Carrier is required' using errcode = '23514';
       elsif coalesce(p_shipment ->> 'tracking_url', 'https://') !~* '^\s*https?://' then
         raise exception 'Tracking URL must start with http:// or https://' using errcode = '23514';
       end if;
-      v_id := app.write_row('ledgra_shipments', jsonb_strip_nulls(p_shipment) || jsonb_build_object('company_id', v.company_id, 'package_id', v.id, 'last_status_at', now()));
+      v_id := app.write_row('ledgra_shipments', jsonb_strip_nulls(v_shipment) || jsonb_build_object('company_id', v.company_id, 'package_id', v.id, 'last_status_at', now()));
       insert into public.ledgra_shipment_events (company_id, shipment_id, status, message)
       values (v.company_id, v_id, 'label_purchased', 'Shipment created with ' || trim(p_shipment ->> 'carrier'));
     end if;

@@ -33,12 +33,10 @@ begin
   perform app.lock_books(v.company_id);
   select app.booked_digits(base_currency) into strict v_digits from public.ledgra_companies where id = v.company_id;
   with received as (
-    select m.*, greatest(l.quantity_on_hand, 0) as left_over,
+    select m.*, case v.allocation_method when 'quantity' then m.quantity_delta else m.value_delta end as weight,
       -- Several lines of one item share what is left of it.
-      sum(m.quantity_delta) over (partition by m.item_id, m.warehouse_id) as came,
-      case v.allocation_method when 'quantity' then m.quantity_delta else m.value_delta end as weight
+      sum(m.quantity_delta) over (partition by m.item_id) as came
     from public.ledgra_stock_movements m
-    join public.ledgra_stock_locations l on l.item_id = m.item_id and l.warehouse_id = m.warehouse_id
     where m.source_id = v.goods_receipt_id and m.source_type = 'grn' and m.quantity_delta > 0
       and exists (select from public.ledgra_goods_receipts where id = v.goods_receipt_id and status = 'posted')
   ), weighed as (
@@ -48,13 +46,25 @@ begin
     select *, round(v.amount * sum(part) over so_far / sum(part) over (), v_digits)
       - round(v.amount * (sum(part) over so_far - part) / sum(part) over (), v_digits) as share
     from weighed window so_far as (order by created_at, id)
-  ), split as (
-    select *, round(share * least(1, left_over / came), v_digits) as kept from shared
+  ), by_item as (
+    select item_id, min(came) as came, sum(share) as share, min(created_at) as since, array_agg(warehouse_id) as warehouses from shared group by 1
+  ), moved as (
+    -- Where the goods are by now: what came by transfer since then is looked for after the warehouse they came to.
+    select i.*, l.warehouse_id, case when l.warehouse_id = any (i.warehouses) then l.quantity_on_hand else least(l.quantity_on_hand, (
+        select sum(t.quantity_delta) from public.ledgra_stock_movements t where t.item_id = i.item_id and t.warehouse_id = l.warehouse_id
+          and t.source_type in ('transfer_in', 'transfer_out') and t.created_at > i.since)) end as there,
+      l.warehouse_id <> all (i.warehouses) as is_elsewhere
+    from by_item i join public.ledgra_stock_locations l on l.item_id = i.item_id and l.quantity_on_hand > 0
+  ), found as (
+    select *, least(sum(there) over so_far - there, came) as first, least(sum(there) over so_far, came) as last
+    from moved where there > 0 window so_far as (partition by item_id order by is_elsewhere, warehouse_id)
+  ), kept as (
+    select *, round(share * last / came, v_digits) - round(share * first / came, v_digits) as value from found
   )
-  select coalesce(jsonb_agg(jsonb_build_object('item_id', item_id, 'warehouse_id', warehouse_id, 'quantity_delta', 0, 'value_delta', kept,
-      'account_id', v.account_id, 'description', v.description) order by created_at, id) filter (where kept > 0), '[]') as movements,
-    sum(share - kept) as sold
-  into v_shares from split;
+  select coalesce(jsonb_agg(jsonb_build_object('item_id', item_id, 'warehouse_id', warehouse_id, 'quantity_delta', 0, 'value_delta', value,
+      'account_id', v.account_id, 'description', v.description) order by item_id, is_elsewhere, warehouse_id) filter (where value > 0), '[]') as movements,
+    (select sum(share) from by_item) - coalesce(sum(value) filter (where value > 0), 0) as sold
+  into v_shares from kept;
   if v_shares.sold is null then
     raise exception 'Choose a posted receipt of stocked goods.' using errcode = '23514';
   end if;

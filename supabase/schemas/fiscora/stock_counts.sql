@@ -1,15 +1,14 @@
--- What the books expect, as it stands now.
-create or replace function app.freeze_count(p_count_id uuid) returns integer language plpgsql security definer set search_path = '' as $$
+-- What the books hold now of these lines, and how far what was counted is from it.
+create or replace function app.freeze_count(p_count_id uuid, p_line_ids uuid[]) returns integer language plpgsql security definer set search_path = '' as $$
 declare v_lines integer;
 begin
   update public.ledgra_stock_count_lines l set expected_quantity = greatest(x.quantity, 0), expected_unit_cost = x.cost,
-    variance_quantity = case when l.counted_quantity is null then 0 else l.counted_quantity - greatest(x.quantity, 0) end,
-    variance_value = case when l.counted_quantity is null then 0 else round((l.counted_quantity - greatest(x.quantity, 0)) * x.cost, 2) end
+    variance_quantity = coalesce(l.counted_quantity - x.quantity, 0), variance_value = coalesce(round((l.counted_quantity - x.quantity) * x.cost, 2), 0)
   from (
     select c.id, coalesce(s.quantity_on_hand, 0) as quantity, coalesce(s.avg_cost, 0) as cost
     from public.ledgra_stock_count_lines c join public.ledgra_stock_counts h on h.id = c.count_id
     left join public.ledgra_stock_locations s on s.item_id = c.item_id and s.warehouse_id = h.warehouse_id
-    where c.count_id = p_count_id
+    where c.count_id = p_count_id and c.id = any (p_line_ids)
   ) x where x.id = l.id;
   get diagnostics v_lines = row_count;
   return v_lines;
@@ -49,7 +48,7 @@ begin
     || jsonb_build_object('count_number', app.next_number(p_company_id, 'stock_count', 'CNT')));
   insert into public.ledgra_stock_count_lines (company_id, count_id, position, item_id)
   select p_company_id, v_id, min(n) - 1, id from unnest(p_item_ids) with ordinality x (id, n) group by id;
-  perform app.freeze_count(v_id);
+  perform app.freeze_count(v_id, array(select id from public.ledgra_stock_count_lines where count_id = v_id));
   perform app.sum_count(v_id);
   return (select to_jsonb(c) from public.ledgra_stock_counts c where id = v_id);
 end $$;
@@ -63,7 +62,8 @@ begin
   if v.status not in ('draft', 'in_progress') then
     raise exception 'Only draft or in-progress counts can be re-frozen.' using errcode = 'PT409';
   end if;
-  v_lines := app.freeze_count(p_count_id);
+  -- What is counted was compared with the books of its own moment.
+  v_lines := app.freeze_count(p_count_id, array(select id from public.ledgra_stock_count_lines where count_id = p_count_id and counted_quantity is null));
   update public.ledgra_stock_counts set status = 'in_progress', frozen_at = now(), frozen_by = auth.uid() where id = p_count_id;
   perform app.sum_count(p_count_id);
   return v_lines;
@@ -74,18 +74,23 @@ create or replace function public.ledgra_save_count_entries(p_count_id uuid, p_e
 declare
   v constant public.ledgra_stock_counts := app.open_count(p_count_id, 'purchases.edit');
   v_saved integer;
+  v_counted uuid[];
 begin
   if v.status not in ('draft', 'in_progress') then
     raise exception 'This count is %, so its quantities stay as they are.', v.status using errcode = 'PT409';
   end if;
+  -- Goods come and go while people count: a line is compared with what the books hold when it is counted.
+  v_counted := array(
+    select l.id from public.ledgra_stock_count_lines l join jsonb_to_recordset(p_entries) e (line_id uuid, counted_quantity numeric) on e.line_id = l.id
+    where l.count_id = p_count_id and round(e.counted_quantity, 6) is distinct from l.counted_quantity);
   update public.ledgra_stock_count_lines l set counted_quantity = x.counted, note = x.note,
-    variance_quantity = coalesce(x.counted - l.expected_quantity, 0),
-    variance_value = coalesce(round((x.counted - l.expected_quantity) * l.expected_unit_cost, 2), 0),
-    counted_at = case when x.counted is not null then now() end, counted_by = case when x.counted is not null then auth.uid() end
+    counted_at = case when l.id <> all (v_counted) then l.counted_at when x.counted is not null then now() end,
+    counted_by = case when l.id <> all (v_counted) then l.counted_by when x.counted is not null then auth.uid() end
   from (select line_id, round(counted_quantity, 6) as counted, nullif(trim(note), '') as note
     from jsonb_to_recordset(p_entries) e (line_id uuid, counted_quantity numeric, note text)) x
   where l.id = x.line_id and l.count_id = p_count_id;
   get diagnostics v_saved = row_count;
+  perform app.freeze_count(p_count_id, v_counted);
   perform app.sum_count(p_count_id);
   return v_saved;
 end $$;

@@ -134,9 +134,14 @@ language sql stable security definer set search_path = '' as $$
     select e.id from public.ledgra_journal_entries e
     join public.ledgra_journal_lines l on l.journal_entry_id = e.id
     join kinds k on k.id = l.account_id
+    left join tax t on t.id = l.account_id
+    cross join lateral (select case when e.source_type = 'reversal' then -1 else 1 end * (l.base_debit - l.base_credit) as moved) m
     where e.company_id = p_company_id and e.is_posted
       and (e.date between p_from and p_to or e.id in (select app.late_tax_entries(p_company_id, p_from, p_to)))
-    group by e.id having bool_or(k.is_taxed) and not coalesce(bool_or(k.is_opening), false)
+    -- Tax on imports stands alone: customs are paid it, or it is owed and deductible at once. What settles a return
+    -- takes both kinds of tax down.
+    group by e.id having not coalesce(bool_or(k.is_opening), false) and (bool_or(k.is_taxed)
+      or sum(m.moved) filter (where not t.is_output) > 0 and coalesce(sum(m.moved) filter (where t.is_output), 0) <= 0)
   )
   select t.id, t.is_output, sum(case when t.is_output then 1 else -1 end * (l.base_credit - l.base_debit))
   from entries e join public.ledgra_journal_lines l on l.journal_entry_id = e.id join tax t on t.id = l.account_id

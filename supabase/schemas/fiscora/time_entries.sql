@@ -186,7 +186,7 @@ declare
   v_contact public.ledgra_contacts;
   v_date constant date := coalesce(p_date, (now() at time zone 'utc')::date);
   v_count int;
-  v_usual jsonb;
+  v_settings jsonb;
   v_tax uuid;
   v_is_alone boolean;
   v_lines jsonb;
@@ -201,11 +201,11 @@ begin
   v_is_alone := v_project.company_id = any (app.companies_of_one());
   select * into v_contact from public.ledgra_contacts where id = v_project.contact_id;
   -- Terms and tax are those with which an invoice begins that is typed by hand.
-  select coalesce(settings -> 'invoicing', '{}') into v_usual from public.ledgra_companies where id = v_project.company_id;
+  select settings into v_settings from public.ledgra_companies where id = v_project.company_id;
   select id into v_tax from public.ledgra_tax_rates
   where company_id = v_project.company_id and is_active and direction <> 'purchases'
-    and (is_default or rate > 0 and rate = (v_usual ->> 'default_tax_rate')::numeric)
-  order by rate > 0 and rate = coalesce((v_usual ->> 'default_tax_rate')::numeric, 0) desc, is_default desc limit 1;
+    and (is_default or rate > 0 and rate = app.setting('fiscora', v_settings, 'invoicing', 'default_tax_rate')::numeric)
+  order by rate > 0 and rate = app.setting('fiscora', v_settings, 'invoicing', 'default_tax_rate')::numeric desc, is_default desc limit 1;
   select count(*) into v_count from (
     select from public.ledgra_time_entries
     where id = any (p_entry_ids) and project_id = p_project_id and is_billable and invoice_id is null and timer_started_at is null
@@ -221,8 +221,14 @@ begin
     from public.ledgra_time_entries e left join public.ledgra_project_tasks t on t.id = e.task_id
     where e.id = any (p_entry_ids) group by 1, 2) lines;
   v_invoice := app.save_document(v_project.company_id, 'invoice', jsonb_build_object('contact_id', v_project.contact_id,
-    'issue_date', v_date, 'due_date', v_date + coalesce(v_contact.payment_terms, (v_usual ->> 'payment_terms_days')::int, 30)), v_lines);
-  update public.ledgra_time_entries set invoice_id = v_invoice where id = any (p_entry_ids);
+    'issue_date', v_date, 'due_date', v_date + coalesce(v_contact.payment_terms, app.setting('fiscora', v_settings, 'invoicing', 'payment_terms_days')::int)), v_lines);
+  -- Each knows its line, so that it can be billed again when someone takes that off the draft.
+  update public.ledgra_time_entries e set invoice_id = v_invoice, invoice_line_id = l.id
+  from (
+    select e.id, dense_rank() over (order by case p_by when 'person' then app.person_label(e.user_id) else t.name end, e.rate) - 1 as position
+    from public.ledgra_time_entries e left join public.ledgra_project_tasks t on t.id = e.task_id where e.id = any (p_entry_ids)
+  ) x join public.ledgra_invoice_lines l on l.invoice_id = v_invoice and l.position = x.position
+  where e.id = x.id;
   return app.document_row('invoice', v_invoice);
 end $$;
 select app.offer('public.ledgra_bill_time(uuid,uuid[],text,date)', 'authenticated');
@@ -259,4 +265,16 @@ begin
   if v_columns is null then return; end if;
   execute format('alter table %1$s add constraint days_of_our_time
     check (least(%2$s) >= ''1900-01-01'' and greatest(%2$s) <= ''2999-12-31'') not valid', p_table, v_columns);
+end $$;
+
+-- What a line of a draft invoice no longer asks for can be billed again: all its hours when it goes, else the latest
+-- as far as they fit into what was taken off.
+create or replace function app.free_hours_of_line() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_off constant numeric := case tg_op when 'UPDATE' then old.quantity - new.quantity end;
+begin
+  update public.ledgra_time_entries e set invoice_id = null, invoice_line_id = null
+  from (
+    select id, sum(hours) over (order by date desc, created_at desc, id) as freed from public.ledgra_time_entries where invoice_line_id = old.id
+  ) x where x.id = e.id and (v_off is null or x.freed <= v_off) and app.has_finance_company(old.company_id);
+  return case tg_op when 'DELETE' then old else new end;
 end $$;

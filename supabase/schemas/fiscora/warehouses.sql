@@ -15,6 +15,16 @@ begin
 end $$;
 select app.offer('public.ledgra_set_default_warehouse(uuid)', 'authenticated');
 
+-- Where else there is some of what a warehouse lacks, as the end of a sentence.
+create or replace function app.stock_elsewhere(p_item_id uuid, p_warehouse_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select coalesce((
+    select ' in ' || here.name || '. Elsewhere: ' || string_agg(w.name || ' ' || trim_scale(l.quantity_on_hand), ', ' order by l.quantity_on_hand desc, w.name) || '.'
+    from public.ledgra_stock_locations l join public.ledgra_warehouses w on w.id = l.warehouse_id
+    cross join (select name from public.ledgra_warehouses where id = p_warehouse_id) here
+    where l.item_id = p_item_id and l.warehouse_id <> p_warehouse_id and l.quantity_on_hand > 0 group by here.name), '')
+$$;
+
 -- Moves stock at its moving average and posts what that is worth, in one entry; null where nothing has value.
 -- What it takes is written at its first version. The parts are kept in an array, which grows in place.
 create or replace function app.move_stock(
@@ -66,10 +76,10 @@ begin
         raise exception 'Movement with zero quantity must carry a non-zero value_delta' using errcode = '23514', detail = 'zero_quantity_without_revaluation';
       elsif v_at.quantity_on_hand <= 0 then
         raise exception 'Cannot revalue a balance with zero on hand' using errcode = '23514', detail = 'revaluation_requires_positive_qty';
-      elsif v_at.quantity_on_hand * v_at.avg_cost + v_value < 0 then
+      elsif v_at.value + v_value < 0 then
         raise exception 'Revaluation would push inventory value below zero' using errcode = '23514', detail = 'revaluation_would_make_negative_value';
       end if;
-      v_average := round((v_at.quantity_on_hand * v_at.avg_cost + v_value) / v_at.quantity_on_hand, 6);
+      v_average := round((v_at.value + v_value) / v_at.quantity_on_hand, 6);
     elsif v_quantity > 0 then
       v_cost := round(m.unit_cost, 6);
       if v_cost is null then
@@ -82,12 +92,16 @@ begin
         round((v_at.quantity_on_hand * v_at.avg_cost + v_quantity * v_cost) / (v_at.quantity_on_hand + v_quantity), 6) else 0 end;
     else
       if -v_quantity > v_at.quantity_on_hand and not p_allow_negative then
-        raise exception 'Insufficient stock: requested %, on hand %', trim_scale(-v_quantity), trim_scale(v_at.quantity_on_hand)
+        raise exception 'Insufficient stock: requested %, on hand %', trim_scale(-v_quantity),
+            trim_scale(v_at.quantity_on_hand) || app.stock_elsewhere(m.item_id, m.warehouse_id)
           using errcode = 'PT409', detail = 'insufficient_stock', hint = m.name;
       end if;
       v_cost := case when m.override_unit_cost >= 0 then round(m.override_unit_cost, 6) else v_at.avg_cost end;
       v_value := round(v_quantity * v_cost, v_digits);
-      v_average := case when v_at.quantity_on_hand + v_quantity > 0 then v_at.avg_cost else 0 end;
+      v_average := case when v_at.quantity_on_hand + v_quantity <= 0 then 0
+        -- What leaves at a cost of its own changes what the others are worth.
+        when m.override_unit_cost >= 0 then round(greatest(v_at.value + v_value, 0) / (v_at.quantity_on_hand + v_quantity), 6)
+        else v_at.avg_cost end;
     end if;
 
     update public.ledgra_stock_locations set quantity_on_hand = quantity_on_hand + v_quantity, avg_cost = v_average,
@@ -104,8 +118,9 @@ begin
     v_parts := v_parts || jsonb_build_object('step', p_kind, 'part', 'counter', 'amount', v_value, 'account_id',
       coalesce(m.account_id, case when p_kind in ('sale', 'sale_return') then m.cogs_account_id end));
 
-    -- An empty or overdrawn location is worth nothing, whatever its movements were rounded to or issued at.
-    if v_at.quantity_on_hand <= 0 and v_at.value <> 0 then
+    -- An empty or overdrawn location is worth nothing, and no other less, whatever its movements were rounded to
+    -- or issued at.
+    if v_at.quantity_on_hand <= 0 and v_at.value <> 0 or v_at.value < 0 then
       update public.ledgra_stock_locations set value = 0 where id = v_at.id;
       insert into public.ledgra_stock_movements (company_id, item_id, warehouse_id, movement_date, source_type, source_id, source_line_id,
         quantity_delta, value_delta, running_quantity, running_avg_cost, description, reference)

@@ -52,34 +52,19 @@ create or replace function app.count_packed(p_packs jsonb) returns bigint langua
   select coalesce(sum(jsonb_array_length(p.value -> 'rows')), 0) from jsonb_array_elements(p_packs) p
 $$;
 
--- Open windows and webhooks hear of them when they are published.
-create or replace function app.tell_sheet_change() returns trigger
-language plpgsql security definer set search_path = '' as $$
-begin
-  if current_setting('app.is_staging', true) = 'on' then return null; end if;
-  with told as (
-    insert into public.sheet_changes (database_id, row_ids, writer)
-    select r.database_id, case when count(*) <= 1000 then array_agg(r.id) end, coalesce(current_setting('app.writer', true), '')
-    from changed_rows r where r.database_id in (select database_id from public.sheet_databases)
-    group by r.database_id returning database_id
-  )
-  delete from public.sheet_changes c using told t
-  where c.database_id = t.database_id and c.created_at < now() - interval '1 hour';
-  return null;
-end $$;
-
 -- Publishes the staged rows together with the rest of their change, whole or not at all.
 -- Tens of thousands of rows that have just come are unknown to the planner, which expects a few. So it may not
 -- compare each of them with each.
 create or replace function public.publish_table_change(
-  p_database_id uuid, p_change_id uuid, p_count bigint, p_change jsonb default '{}', p_writer text default ''
-) returns void language plpgsql security definer set search_path = '' set enable_nestloop = off as $$
-declare v_ids uuid[];
+  p_database_id uuid, p_change_id uuid, p_count bigint, p_change jsonb default '{}', p_writer text default '',
+  p_before jsonb default null, p_author uuid default null
+) returns jsonb language plpgsql security definer set search_path = '' set enable_nestloop = off as $$
+declare
+  v_ids uuid[];
+  v_outcome jsonb := app.begin_change(p_change_id, p_author);
 begin
+  if v_outcome is not null then return v_outcome; end if;
   perform app.require_table_editor(p_database_id);
-  insert into app.published_changes (id) values (p_change_id) on conflict do nothing;
-  if not found then return; end if;
-  delete from app.published_changes where published_at < now() - interval '7 days';
   with published as (
     delete from app.unpublished_rows where change_id = p_change_id and staged_by is not distinct from auth.uid() returning id
   )
@@ -88,13 +73,12 @@ begin
   if coalesce(cardinality(v_ids), 0) <> p_count then
     raise exception 'A part of this change is missing, so nothing was changed.' using errcode = '40001';
   end if;
-  perform public.change_table(p_database_id, p_change, p_writer);
-  insert into public.sheet_changes (database_id, row_ids, writer)
-  select p_database_id, case when p_count <= 1000 then v_ids end, coalesce(p_writer, '')
-  from public.sheet_databases where database_id = p_database_id;
+  v_outcome := public.change_table(p_database_id, p_change, p_writer, p_before);
+  perform app.tell_kept_change('database_rows', p_database_id, v_ids, p_writer);
   perform app.tell_rows(p_database_id, 'row.created', v_ids);
+  return app.end_change(p_change_id, v_outcome);
 end $$;
-select app.offer('public.publish_table_change(uuid,uuid,bigint,jsonb,text)', 'authenticated');
+select app.offer('public.publish_table_change(uuid,uuid,bigint,jsonb,text,jsonb,uuid)', 'authenticated');
 
 -- Choices by their names, and days as days.
 create or replace function app.readable_cell(p_type text, p_names jsonb, p_cell jsonb) returns jsonb
@@ -138,7 +122,8 @@ $$;
 -- Makes a workbook together with its tabs, each {name, properties, rows, views}. A tab that can't be made leaves
 -- its place empty and is told by its name, with the reason; without any tab there is no workbook.
 create or replace function public.add_sheet(
-  p_workspace_id uuid, p_name text, p_icon text default null, p_sidebar_section text default null, p_tabs jsonb default '[]'
+  p_workspace_id uuid, p_name text, p_icon text default null, p_sidebar_section text default null, p_tabs jsonb default '[]',
+  p_is_sample boolean default false
 ) returns jsonb language plpgsql set search_path = '' as $$
 declare
   v_id uuid;
@@ -147,8 +132,8 @@ declare
   v_failed jsonb := '{}';
 begin
   perform public.open_sheets(p_workspace_id);
-  insert into public.sheets (workspace_id, name, icon, sidebar_section)
-  values (p_workspace_id, p_name, p_icon, p_sidebar_section) returning id into v_id;
+  insert into public.sheets (workspace_id, name, icon, sidebar_section, is_sample)
+  values (p_workspace_id, p_name, p_icon, p_sidebar_section, p_is_sample) returning id into v_id;
   for v_tab in select value from jsonb_array_elements(p_tabs) loop
     v_position := v_position + 1;
     begin
@@ -161,4 +146,4 @@ begin
   end loop;
   return jsonb_build_object('id', v_id, 'failed', v_failed);
 end $$;
-select app.offer('public.add_sheet(uuid,text,text,text,jsonb)', 'authenticated');
+select app.offer('public.add_sheet(uuid,text,text,text,jsonb,boolean)', 'authenticated');

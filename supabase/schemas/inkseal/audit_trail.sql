@@ -7,16 +7,47 @@ language sql stable security definer set search_path = '' as $$
       split_part(split_part(signed_file_url, '/inkseal-documents/', 2), '?', 1)))
 $$;
 
+-- What a signer's fields and signature say, as one short text.
+create or replace function app.signed_digest(p_signer_id uuid) returns text
+language sql stable set search_path = '' as $$
+  select app.lines_hash(
+    (select jsonb_agg(jsonb_build_array(id, value) order by id) from public.inkseal_fields where signer_id = p_signer_id)::text,
+    (select string_agg(picture, ' ' order by created_at) from public.inkseal_signatures where signer_id = p_signer_id))
+$$;
+
+-- Refuses where something is no longer what was signed: a file made of it would pass for genuine.
+create or replace function public.inkseal_require_unchanged(p_document_id uuid) returns void
+language plpgsql stable security definer set search_path = '' as $$
+declare v_names text;
+begin
+  select string_agg(s.name, ', ') into v_names
+  from public.inkseal_audit_trail e
+  join public.inkseal_signers s on s.id = e.signer_id
+  left join public.inkseal_audit_seals l on l.entry_id = e.id
+  where e.document_id = p_document_id and e.action in ('signed', 'signed_in_person') and e.metadata ? 'signed_sha256'
+    and (e.metadata ->> 'signed_sha256' <> app.signed_digest(s.id)
+      or l.details_hash is distinct from app.lines_hash(e.ip_address, e.user_agent, e.geolocation::text, e.metadata::text));
+  if v_names is not null then
+    raise exception 'What % has signed was changed afterwards, so no signed file is made of it. The file that was made at first still counts.', v_names
+      using errcode = 'PT409', detail = 'changed_after_signing';
+  end if;
+end $$;
+select app.offer('public.inkseal_require_unchanged(uuid)', 'service_role');
+
 -- Names the newest signed file of an agreement. The digests of earlier ones stay.
 create or replace function public.inkseal_add_signed_file(
-  p_document_id uuid, p_url text, p_path text, p_sha256 text, p_file_size bigint
+  p_document_id uuid, p_url text, p_path text, p_sha256 text, p_file_size bigint, p_user_id uuid default null
 ) returns void language plpgsql security definer set search_path = '' as $$
 begin
+  if exists (select from public.inkseal_file_digests where document_id = p_document_id and kind = 'signed') then
+    perform app.note_agreement(p_document_id, null, 'sealed_again', '{}',
+      jsonb_strip_nulls(jsonb_build_object('user_id', p_user_id, 'sha256', p_sha256)));
+  end if;
   insert into public.inkseal_file_digests (document_id, kind, path, sha256, file_size)
   values (p_document_id, 'signed', p_path, p_sha256, p_file_size);
   update public.inkseal_documents set signed_file_url = p_url where id = p_document_id;
 end $$;
-select app.offer('public.inkseal_add_signed_file(uuid,text,text,text,bigint)', 'service_role');
+select app.offer('public.inkseal_add_signed_file(uuid,text,text,text,bigint,uuid)', 'service_role');
 
 -- Every event of an agreement stands in its history, so everything that follows from one begins here: at
 -- the end of the transaction, when the agreement is what the event says.

@@ -16,6 +16,7 @@ begin
   if jsonb_array_length(p_recipients) not between 1 and 500 then
     raise exception 'Send to between 1 and 500 people at a time.' using errcode = '22023';
   end if;
+  perform app.require_few_fields((select jsonb_agg(s) from jsonb_array_elements(p_recipients) r, jsonb_array_elements(app.list(r -> 'signers')) s), 20000);
   insert into public.inkseal_bulk_jobs (workspace_id, template_id, template_name, message, total_recipients)
   values (v_workspace_id, (p_job ->> 'template_id')::uuid, coalesce(p_job ->> 'template_name', ''),
     nullif(trim(p_job ->> 'message'), ''), jsonb_array_length(p_recipients))
@@ -29,7 +30,7 @@ begin
       v_document_id := app.write_envelope(
         (v_recipient -> 'document') || jsonb_build_object(
           'workspace_id', v_workspace_id, 'bulk_job_id', v_job_id, 'status', 'draft'),
-        v_recipient -> 'signers', jsonb_build_object('bulk_job_id', v_job_id)) ->> 'id';
+        v_recipient -> 'signers', jsonb_build_object('bulk_job_id', v_job_id, 'user_id', auth.uid())) ->> 'id';
     exception when others then
       v_error := sqlerrm;
     end;

@@ -4,13 +4,23 @@ language sql stable security definer set search_path = '' as $$
   where id <> all (app.my_reduced_workspaces())
 $$;
 
+-- A request may bring as many signers and fields as it may add rows: more would hold up everybody else.
+create or replace function app.require_few_fields(p_signers jsonb, p_most integer default 5000) returns void
+language plpgsql immutable set search_path = '' as $$
+begin
+  if p_most < (select count(*) + sum(jsonb_array_length(app.list(s -> 'fields'))) from jsonb_array_elements(app.list(p_signers)) s) then
+    raise exception 'These are too many fields at once: at most % can be sent.', p_most using errcode = 'PT413', detail = 'too_many';
+  end if;
+end $$;
+
 create or replace function public.inkseal_add_envelope(p_document jsonb, p_signers jsonb, p_event jsonb default '{}')
 returns jsonb language plpgsql security definer set search_path = '' as $$
 begin
   if not coalesce((p_document ->> 'workspace_id')::uuid = any (app.my_agreement_workspaces()), false) then
     raise exception 'You can''t send agreements in this workspace.' using errcode = '42501';
   end if;
-  return app.write_envelope(p_document, p_signers, p_event);
+  perform app.require_few_fields(p_signers);
+  return app.write_envelope(p_document, p_signers, p_event || jsonb_build_object('user_id', auth.uid()));
 end $$;
 select app.offer('public.inkseal_add_envelope(jsonb,jsonb,jsonb)', 'authenticated');
 
@@ -69,12 +79,63 @@ begin
   return null;
 end $$;
 
+-- Whose an agreement is: of whoever made it or got it from them, and of who stands in for them. Everyone who edits
+-- works on drafts; only these send them, and go on with what was sent.
+create or replace function app.is_own_agreement(p_document public.inkseal_documents) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select coalesce(auth.uid() in (p_document.owner_id, p_document.created_by), false)
+    or app.stands_in(coalesce(p_document.owner_id, p_document.created_by), p_document.id)
+$$;
+
+create or replace function app.refuse_colleague(p_document public.inkseal_documents) returns void
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  raise exception 'This agreement belongs to %. Only they can do this, or give it to you.', coalesce((
+    select coalesce(display_name, email) from public.profiles
+    where user_id = coalesce(p_document.owner_id, p_document.created_by)), 'someone who has left')
+    using errcode = '42501';
+end $$;
+
+create or replace function public.inkseal_require_own(p_document_id uuid) returns void
+language plpgsql stable security definer set search_path = '' as $$
+declare v_document public.inkseal_documents;
+begin
+  select * into v_document from public.inkseal_documents
+  where id = p_document_id and workspace_id = any (app.my_agreement_workspaces());
+  if v_document.id is null then
+    raise exception 'This agreement doesn’t exist, or is not open to you.' using errcode = 'PT404', detail = 'not_found';
+  elsif not app.is_own_agreement(v_document) then
+    perform app.refuse_colleague(v_document);
+  end if;
+end $$;
+select app.offer('public.inkseal_require_own(uuid)', 'authenticated');
+
+-- Signers, fields, watermarks and reminders of a sent agreement, however they are changed.
+create or replace function app.guard_sent() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare v_document public.inkseal_documents;
+begin
+  for v_document in
+    select * from public.inkseal_documents where id in (new.document_id, old.document_id) and status <> 'draft'
+  loop
+    if not app.is_own_agreement(v_document) then perform app.refuse_colleague(v_document); end if;
+  end loop;
+  return coalesce(new, old);
+end $$;
+
 -- Signing alone says what was signed, and what was sent stands still.
 create or replace function app.guard_agreement() returns trigger
 language plpgsql security definer set search_path = '' as $$
-declare v_is_signed boolean;
+declare
+  v_is_signed boolean;
+  v_is_admin boolean;
+  -- Anyone who edits may file it, and an admin withdraw it or give it to someone else when a colleague is gone.
+  v_open text[] := '{folder_id,tags,priority,updated_at}';
 begin
   if tg_op = 'INSERT' then
+    if new.owner_id <> auth.uid() then
+      raise exception 'An agreement begins in the name of whoever makes it.' using errcode = '42501';
+    end if;
     if new.status not in ('draft', 'sent', 'pending')
       or num_nonnulls(new.signed_file_url, new.completed_at, new.voided_at, new.sent_at) > 0 then
       raise exception 'An agreement begins as a draft.' using errcode = '42501';
@@ -83,11 +144,23 @@ begin
   end if;
   v_is_signed := exists (
     select from public.inkseal_signers where document_id = old.id and status in ('signed', 'completed'));
+  v_is_admin := old.workspace_id = any (app.my_workspaces('admin'));
   if tg_op = 'DELETE' then
-    if v_is_signed and not old.workspace_id = any (app.my_workspaces('admin')) then
+    if app.is_held(old) then
+      raise exception '“%” is under a legal hold and can’t be deleted.', old.title using errcode = '42501';
+    elsif v_is_signed and not v_is_admin then
       raise exception 'Someone has signed this agreement. Only an admin can delete it.' using errcode = '42501';
+    elsif old.status <> 'draft' and not v_is_admin and not app.is_own_agreement(old) then
+      perform app.refuse_colleague(old);
     end if;
     return old;
+  end if;
+  if (old.status <> 'draft' or new.status <> 'draft' or new.scheduled_send_at is distinct from old.scheduled_send_at)
+    and not app.is_own_agreement(old) then
+    if v_is_admin and new.status in (old.status, 'voided') then
+      v_open := v_open || '{owner_id,status,voided_at}';
+    end if;
+    if to_jsonb(new) - v_open is distinct from to_jsonb(old) - v_open then perform app.refuse_colleague(old); end if;
   end if;
   if new.status = 'voided' and old.status <> 'voided' then new.voided_at := now(); end if;
   if (new.signed_file_url, new.completed_at, new.sent_at, new.workspace_id)
@@ -101,6 +174,11 @@ begin
   if old.status <> 'draft' and (new.file_url, new.file_name, new.page_count)
       is distinct from (old.file_url, old.file_name, old.page_count) then
     raise exception 'This agreement was sent: its file stays as the signers saw it.' using errcode = '42501';
+  end if;
+  -- More time opens an expired agreement again.
+  if old.status = 'expired' and new.status = 'expired' and new.expires_at is distinct from old.expires_at
+    and coalesce(new.expires_at > now(), true) then
+    new.status := case when v_is_signed then 'in_progress' else 'pending' end;
   end if;
   if v_is_signed and (new.title, new.signing_order) is distinct from (old.title, old.signing_order) then
     raise exception 'Someone has signed this agreement: it stays as it is.' using errcode = '42501';
@@ -120,6 +198,18 @@ create or replace function app.note_void() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   perform app.note_agreement(new.id, null, 'voided', '{}', jsonb_build_object('user_id', auth.uid()));
+  return null;
+end $$;
+
+-- Until when one can sign is part of what was sent. Where it was over already, the signers hear of it.
+create or replace function app.note_extension() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.note_agreement(new.id, null, 'extended', '{}', jsonb_build_object('user_id', auth.uid(), 'until', new.expires_at));
+  if old.status = 'expired' and new.status <> 'expired' then
+    perform public.schedule_work('inkseal-extended', jsonb_build_object('document_id', new.id), now(),
+      format('%s %s', new.id, new.expires_at));
+  end if;
   return null;
 end $$;
 
@@ -263,13 +353,13 @@ begin
       coalesce((v_signer ->> 'order_position')::integer, v_position))
     returning * into v_added;
     insert into public.inkseal_fields (document_id, signer_id, field_type, page_number, x, y, width, height,
-      required, label, placeholder, default_value, options, font_size, font_family)
+      required, label, placeholder, default_value, is_open, options, font_size, font_family)
     select v_document.id, v_added.id, f.field_type, coalesce(f.page_number, 1), coalesce(f.x, 100),
       coalesce(f.y, 100), coalesce(f.width, 200), coalesce(f.height, 40), coalesce(f.required, true), f.label,
-      f.placeholder, f.default_value, coalesce(f.options, '{}'), coalesce(f.font_size, 12), f.font_family
+      f.placeholder, f.default_value, coalesce(f.is_open, false), coalesce(f.options, '{}'), coalesce(f.font_size, 12), f.font_family
     from jsonb_to_recordset(app.list(v_signer -> 'fields')) as f (
       field_type text, page_number integer, x numeric, y numeric, width numeric, height numeric, required boolean,
-      label text, placeholder text, default_value text, options text[], font_size numeric, font_family text);
+      label text, placeholder text, default_value text, is_open boolean, options text[], font_size numeric, font_family text);
     v_signers := v_signers || jsonb_build_object(
       'id', v_added.id, 'email', v_added.email, 'signing_token', v_added.signing_token);
   end loop;
@@ -375,6 +465,10 @@ begin
   if new.owner_id is distinct from auth.uid() then
     perform app.tell_member(new, new.owner_id, 'assigned', 'This agreement is now yours');
   end if;
+  if new.status <> 'draft' then
+    perform app.note_agreement(new.id, null, 'handed_over', '{}', jsonb_build_object('user_id', auth.uid(),
+      'to', (select coalesce(display_name, email) from public.profiles where user_id = new.owner_id)));
+  end if;
   return null;
 end $$;
 
@@ -412,57 +506,74 @@ language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.inkseal_team_counts(uuid)', 'authenticated');
 
--- Counts the agreements made in a period, and what happened in it. Whoever asks counts what they may see.
+-- Counts what happened in a period: an agreement that was made in May and signed in June counts as made in the one
+-- and as completed in the other. How signers fared is told of those whose agreements were sent in it. For those who
+-- may read the agreements; they are counted without asking for each of them.
 create or replace function public.inkseal_figures(p_workspace_id uuid, p_from timestamptz, p_to timestamptz) returns jsonb
-language sql stable set search_path = '' as $$
-  with documents as (
-    select id, status, document_type, signed_file_url, created_at, sent_at, completed_at
-    from public.inkseal_documents
-    where workspace_id = p_workspace_id and created_at >= p_from and created_at < p_to
-  ), signers as (
-    select s.id, s.name, lower(trim(s.email)) as email, s.reminder_count, s.signed_at,
+language sql stable security definer set search_path = '' as $$
+  with documents as materialized (
+    select d.*, app.ended_at(d) as ended_at,
+      d.created_at >= p_from and d.created_at < p_to as is_made,
+      coalesce(d.sent_at >= p_from and d.sent_at < p_to, false) as is_sent
+    from public.inkseal_documents d
+    where workspace_id = p_workspace_id and (auth.role() = 'service_role' or workspace_id = any (app.my_agreement_workspaces()))
+  ), counted as (
+    select * from documents where case
+      when status = 'draft' then is_made
+      when ended_at is not null then ended_at >= p_from and ended_at < p_to
+      else case when sent_at is null then is_made else is_sent end end
+  ), completed as (
+    select * from counted where status = 'completed'
+  ), signers as materialized (
+    select s.id, s.name, lower(trim(s.email)) as email, s.viewed_at, s.signed_at, s.document_id,
       s.status in ('signed', 'completed') as is_done,
       num_nonnulls(s.viewed_at, s.consented_at, s.signed_at, s.declined_at) > 0 as has_opened,
       num_nonnulls(s.consented_at, s.signed_at) > 0 as has_agreed,
       -- In sequence, people wait for those before them: their own time begins with their letter.
-      coalesce(s.notified_at, d.sent_at) as asked_at, s.viewed_at, s.document_id
+      coalesce(s.asked_at, d.sent_at) as asked_at, d.is_sent,
+      coalesce(s.signed_at >= p_from and s.signed_at < p_to, false) as has_signed_now
     from public.inkseal_signers s join documents d on d.id = s.document_id
     where s.role <> 'cc' and d.status <> 'draft'
   ), people as (
-    select email, min(name) as name, count(distinct document_id) as agreements, count(*) filter (where is_done) as signed
-    from signers where email <> '' group by email
-  ), events as (
+    select email, min(name) as name, count(distinct document_id) as agreements, count(*) filter (where has_signed_now) as signed
+    from signers where email <> '' and (is_sent or has_signed_now) group by email
+  ), events as materialized (
     select e.action, e.metadata, e.geolocation #>> '{}' as place
-    from public.inkseal_audit_trail e join public.inkseal_documents d on d.id = e.document_id
-    where d.workspace_id = p_workspace_id and e.created_at >= p_from and e.created_at < p_to
+    from public.inkseal_audit_trail e join documents d on d.id = e.document_id
+    where e.created_at >= p_from and e.created_at < p_to
   )
   select jsonb_build_object(
+    'made', (select count(*) from documents where is_made),
+    'sent', (select count(*) from documents where is_sent),
+    'sent_completed', (select count(*) from documents where is_sent and status = 'completed'),
     'statuses', (select coalesce(jsonb_object_agg(status, count), '{}') from (
-      select status, count(*) from documents group by status) t),
+      select status, count(*) from counted group by status) t),
     'types', (select coalesce(jsonb_object_agg(document_type, count), '{}') from (
-      select coalesce(nullif(document_type, ''), 'other') as document_type, count(*) from documents group by 1) t),
-    'signed_pdfs', (select count(*) from documents where status = 'completed' and signed_file_url is not null),
-    'turnaround_days', (select avg(extract(epoch from completed_at - created_at)) / 86400 from documents),
+      select coalesce(nullif(document_type, ''), 'other') as document_type, count(*) from documents where is_made group by 1) t),
+    'signed_pdfs', (select count(*) from completed where signed_file_url is not null),
+    'turnaround_days', (select avg(extract(epoch from completed_at - created_at)) / 86400 from completed),
     'signers', (select jsonb_build_object(
       'asked', count(*), 'opened', count(*) filter (where has_opened), 'agreed', count(*) filter (where has_agreed),
-      'signed', count(*) filter (where is_done), 'reminders', coalesce(sum(reminder_count), 0)) from signers),
+      'signed', count(*) filter (where is_done),
+      'reminders', (select count(*) from events where action = 'reminder_sent')) from signers where is_sent),
     'people', (select count(*) from people),
     'repeat_people', (select count(*) from people where agreements > 1),
     'top_people', (select coalesce(jsonb_agg(to_jsonb(t)), '[]') from (
       select name, email, agreements, signed from people order by signed desc, agreements desc, email limit 10) t),
     -- Where the time goes, in days: being prepared, waiting to be opened, waiting for the signature.
     'steps', jsonb_build_object(
-      'prepare', (select avg(extract(epoch from sent_at - created_at)) / 86400 from documents),
+      'prepare', (select avg(extract(epoch from sent_at - created_at)) / 86400 from documents where is_sent),
       'open', (select avg(extract(epoch from greatest(viewed_at - asked_at, interval '0'))) / 86400 from signers
-        where viewed_at is not null),
-      'sign', (select avg(extract(epoch from signed_at - coalesce(viewed_at, asked_at))) / 86400 from signers)),
+        where viewed_at >= p_from and viewed_at < p_to),
+      'sign', (select avg(extract(epoch from signed_at - coalesce(viewed_at, asked_at))) / 86400 from signers
+        where has_signed_now)),
     'first_action_days', (select avg(extract(epoch from greatest(first - sent_at, interval '0'))) / 86400 from (
       select d.sent_at, min(coalesce(s.viewed_at, s.signed_at)) as first
-      from documents d join signers s on s.document_id = d.id group by d.id, d.sent_at) t
+      from documents d join signers s on s.document_id = d.id where d.is_sent group by d.id, d.sent_at) t
       where first is not null),
     'response_hours', (select coalesce(jsonb_object_agg(bucket, count), '{}') from (
       select width_bucket(extract(epoch from signed_at - asked_at) / 3600, array[0, 1, 24, 72, 168]::numeric[]) as bucket, count(*)
-      from signers where signed_at is not null and asked_at is not null group by 1) t),
+      from signers where has_signed_now and asked_at is not null group by 1) t),
     'events', (select count(*) from events),
     'actions', (select coalesce(jsonb_object_agg(action, count), '{}') from (
       select action, count(*) from events group by action) t),
@@ -543,8 +654,17 @@ begin
     if v_policy.action = 'delete' then
       delete from public.inkseal_documents where id = p_document_id;
     else
-      update public.inkseal_signers set name = 'Signer ' || (order_position + 1), email = '', decline_reason = null
+      update public.inkseal_signers set name = 'Signer ' || (order_position + 1), email = '', decline_reason = null,
+        mail_error = null, stands_in_for = null
       where document_id = p_document_id;
+      -- What ran by itself wrote to people, too, and keeps whom.
+      update public.inkseal_workflow_step_results set output = null, error = null
+      where run_id in (select id from public.inkseal_workflow_runs where document_id = p_document_id);
+      update public.inkseal_workflow_runs set steps = '[]' where document_id = p_document_id and status <> 'running';
+      update public.webhook_deliveries set payload = jsonb_build_object('agreement', jsonb_build_object('id', p_document_id)), error = null
+      where app = 'inkseal' and workspace_id = v_document.workspace_id and payload #>> '{agreement,id}' = p_document_id::text;
+      update public.due_work set payload = payload - '{email,signer}'::text[], last_error = null
+      where payload ->> 'document_id' = p_document_id::text and status in ('done', 'failed');
       update public.inkseal_fields set value = null, default_value = null where document_id = p_document_id;
       delete from public.inkseal_signatures where document_id = p_document_id;
       delete from public.inkseal_signer_events where document_id = p_document_id;

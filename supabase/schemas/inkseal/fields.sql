@@ -17,6 +17,14 @@ begin
   return coalesce(new, old);
 end $$;
 
+-- What the sender has filled in stands, unless they leave it to the signer.
+create or replace function app.is_fixed(p_field public.inkseal_fields) returns boolean
+language sql immutable set search_path = '' as $$
+  select coalesce(trim(p_field.default_value) <> '' and not p_field.is_open
+    and p_field.field_type not in ('signature', 'initials', 'date_signed')
+    and (p_field.field_type, p_field.default_value) <> ('checkbox', 'false'), false)
+$$;
+
 -- The value of a field as it is kept, or a reason why it can't be.
 create or replace function app.checked_value(p_field public.inkseal_fields, p_value text, p_day text) returns text
 language plpgsql stable set search_path = '' as $$

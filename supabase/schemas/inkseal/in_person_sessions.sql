@@ -39,9 +39,10 @@ create or replace function public.inkseal_cancel_session(p_session_id uuid) retu
 language plpgsql security definer set search_path = '' as $$
 begin
   update public.inkseal_in_person_sessions set status = 'cancelled'
-  where id = p_session_id and status = 'active' and workspace_id = any (app.my_agreement_workspaces());
+  where id = p_session_id and status = 'active' and workspace_id = any (app.my_agreement_workspaces())
+    and (initiated_by = auth.uid() or workspace_id = any (app.my_workspaces('admin')));
   if not found then
-    raise exception 'This session has ended already.' using errcode = 'PT404';
+    raise exception 'This session has ended already, or somebody else began it.' using errcode = 'PT404';
   end if;
 end $$;
 select app.offer('public.inkseal_cancel_session(uuid)', 'authenticated');

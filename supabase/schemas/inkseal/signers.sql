@@ -5,6 +5,7 @@ begin
   new.consented_at := null;
   new.viewed_at := null;
   new.notified_at := null;
+  new.asked_at := null;
   return new;
 end $$;
 
@@ -29,13 +30,13 @@ begin
   if tg_op = 'DELETE' then return old; end if;
   if tg_op = 'INSERT' then
     new.signing_token := replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', '');
-    if new.status <> 'pending' or num_nonnulls(new.signed_at, new.consented_at, new.viewed_at, new.notified_at, new.declined_at) > 0 then
+    if new.status <> 'pending' or num_nonnulls(new.signed_at, new.consented_at, new.viewed_at, new.notified_at, new.asked_at, new.declined_at) > 0 then
       raise exception 'Only signing makes someone a signer who has signed.' using errcode = '42501';
     end if;
   elsif (new.status, new.signed_at, new.signing_token, new.document_id, new.consented_at, new.viewed_at,
-      new.notified_at, new.declined_at, new.decline_reason)
+      new.notified_at, new.asked_at, new.declined_at, new.decline_reason, new.stands_in_for)
       is distinct from (old.status, old.signed_at, old.signing_token, old.document_id, old.consented_at, old.viewed_at,
-      old.notified_at, old.declined_at, old.decline_reason)
+      old.notified_at, old.asked_at, old.declined_at, old.decline_reason, old.stands_in_for)
     or old.signed_at is not null and (new.name, new.email, new.role, new.order_position, new.auth_method)
       is distinct from (old.name, old.email, old.role, old.order_position, old.auth_method) then
     raise exception 'Only signing changes what a signer has signed.' using errcode = '42501';
@@ -64,6 +65,8 @@ begin
   update public.inkseal_signers set
     mail_error = p_error,
     notified_at = case when p_error is null then now() else notified_at end,
+    -- A reminder doesn't begin the signer's time anew.
+    asked_at = case when p_error is null then coalesce(asked_at, now()) else asked_at end,
     reminder_count = reminder_count + case when p_is_reminder and p_error is null then 1 else 0 end
   where id = p_signer_id returning * into v_signer;
   if v_signer.id is not null and p_error is null then
@@ -75,10 +78,10 @@ end $$;
 select app.offer('public.inkseal_note_mail(uuid,text,boolean)', 'service_role');
 
 -- Finds the signer for whom someone came, and what still has to be proved. An entry is one of
---   {"token", "session", "can_mail"}   a link, and the digest of what a code has opened
+--   {"token", "can_mail"}              a link
 --   {"in_person", "user_id"}           the signer whose turn it is on a device that is handed around
 --   {"document_id", "user_id"}         a signed-in person whose own address is a signer's
--- with "ip" and "agent" as the backend knows them, and the "day" and "seconds" that the page tells.
+-- with the "session" that codes have opened, "ip" and "agent" as the backend knows them, and the "day" and "seconds" that the page tells.
 create or replace function app.enter_ceremony(
   p_entry jsonb, out signer public.inkseal_signers, out document public.inkseal_documents,
   out proof jsonb, out missing text[]
@@ -93,14 +96,17 @@ begin
   if p_entry ? 'token' then
     v_link := public.find_outside_link('sign', p_entry ->> 'token');
     v_signer_id := (v_link ->> 'signer_id')::uuid;
-    proof := jsonb_build_object('way', v_link -> 'way');
+    proof := jsonb_build_object('way', v_link -> 'way', 'is_mailed', (
+      select notified_at is not null from public.inkseal_signers where id = v_signer_id));
     if v_link ->> 'way' = 'hand' then
       proof := proof || jsonb_build_object('handed_by', (
         select coalesce(display_name, email) from public.profiles where user_id = (v_link ->> 'handed_by')::uuid));
     end if;
   elsif p_entry ? 'in_person' then
     select * into v_session from public.inkseal_in_person_sessions
-    where id = (p_entry ->> 'in_person')::uuid and status = 'active';
+    where id = (p_entry ->> 'in_person')::uuid and status = 'active'
+      -- The device is that of whoever began the session.
+      and initiated_by = (p_entry ->> 'user_id')::uuid;
     v_signer_id := (v_session.signers -> v_session.current_signer_index ->> 'id')::uuid;
     proof := jsonb_build_object('way', 'in_person', 'handed_by', (
       select coalesce(display_name, email) from public.profiles where user_id = (p_entry ->> 'user_id')::uuid));
@@ -125,20 +131,28 @@ begin
   end if;
   select * into document from public.inkseal_documents where id = signer.document_id;
 
-  if p_entry ? 'token' then
-    if signer.auth_method = 'email_code' or v_link ->> 'way' = 'hand' and v_can_mail then
-      missing := missing || 'email_code'::text;
-    end if;
-    if signer.auth_method = 'access_code' then missing := missing || 'access_code'::text; end if;
-    if exists (
-      select from public.outside_sessions where digest = p_entry ->> 'session'
-        and link_id = (v_link ->> 'id')::uuid and expires_at > now()
-    ) then
-      proof := proof || jsonb_build_object('codes', missing);
-      missing := '{}';
-    end if;
+  -- The codes that the sender asks for hold whichever way someone comes in. Only a confirmed account has shown
+  -- already whose mailbox it is.
+  if signer.auth_method = 'email_code' and proof -> 'is_confirmed' is distinct from 'true'
+    or v_link ->> 'way' = 'hand' and v_can_mail then
+    missing := missing || 'email_code'::text;
+  end if;
+  if signer.auth_method = 'access_code' then missing := missing || 'access_code'::text; end if;
+  if exists (
+    select from public.outside_sessions s join public.inkseal_links l on l.id = s.link_id
+    where s.digest = p_entry ->> 'session' and s.expires_at > now() and l.signer_id = signer.id
+      and (not p_entry ? 'token' or l.id = (v_link ->> 'id')::uuid)
+  ) then
+    proof := proof || jsonb_build_object('codes', missing);
+    missing := '{}';
   end if;
 end $$;
+
+create or replace function public.inkseal_entered_link(p_entry jsonb) returns text
+language sql stable security definer set search_path = '' as $$
+  select l.token from app.enter_ceremony(p_entry) e join public.inkseal_links l on l.signer_id = (e.signer).id and l.way = 'mail'
+$$;
+select app.offer('public.inkseal_entered_link(jsonb)', 'service_role');
 
 create or replace function app.ceremony_step(p_signer public.inkseal_signers, p_document public.inkseal_documents) returns text
 language sql stable security definer set search_path = '' as $$
@@ -298,7 +312,7 @@ declare
   v_count integer := 0;
 begin
   for v in
-    select s.id, s.name, s.email, g.delegate_name, g.delegate_email, g.delegator_id
+    select s.id, s.name, s.email, d as document, g.id as delegation_id, g.delegate_name, g.delegate_email, g.delegator_id
     from public.inkseal_documents d
     join public.inkseal_signers s on s.document_id = d.id and s.status = 'pending' and s.role <> 'cc'
     join auth.users u on lower(u.email) = lower(trim(s.email)) and u.email_confirmed_at > u.created_at + interval '1 second'
@@ -314,7 +328,10 @@ begin
     -- Two who are away may have chosen the same person.
     continue when exists (select from public.inkseal_signers
       where document_id = p_document_id and lower(trim(email)) = lower(v.delegate_email));
-    update public.inkseal_signers set name = v.delegate_name, email = lower(trim(v.delegate_email)) where id = v.id;
+    update public.inkseal_signers set name = v.delegate_name, email = lower(trim(v.delegate_email)),
+      stands_in_for = jsonb_build_object('delegation_id', v.delegation_id, 'name', v.name, 'email', v.email)
+    where id = v.id;
+    perform app.tell_owner(v.document, 'info', format('%s signs in place of %s', v.delegate_name, v.name));
     perform app.note_agreement(p_document_id, v.id, 'delegated', '{}', jsonb_build_object(
       'user_id', v.delegator_id, 'from', v.name, 'from_email', v.email, 'to', v.delegate_name, 'to_email', v.delegate_email));
     v_count := v_count + 1;
@@ -530,9 +547,20 @@ begin
 end $$;
 select app.offer('public.inkseal_read_ceremony(jsonb)', 'service_role');
 
+-- What signers have put in place of what the sender had filled in.
+create or replace function app.changes_in_words(p_document_id uuid, p_signer_id uuid default null) returns text
+language sql stable set search_path = '' as $$
+  select string_agg(format('%s changed “%s” from “%s” to “%s”.', e.metadata ->> 'signer_name', c ->> 'label', c ->> 'from',
+    coalesce(c ->> 'to', 'nothing')), ' ' order by e.created_at)
+  from public.inkseal_audit_trail e, jsonb_array_elements(app.list(e.metadata -> 'changes')) c
+  where e.document_id = p_document_id and e.signer_id = coalesce(p_signer_id, e.signer_id)
+$$;
+
 -- Signs: checks that everything required is there, then writes values, signature, signer, history and the
--- agreement's state together. The agreement is completed with its last signature. What the signer's page
--- showed ("form" in the entry) must be what stands there now.
+-- agreement's state together. The agreement is completed with its last signature.
+--
+-- Where the page says what it showed ("form" in the entry), nothing of that may have changed. A field that it can't
+-- have shown stays empty, whatever the sender has put there.
 create or replace function public.inkseal_sign(p_entry jsonb, p_values jsonb, p_signature text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -541,16 +569,20 @@ declare
   v_document public.inkseal_documents;
   v_field public.inkseal_fields;
   v_value text;
+  v_changes jsonb := '[]';
   v_in_person boolean := p_entry ? 'in_person';
   v_is_last boolean;
 begin
   select * into v from app.act_in_ceremony(p_entry);
   v_signer := v.signer;
   v_document := v.document;
-  if p_entry ->> 'form' <> app.shown_form(v_document.id, v_signer.id) then
+  if p_entry ->> 'form' <> app.shown_form(v_document.id, v_signer.id) or exists (
+    select from public.inkseal_fields f where signer_id = v_signer.id and app.is_fixed(f) and not p_values ? f.id::text
+  ) then
     raise exception 'The sender has changed this agreement meanwhile. Open your link again and look at it once more.'
       using errcode = 'PT409', detail = 'changed';
-  elsif v_signer.consented_at is null then
+  end if;
+  if v_signer.consented_at is null then
     raise exception 'Agree to sign electronically first.' using errcode = 'PT409', detail = 'no_consent';
   end if;
   if exists (
@@ -567,14 +599,19 @@ begin
     select * from public.inkseal_fields where document_id = v_document.id and signer_id = v_signer.id
     order by page_number, y, x, id
   loop
-    -- A field that the signer's page didn't have stays empty, whatever its default says.
-    v_value := app.checked_value(v_field, p_values ->> v_field.id::text, p_entry ->> 'day');
+    v_value := case when app.is_fixed(v_field) then v_field.default_value
+      else app.checked_value(v_field, p_values ->> v_field.id::text, p_entry ->> 'day') end;
     if v_value is null and v_field.required then
       raise exception '"%" on page % is still empty.', coalesce(nullif(v_field.label, ''), v_field.field_type), v_field.page_number
         using errcode = 'PT422', detail = 'missing_field';
     end if;
     update public.inkseal_fields set value = v_value, filled_at = case when v_value is not null then now() end
     where id = v_field.id;
+    if trim(v_field.default_value) not in ('', 'false') and v_value is distinct from v_field.default_value
+      and v_field.field_type not in ('signature', 'initials', 'date_signed') then
+      v_changes := v_changes || jsonb_build_object('label', coalesce(nullif(v_field.label, ''), v_field.field_type),
+        'from', v_field.default_value, 'to', v_value);
+    end if;
     if v_value is not null then
       insert into public.inkseal_signer_events (document_id, signer_id, event_type, ip_address, metadata)
       values (v_document.id, v_signer.id, 'field_filled', p_entry ->> 'ip',
@@ -590,7 +627,8 @@ begin
   update public.inkseal_signers set status = case when v_in_person then 'completed' else 'signed' end, signed_at = now()
   where id = v_signer.id;
   perform app.note_agreement(v_document.id, v_signer.id, case when v_in_person then 'signed_in_person' else 'signed' end,
-    p_entry, jsonb_build_object('signer_name', v_signer.name, 'email', v_signer.email, 'identity', v.proof));
+    p_entry, jsonb_build_object('signer_name', v_signer.name, 'email', v_signer.email, 'identity', v.proof,
+      'signed_sha256', app.signed_digest(v_signer.id)) || case when v_changes <> '[]' then jsonb_build_object('changes', v_changes) else '{}' end);
 
   v_is_last := not exists (
     select from public.inkseal_signers where document_id = v_document.id and role <> 'cc'
@@ -604,10 +642,10 @@ begin
     perform app.note_agreement(v_document.id, null, case when v_in_person then 'completed_in_person' else 'completed' end,
       '{}', jsonb_build_object('total_signers', (
         select count(*) from public.inkseal_signers where document_id = v_document.id and role <> 'cc')));
-    perform app.tell_owner(v_document, 'completed', 'Everyone has signed');
+    perform app.tell_owner(v_document, 'completed', 'Everyone has signed', app.changes_in_words(v_document.id));
     perform public.schedule_work('inkseal-seal', jsonb_build_object('document_id', v_document.id), now(), v_document.id::text);
   else
-    perform app.tell_owner(v_document, 'signed', v_signer.name || ' has signed');
+    perform app.tell_owner(v_document, 'signed', v_signer.name || ' has signed', app.changes_in_words(v_document.id, v_signer.id));
     if v_document.signing_order = 'sequential' then
       perform public.schedule_work('inkseal-next-signer', jsonb_build_object('document_id', v_document.id), now(),
         v_signer.id::text);

@@ -134,28 +134,6 @@ begin
 end $$;
 select app.offer('public.keep_scrivana_version(uuid,jsonb,text)', 'authenticated');
 
--- Files of notes are for those who may read a page or document that holds them, and those in a table's cells for
--- those who may read the table. What a page or document holds is never replaced or removed. A file that none
--- holds, such as one that is just being written about, is for the whole workspace.
-create or replace function public.may_use_note_files(p_paths text[], p_write boolean default false) returns boolean
-language sql stable security definer set search_path = '' as $$
-  with files as (
-    select path, case when path like '%/jotwell/tables/%' then app.as_id(split_part(path, '/', 4)) end as database_id
-    from unnest(p_paths) path where path ~ '^[^/]+/(editor|jotwell)/'
-  ), held as (
-    select f.path, app.reads_page(h.page_id) as is_open, true as is_kept
-    from files f join app.page_files h using (path)
-    union all
-    select f.path, d.workspace_id = any (app.my_workspaces()), true
-    from files f join app.document_files h using (path) join public.scrivana_documents d on d.id = h.document_id
-    union all
-    select f.path, app.reads_page(d.page_id), false from files f join public.databases d on d.id = f.database_id
-  )
-  select not exists (
-    select from held group by path having not coalesce(bool_or(is_open), false) or p_write and bool_or(is_kept))
-$$;
-select app.offer('public.may_use_note_files(text[],boolean)', 'authenticated');
-
 create or replace function app.hold_document_files() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -165,7 +143,7 @@ begin
   select path, new.id from app.files_in(new.content) path
   where split_part(path, '/', 1) = new.workspace_id::text
     and not exists (select from app.document_files h where h.document_id = new.id and h.path = path.path)
-    and (auth.uid() is null or public.may_use_note_files(array[path]))
+    and (auth.uid() is null or app.may_use_note_files(array[path]))
   on conflict do nothing;
   return null;
 end $$;

@@ -19,3 +19,23 @@ begin
   from public.sharewick_option_grants g where g.id = new.grant_id and g.company_id = new.company_id;
   return new;
 end $$;
+
+-- A holder asks for an exercise of their own options. Whoever decides is told.
+create or replace function public.sharewick_ask_for_exercise(
+  p_grant_id uuid, p_shares bigint, p_payment_method text, p_email text
+) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  v_grant public.sharewick_option_grants;
+  v_request uuid;
+begin
+  select * into v_grant from public.sharewick_option_grants where id = p_grant_id;
+  insert into public.sharewick_exercise_requests (company_id, grant_id, shares, payment_method, requested_by_email)
+  values (v_grant.company_id, p_grant_id, p_shares, p_payment_method, p_email) returning id into v_request;
+  insert into public.sharewick_notifications
+    (company_id, type, title, message, severity, related_entity_type, related_entity_id, action_url)
+  values (v_grant.company_id, 'exercise', v_grant.recipient_name || ' asks for an exercise',
+    replace(to_char(p_shares, 'FM999,999,999,999'), ',', e'\u202f') || ' options wait for a decision.',
+    'info', 'grant', p_grant_id, '#view=grants/exercises');
+  return v_request;
+end $$;
+select app.offer('public.sharewick_ask_for_exercise(uuid,bigint,text,text)', 'service_role');

@@ -106,3 +106,21 @@ begin
   return next v;
 end $$;
 select app.offer('public.sharewick_post_expense(uuid,text)', 'authenticated');
+
+create or replace function app.expense_posting_of(p_entry_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select 'an expense posting of the cap table' from public.sharewick_journal_postings where journal_entry_id = p_entry_id limit 1
+$$;
+
+-- A grant is measured once: those from before the day keep the assumptions that held until now, unless they
+-- have their own already. Later ones follow the company's.
+create or replace function public.sharewick_save_assumptions(
+  p_company_id uuid, p_before jsonb, p_next jsonb, p_from date
+) returns void language plpgsql set search_path = '' as $$
+begin
+  perform public.sharewick_merge_settings(p_company_id, jsonb_build_object('stock_comp_expense', p_next));
+  update public.sharewick_option_grants
+  set measured_with = case when grant_date < p_from then p_before end
+  where company_id = p_company_id and (measured_with is null) = (grant_date < p_from);
+end $$;
+select app.offer('public.sharewick_save_assumptions(uuid,jsonb,jsonb,date)', 'authenticated');

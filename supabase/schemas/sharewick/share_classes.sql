@@ -24,7 +24,8 @@ begin
 end $$;
 
 create or replace function app.class_type_of(p_name text) returns text language sql immutable set search_path = '' as $$
-  select case when p_name ~* 'pref' then 'preferred' when p_name ~* 'option|pool' then 'option_pool' else 'common' end
+  -- "Series A" and "Seed" are sold to investors, who are paid before the common holders.
+  select case when p_name ~* 'pref|\mseries\M|^\s*seed\M' then 'preferred' when p_name ~* 'option|pool' then 'option_pool' else 'common' end
 $$;
 
 -- Adds what the company doesn't have yet, and answers how many records that were ("inserted") and how
@@ -110,6 +111,18 @@ begin
   order by g.n;
   get diagnostics v_count = row_count;
   v_inserted := v_inserted + v_count;
+
+  -- Without a price, a preferred class would pay its investors as common holders. Where the file names
+  -- none, it is what the largest of them paid.
+  update public.sharewick_share_classes c set price_per_share = p.price, original_issue_price = p.price
+  from (
+    select distinct on (share_class_id) share_class_id, trim_scale(round(invested_amount / shares, 8)) as price
+    from public.sharewick_shareholders
+    where company_id = p_company_id and archived_at is null and shares > 0 and invested_amount > 0
+    order by share_class_id, invested_amount desc, id
+  ) p
+  where c.id = p.share_class_id and c.created_at = now() and c.class_type = 'preferred'
+    and coalesce(c.original_issue_price, c.price_per_share, 0) = 0;
 
   insert into public.sharewick_funding_rounds (
     company_id, name, status, round_date, raised_amount, pre_money_valuation, post_money_valuation,

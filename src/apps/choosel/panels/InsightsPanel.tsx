@@ -5,6 +5,7 @@ import { suiteApps } from '#core/apps/suiteApps.ts'
 import type { LauncherAnalytics } from '#core/launcher/launcherPreferences.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { SettingsCard, SettingsSectionHeader } from '../parts/SettingsCard.tsx'
 
@@ -47,7 +48,7 @@ export function InsightsPanel({ analytics, clearAnalytics }: InsightsPanelProps)
       <SettingsSectionHeader
         icon={ChartColumn}
         title="Your Apps"
-        description={`Opened from the launcher since ${new Date(analytics.firstLaunchDate).toLocaleDateString(undefined, { dateStyle: 'long' })}. Only you can see it.`}
+        description={`Opened from the launcher since ${writeDate(analytics.firstLaunchDate)}. Only you can see it.`}
       />
       <ol className="flex flex-col gap-3">
         {used.map(({ id, title, count, lastUsed }) => (

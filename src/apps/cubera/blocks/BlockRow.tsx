@@ -65,7 +65,7 @@ export function BlockRow({
           )}
         </span>
         {config.showKeyboardShortcuts && keys && (
-          <Badge tone={block.customShortcut ? 'primary' : 'neutral'}>
+          <Badge tone={block.customShortcut ? 'primary' : 'neutral'} className="@max-md:hidden">
             {formatBlockShortcut(keys)}
           </Badge>
         )}

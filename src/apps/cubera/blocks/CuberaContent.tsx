@@ -56,148 +56,155 @@ export default function CuberaContent() {
   }
 
   return (
-    <div className="flex min-h-0 flex-1">
-      <nav
-        aria-label="Sections"
-        className="flex w-64 shrink-0 flex-col overflow-y-auto border-r p-3"
-      >
-        <div className="mb-1 flex h-7 items-center justify-between pl-1">
-          <h2 className="font-medium text-muted-foreground text-xs">Sections</h2>
-          <IconButton
-            icon={Plus}
-            size="icon-sm"
-            label="New section"
-            onClick={() => setEdited('new')}
-          />
-        </div>
-        <SortableList
-          items={sections}
-          itemId={({ id }) => id}
-          itemName={({ label }) => label}
-          onReorder={library.reorderSections}
-          className="gap-0.5"
+    // Without room for both, the sections stand above the blocks.
+    <div className="@container flex min-h-0 flex-1">
+      <div className="flex min-h-0 min-w-0 flex-1 @max-2xl:flex-col">
+        <nav
+          aria-label="Sections"
+          className="flex w-64 shrink-0 flex-col overflow-y-auto border-r p-3 @max-2xl:max-h-44 @max-2xl:w-full @max-2xl:border-r-0 @max-2xl:border-b"
         >
-          {(section, handle) => {
-            const blocks = getSectionBlocks(config, section.id)
-            return (
-              <SectionRow
-                section={section}
-                handle={handle}
-                isActive={!sought && section.id === active.id}
-                blockCount={blocks.length}
-                enabledCount={blocks.filter(({ enabled }) => enabled).length}
-                onSelect={() => {
-                  setSectionId(section.id)
-                  setQuery('')
-                }}
-                onToggleCollapse={() =>
-                  library.updateSection(section.id, { collapsed: !section.collapsed })
-                }
-                onEdit={() => setEdited(section)}
-                onDelete={() => {
-                  library.deleteSection(section.id)
-                  toast.success(`“${section.label}” deleted. Its blocks are back where they were.`)
-                }}
-                onEnableAll={() => library.setSectionEnabled(section.id, true)}
-                onDisableAll={() => library.setSectionEnabled(section.id, false)}
-              />
-            )
-          }}
-        </SortableList>
-      </nav>
-      <div className="min-w-0 flex-1 overflow-y-auto p-4">
-        <div className="mx-auto flex min-h-full max-w-4xl flex-col gap-4">
-          <div className="flex items-center gap-2">
-            <SearchField
-              value={query}
-              onValueChange={setQuery}
-              label="Search blocks"
-              className="w-64 min-w-0 shrink"
-            />
-            <span className="flex-1" />
-            <DropdownMenu
-              align="end"
-              trigger={
-                <Button variant="outline">
-                  <SlidersHorizontal aria-hidden /> Display
-                </Button>
-              }
-            >
-              {displays.map(([name, label]) => (
-                <MenuCheckItem
-                  key={name}
-                  checked={config[name]}
-                  onCheckedChange={(isOn) => library.changeDisplay({ [name]: isOn })}
-                >
-                  {label}
-                </MenuCheckItem>
-              ))}
-            </DropdownMenu>
-            <ShortcutsDialog
-              config={config}
-              onClearShortcut={(id) => library.setCustomShortcut(id, undefined)}
+          <div className="mb-1 flex h-7 items-center justify-between pl-1">
+            <h2 className="font-medium text-muted-foreground text-xs">Sections</h2>
+            <IconButton
+              icon={Plus}
+              size="icon-sm"
+              label="New section"
+              onClick={() => setEdited('new')}
             />
           </div>
-          <FavoritesStrip
-            pinnedBlocks={config.pinnedBlocks.flatMap((id) => config.blocks[id] ?? [])}
-            onUnpin={library.unpinBlock}
-            onReorder={library.reorderPinned}
-          />
-          <section aria-label={sought ? 'Found blocks' : active.label}>
-            <h2 className="mb-2 font-semibold text-base">{sought ? 'Found' : active.label}</h2>
-            {shown.length === 0 ? (
-              <EmptyHint
-                icon={SearchX}
-                title={sought ? 'No such block' : 'No blocks here yet'}
-                hint={sought ? 'Try another word.' : 'Select blocks elsewhere and move them here.'}
+          <SortableList
+            items={sections}
+            itemId={({ id }) => id}
+            itemName={({ label }) => label}
+            onReorder={library.reorderSections}
+            className="gap-0.5"
+          >
+            {(section, handle) => {
+              const blocks = getSectionBlocks(config, section.id)
+              return (
+                <SectionRow
+                  section={section}
+                  handle={handle}
+                  isActive={!sought && section.id === active.id}
+                  blockCount={blocks.length}
+                  enabledCount={blocks.filter(({ enabled }) => enabled).length}
+                  onSelect={() => {
+                    setSectionId(section.id)
+                    setQuery('')
+                  }}
+                  onToggleCollapse={() =>
+                    library.updateSection(section.id, { collapsed: !section.collapsed })
+                  }
+                  onEdit={() => setEdited(section)}
+                  onDelete={() => {
+                    library.deleteSection(section.id)
+                    toast.success(
+                      `“${section.label}” deleted. Its blocks are back where they were.`,
+                    )
+                  }}
+                  onEnableAll={() => library.setSectionEnabled(section.id, true)}
+                  onDisableAll={() => library.setSectionEnabled(section.id, false)}
+                />
+              )
+            }}
+          </SortableList>
+        </nav>
+        <div className="min-h-0 min-w-0 flex-1 overflow-y-auto p-4">
+          <div className="mx-auto flex min-h-full max-w-4xl flex-col gap-4">
+            <div className="flex items-center gap-2">
+              <SearchField
+                value={query}
+                onValueChange={setQuery}
+                label="Search blocks"
+                className="w-64 min-w-0 shrink"
               />
-            ) : (
-              <ul className="divide-y overflow-hidden rounded-lg border bg-card">
-                {shown.map((block) => (
-                  <BlockRow
-                    key={block.id}
-                    block={block}
-                    config={config}
-                    query={query}
-                    isSelected={selected.has(block.id)}
-                    isOpen={openBlock === block.id}
-                    onSelect={(isSelected) => {
-                      const next = new Set(selected)
-                      if (isSelected) next.add(block.id)
-                      else next.delete(block.id)
-                      setSelected(next)
-                    }}
-                    onOpen={() => setOpenBlock(openBlock === block.id ? undefined : block.id)}
-                    onEnable={(enabled) => library.setBlocksEnabled([block.id], enabled)}
-                    onPin={() => togglePin(block.id)}
-                    onUpdateShortcut={(shortcut) => library.setCustomShortcut(block.id, shortcut)}
-                    onOptions={(options) => library.setBlockOptions(block.id, options)}
-                  />
+              <span className="flex-1" />
+              <DropdownMenu
+                align="end"
+                trigger={
+                  <Button variant="outline">
+                    <SlidersHorizontal aria-hidden /> Display
+                  </Button>
+                }
+              >
+                {displays.map(([name, label]) => (
+                  <MenuCheckItem
+                    key={name}
+                    checked={config[name]}
+                    onCheckedChange={(isOn) => library.changeDisplay({ [name]: isOn })}
+                  >
+                    {label}
+                  </MenuCheckItem>
                 ))}
-              </ul>
-            )}
-          </section>
-          <BulkActionBar
-            selectedCount={selected.size}
-            sections={sections}
-            onClearSelection={() => setSelected(new Set())}
-            onEnableAll={() => library.setBlocksEnabled(chosen, true)}
-            onDisableAll={() => library.setBlocksEnabled(chosen, false)}
-            onMoveToSection={(id) => then(() => library.moveBlocks(chosen, id))()}
-            onResetToDefaults={then(() => library.resetBlocks(chosen))}
-          />
+              </DropdownMenu>
+              <ShortcutsDialog
+                config={config}
+                onClearShortcut={(id) => library.setCustomShortcut(id, undefined)}
+              />
+            </div>
+            <FavoritesStrip
+              pinnedBlocks={config.pinnedBlocks.flatMap((id) => config.blocks[id] ?? [])}
+              onUnpin={library.unpinBlock}
+              onReorder={library.reorderPinned}
+            />
+            <section aria-label={sought ? 'Found blocks' : active.label}>
+              <h2 className="mb-2 font-semibold text-base">{sought ? 'Found' : active.label}</h2>
+              {shown.length === 0 ? (
+                <EmptyHint
+                  icon={SearchX}
+                  title={sought ? 'No such block' : 'No blocks here yet'}
+                  hint={
+                    sought ? 'Try another word.' : 'Select blocks elsewhere and move them here.'
+                  }
+                />
+              ) : (
+                <ul className="divide-y overflow-hidden rounded-lg border bg-card">
+                  {shown.map((block) => (
+                    <BlockRow
+                      key={block.id}
+                      block={block}
+                      config={config}
+                      query={query}
+                      isSelected={selected.has(block.id)}
+                      isOpen={openBlock === block.id}
+                      onSelect={(isSelected) => {
+                        const next = new Set(selected)
+                        if (isSelected) next.add(block.id)
+                        else next.delete(block.id)
+                        setSelected(next)
+                      }}
+                      onOpen={() => setOpenBlock(openBlock === block.id ? undefined : block.id)}
+                      onEnable={(enabled) => library.setBlocksEnabled([block.id], enabled)}
+                      onPin={() => togglePin(block.id)}
+                      onUpdateShortcut={(shortcut) => library.setCustomShortcut(block.id, shortcut)}
+                      onOptions={(options) => library.setBlockOptions(block.id, options)}
+                    />
+                  ))}
+                </ul>
+              )}
+            </section>
+            <BulkActionBar
+              selectedCount={selected.size}
+              sections={sections}
+              onClearSelection={() => setSelected(new Set())}
+              onEnableAll={() => library.setBlocksEnabled(chosen, true)}
+              onDisableAll={() => library.setBlocksEnabled(chosen, false)}
+              onMoveToSection={(id) => then(() => library.moveBlocks(chosen, id))()}
+              onResetToDefaults={then(() => library.resetBlocks(chosen))}
+            />
+          </div>
         </div>
+        {edited && (
+          <SectionDialog
+            section={edited === 'new' ? undefined : edited}
+            onSave={(fields) => {
+              if (edited === 'new') setSectionId(library.addSection(fields))
+              else library.updateSection(edited.id, fields)
+            }}
+            onClose={() => setEdited(undefined)}
+          />
+        )}
       </div>
-      {edited && (
-        <SectionDialog
-          section={edited === 'new' ? undefined : edited}
-          onSave={(fields) => {
-            if (edited === 'new') setSectionId(library.addSection(fields))
-            else library.updateSection(edited.id, fields)
-          }}
-          onClose={() => setEdited(undefined)}
-        />
-      )}
     </div>
   )
 }

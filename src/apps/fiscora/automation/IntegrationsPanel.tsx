@@ -1,3 +1,4 @@
+import { suiteApps } from '#core/apps/suiteApps.ts'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -14,12 +15,7 @@ import { useSettingsSubTab } from '../settings/settingsFragment.ts'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
 import { ApiKeys } from './ApiKeys.tsx'
 import { FeedStatusBadge } from './FeedStatusBadge.tsx'
-import {
-  gatewayDocuments,
-  integrationDefaults,
-  readStorage,
-  storageBackends,
-} from './integrations.ts'
+import { gatewayDocuments, readStorage, storageBackends } from './integrations.ts'
 
 const tabs = [
   { value: 'connections' as const, label: 'Connections' },
@@ -44,8 +40,11 @@ export default function IntegrationsPanel() {
   )
 }
 
+/** The settings name apps that this product, or this version of it, doesn't have. */
+const isThere = ({ id }: { id: string }) => suiteApps().some((app) => app.id === id)
+
 function Connections() {
-  const panel = useSettingsObject('integrations', integrationDefaults)
+  const panel = useSettingsObject('integrations')
   const { values, edit } = panel
   const { open } = useFrame()
   const { companyId } = useCompanyContext()
@@ -106,22 +105,24 @@ function Connections() {
           </div>
         ))}
       </SettingList>
-      <SettingList title="The suite’s other apps">
-        {values.cross_apps.map(({ id, label, enabled }) => (
-          <SwitchRow
-            key={id}
-            label={label}
-            value={enabled}
-            onChange={(on) =>
-              edit({
-                cross_apps: values.cross_apps.map((each) =>
-                  each.id === id ? { ...each, enabled: on } : each,
-                ),
-              })
-            }
-          />
-        ))}
-      </SettingList>
+      {values.cross_apps.some(isThere) && (
+        <SettingList title="The suite’s other apps">
+          {values.cross_apps.filter(isThere).map(({ id, label, enabled }) => (
+            <SwitchRow
+              key={id}
+              label={label}
+              value={enabled}
+              onChange={(on) =>
+                edit({
+                  cross_apps: values.cross_apps.map((each) =>
+                    each.id === id ? { ...each, enabled: on } : each,
+                  ),
+                })
+              }
+            />
+          ))}
+        </SettingList>
+      )}
       <SettingList title="Files">
         <ChoiceRow
           label="Storage"

@@ -62,7 +62,7 @@ const bring = (lines: object[], statement: object = {}) =>
     p_bank_account_id: bank,
     p_lines: lines,
     p_statement: { file_name: 'march.csv', ...statement },
-  }) as unknown as Promise<{ added: string[]; known: number }>
+  }) as unknown as Promise<{ added: string[]; known: number; sealed: object[] }>
 const balance = async () =>
   (await c.sql('select balance::float from ledgra_bank_accounts where id = $1', [bank]))[0]
 
@@ -88,6 +88,61 @@ it('adds what is new, and of equal lines as many as the file has', async () => {
   // What the bank says it holds is what the account holds.
   await bring([line('2024-03-10', 5, 'Coffee')], { closing_balance: 900 })
   expect(await balance()).toEqual({ balance: 900 })
+})
+
+it('knows a line by the balance behind it, whatever the bank calls it', async () => {
+  const at = (balance: number, described = 'Parking') => ({
+    ...line('2024-03-20', 2.5, described),
+    balance,
+  })
+  expect((await bring([at(97.5)])).added).toHaveLength(1)
+  // The next file goes on where the first one ended, with an equal payment.
+  expect((await bring([at(95)])).added).toHaveLength(1)
+  const both = [at(97.5, 'PARKING GARAGE 12'), at(95, 'City parking')]
+  expect(await bring(both)).toMatchObject({ added: [], known: 2 })
+  // Another order within the day changes the balances, and no line.
+  const coffee = { ...line('2024-03-21', 4, 'Coffee'), balance: 91 }
+  const tea = { ...line('2024-03-21', 3, 'Tea'), balance: 88 }
+  await bring([coffee, tea])
+  const swapped = [
+    { ...tea, balance: 92 },
+    { ...coffee, balance: 88 },
+  ]
+  expect(await bring(swapped)).toMatchObject({ added: [], known: 2 })
+})
+
+it('takes the balances that a bank leaves blank for unknown, not for 0', async () => {
+  const account = await c.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Savings', account_id: c.accounts['1020'] ?? c.accounts['1000'] },
+  })
+  await c.call('ledgra_import_bank_lines', {
+    p_bank_account_id: account,
+    p_lines: [
+      line('2024-03-01', 10, 'Rent'),
+      { ...line('2024-03-01', 5, 'Coffee'), balance: 85 },
+      line('2024-03-02', 20, 'Order', 'credit'),
+    ],
+    p_statement: { file_name: 'march.csv', inverted: true },
+  })
+  const desk = await c.call('ledgra_reconciliation_desk', { p_bank_account_id: account })
+  expect(desk).toMatchObject({ opening: 100, closing: 105 })
+  // Once a later month is sealed, these lines are still to be reconciled.
+  await c.sql(
+    `insert into ledgra_reconciliation_reports (company_id, bank_account_id, period_start, period_end, opening_balance, closing_balance, status)
+     values ($1, $2, '2024-05-01', '2024-05-31', 105, 105, 'signed_off')`,
+    [c.companyId, account],
+  )
+  const later = await c.call('ledgra_reconciliation_desk', { p_bank_account_id: account })
+  expect(later).toMatchObject({ lines: [], earlier: { count: 3, from: '2024-03-01' } })
+  const first = await c.call('ledgra_reconciliation_desk', {
+    ...{ p_bank_account_id: account, p_from: '2024-03-01' },
+  })
+  expect(first).toMatchObject({ start: '2024-03-01', until: '2024-03-31', latest: '2024-04-30' })
+  expect(first.lines).toHaveLength(3)
+  const [kept] = await c.sql('select statement_inverted from ledgra_bank_accounts where id = $1', [
+    account,
+  ])
+  expect(kept).toEqual({ statement_inverted: true })
 })
 
 it('lets rules classify and post a line once, whoever runs them', async () => {
@@ -181,6 +236,24 @@ it('reads a bank’s feed once its customer has allowed it', async () => {
     { amount: 80, txn_type: 'credit', description: 'Aster Studio' },
     { amount: 12.3, txn_type: 'debit', description: 'Lumen Power · June' },
   ])
+})
+
+it('posts an opening balance once, and makes no line of it', async () => {
+  const before = await c.trialBalance()
+  const account = await c.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Cash box', account_id: c.accounts['1000'], balance: 250 },
+  })
+  const post = () =>
+    c.call('ledgra_post_bank_opening', {
+      ...{ p_bank_account_id: account, p_date: '2024-01-01', p_amount: 250 },
+    })
+  await post()
+  await expect(post()).rejects.toThrow('in the books already')
+  expect(await c.trialBalance(before)).toEqual({ '1000': 250, '3800': -250 })
+  const [held] = await c.sql('select balance::int from ledgra_bank_accounts where id = $1', [
+    account,
+  ])
+  expect(held).toEqual({ balance: 250 })
 })
 
 it('lets a company go with all that its banks told', async () => {

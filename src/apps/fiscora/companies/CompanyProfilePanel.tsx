@@ -201,7 +201,7 @@ function LogoField({ company, value, onChange }: LogoFieldProps) {
     if (!file) return
     const mistake = logoMistake(file)
     if (mistake) return financeToast.error(mistake)
-    const options = { contentType: file.type, upsert: true }
+    const options = { contentType: file.type }
     const stored = await upload(logoKey(company.id, file.name), file, options)
     if (!stored) return financeToast.error(lastError(), 'Logo upload failed')
     onChange(stored.publicUrl)

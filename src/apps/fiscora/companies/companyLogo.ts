@@ -7,8 +7,8 @@ export function logoMistake({ type, size }: Pick<File, 'type' | 'size'>): string
 }
 
 /** Where a logo is kept. Each upload has a name of its own, so that no cache shows the one before. */
-export function logoKey(companyId: string, fileName: string, time = Date.now()): string {
+export function logoKey(companyId: string, fileName: string, time = Date.now()) {
   const dot = fileName.lastIndexOf('.')
   const extension = dot < 0 ? 'png' : fileName.slice(dot + 1).toLowerCase()
-  return `companies/${companyId}/logo-${time}.${extension}`
+  return `companies/${companyId}/logo-${time}.${extension}` as const
 }

@@ -18,6 +18,7 @@ import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { financeToast } from '../kit/financeToast.ts'
 import { friendlyErrorMessage } from '../kit/friendlyErrorMessage.ts'
 import { accounts } from '../ledger/accounts/accounts.ts'
+import { contacts } from '../trade/choices.ts'
 import {
   changeExpenses,
   type ExpenseFilter,
@@ -200,10 +201,24 @@ export function useExpenses(
     placeholderData: (before) => before,
   })
   const groups = useQuery(expenseGroups(companyId)).data
+  // Whoever only hands in expenses reads no contacts, but chose among their names.
+  const { rows: people } = contacts.useList(companyId)
+  const expenses = useMemo(
+    () =>
+      query.data?.map((expense) =>
+        expense.contact_name || !expense.contact_id
+          ? expense
+          : {
+              ...expense,
+              contact_name: people.find(({ id }) => id === expense.contact_id)?.name ?? null,
+            },
+      ) ?? none,
+    [query.data, people],
+  )
   const { createExpense } = useCreateExpense()
   useLiveRows('fiscora-expenses-', live, 'company_id', companyId ?? undefined)
   return {
-    expenses: query.data ?? none,
+    expenses,
     query,
     isLoading: query.isLoading,
     stats: useMemo(() => groups && summarizeExpenses(groups), [groups]),

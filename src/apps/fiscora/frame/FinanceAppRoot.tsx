@@ -29,7 +29,7 @@ import { useCompanyContext } from './FinanceAppState.tsx'
 import { useFinanceFormats } from './formats.ts'
 import { readAhead } from './readAhead.ts'
 import { sectionGroups } from './sectionGroups.ts'
-import { useFinanceShortcuts } from './shortcuts.ts'
+import { appKeys, useFinanceShortcuts } from './shortcuts.ts'
 import { useCompanies } from './useCompanies.ts'
 import { useWaiting } from './waiting.ts'
 
@@ -114,9 +114,16 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
               }
               sidebar={useSidebar(`${companyId} ${appearance.sidebar_default}`, appearance)}
               badges={appearance.sidebar_show_numbers ? { ...waiting, ...timesheets } : undefined}
+              keys={appKeys}
               top={<CompanySwitcher />}
               buttons={
                 <>
+                  <span
+                    title="The currency of these books"
+                    className="fiscora-topbar-currency mr-2 text-muted-foreground text-xs max-sm:hidden"
+                  >
+                    {formats.currency}
+                  </span>
                   <RunningTimer />
                   <div className="fiscora-topbar-notifications">
                     <FinanceNotices key={companyId} />
@@ -124,16 +131,8 @@ function FinanceFrame({ appearance }: { appearance: Appearance }) {
                 </>
               }
               search={
-                <div className="relative w-full">
-                  <div className="fiscora-topbar-search">
-                    <SearchButton onClick={() => runOffered('palette.open')} />
-                  </div>
-                  <span
-                    title="The currency of these books"
-                    className="fiscora-topbar-currency absolute inset-y-0 left-full ml-3 flex items-center text-muted-foreground text-xs max-sm:hidden"
-                  >
-                    {formats.currency}
-                  </span>
+                <div className="fiscora-topbar-search">
+                  <SearchButton onClick={() => runOffered('palette.open')} />
                 </div>
               }
             />

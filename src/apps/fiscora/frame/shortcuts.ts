@@ -1,5 +1,6 @@
-import { Keyboard, Search } from 'lucide-react'
+import { Search } from 'lucide-react'
 import { useEffect } from 'react'
+import type { AppKey } from '#core/frame/KeyList.tsx'
 import { useCommands } from '#core/ui/commands.ts'
 import { isEditable, isOverlayOpen } from '#core/ui/keyboardScope.ts'
 import { runOffered } from '#core/ui/runOffered.ts'
@@ -10,18 +11,21 @@ import { sections } from './sections.ts'
 const places: Record<string, string> = { i: 'invoices', b: 'bills', r: 'reports' }
 const isThere = (section: string | undefined) => sections.some(({ key }) => key === section)
 
+const goKeys = (
+  [
+    ['i', 'G then I', 'Invoices'],
+    ['b', 'G then B', 'Bills'],
+    ['r', 'G then R', 'Reports'],
+  ] as const
+).filter(([key]) => isThere(places[key]))
+
+/** For the list that "?" shows. */
+export const appKeys: readonly AppKey[] = goKeys.map(([, keys, label]) => ({ keys, label }))
+
 /** The keys that the app knows, without those of sections that aren't there. */
 export const shortcuts: readonly (readonly [keys: string, action: string])[] = [
   ['Ctrl/Cmd K', 'Open command palette / settings search'],
-  ...(
-    [
-      ['i', 'G then I', 'Go to Invoices'],
-      ['b', 'G then B', 'Go to Bills'],
-      ['r', 'G then R', 'Go to Reports'],
-    ] as const
-  )
-    .filter(([key]) => isThere(places[key]))
-    .map(([, keys, action]) => [keys, action] as const),
+  ...goKeys.map(([, keys, label]) => [keys, `Go to ${label}`] as const),
   ['N', 'New (context-aware)'],
   ['/', 'Focus search'],
   ['?', 'Show this shortcut sheet'],
@@ -36,7 +40,7 @@ function focusSearch(): void {
 }
 
 export function useFinanceShortcuts(): void {
-  const { setActiveSection, setSettingsPanel } = useCompanyContext()
+  const { setActiveSection } = useCompanyContext()
   useCommands([
     {
       id: 'search.focus',
@@ -44,16 +48,6 @@ export function useFinanceShortcuts(): void {
       icon: Search,
       shortcut: '/',
       run: focusSearch,
-    },
-    {
-      id: 'shortcuts.show',
-      label: 'Keyboard shortcuts',
-      icon: Keyboard,
-      shortcut: '?',
-      run: () => {
-        setSettingsPanel('about')
-        setActiveSection('settings')
-      },
     },
   ])
 

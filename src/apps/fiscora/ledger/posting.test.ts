@@ -87,6 +87,18 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
+it('posts an entry once, also where its answer was lost and it is sent again', async () => {
+  const id = crypto.randomUUID()
+  const first = await post({ id }, sale())
+  expect(await post({ id }, sale())).toMatchObject({ entry_number: first.entry_number })
+  await expect(post({ id }, [debit('1100', 7), credit('4000', 7)])).rejects.toThrow(
+    'is posted already',
+  )
+  expect(
+    await sql('select from ledgra_journal_lines where journal_entry_id = $1', [id]),
+  ).toHaveLength(2)
+})
+
 it('numbers entries without gaps, also after a refused one, and posts a record only once', async () => {
   const source = { source_id: crypto.randomUUID() }
   const first = await post(source, sale())
@@ -148,6 +160,39 @@ it('keeps what is posted, whoever writes', async () => {
     p_attachment: { id: 'a', key: 'journals/a', name: 'receipt.pdf' },
   })
   expect(added.data).toMatchObject([{ name: 'receipt.pdf', uploadedBy: bookkeeper.id }])
+})
+
+it('keeps what proves a closed period', async () => {
+  const entry = await post({ date: '2023-05-01' }, sale())
+  const [company] = await sql<{ workspace_id: string }>(
+    'select workspace_id from ledgra_companies where id = $1',
+    [companyId],
+  )
+  const key = `journals/${entry.id}/receipt.pdf`
+  const attach = () =>
+    bookkeeper.client.rpc('ledgra_attach_to_entry', {
+      p_entry_id: entry.id,
+      p_attachment: { id: 'a', key, name: 'receipt.pdf' },
+    })
+  const mayDelete = () =>
+    bookkeeper.client.rpc('may_use_files', {
+      p_paths: [`${company!.workspace_id}/fiscora/${key}`],
+      p_write: true,
+    })
+  const detach = () =>
+    bookkeeper.client.rpc('ledgra_detach_from_entry', {
+      ...{ p_entry_id: entry.id, p_attachment_id: 'a' },
+    })
+  expect((await mayDelete()).data).toBe(true)
+  await attach()
+  expect((await mayDelete()).data).toBe(false)
+  expect((await detach()).data).toEqual([])
+  await attach()
+  await owner.client
+    .from('ledgra_period_locks')
+    .insert({ company_id: companyId, lock_through_date: '2023-12-31' })
+    .throwOnError()
+  expect((await detach()).error?.message).toMatch('period_locked')
 })
 
 it('takes an entry back once, at the rate it was posted with', async () => {
@@ -298,9 +343,10 @@ it('lets a company go with all its records', async () => {
 })
 
 it('finds the default accounts in every starter chart, and those that a company chose', async () => {
-  const [{ codes }] = (await sql<{ codes: Record<string, string> }>(
-    'select app.default_account_codes() as codes',
-  )) as [{ codes: Record<string, string> }]
+  const defaults = await sql<{ purpose: string; code: string }>(
+    `select purpose, coalesce(code, app.setting_defaults() #>> array_prepend('fiscora', setting)) as code from app.default_accounts`,
+  )
+  const codes = Object.fromEntries(defaults.map(({ purpose, code }) => [purpose, code]))
   for (const { key, code } of defaultAccountSlots) expect(codes[key], key).toBe(code)
   for (const { key, accounts: chart } of accountTemplates) {
     const missing = Object.values(codes).filter((code) => !chart.some((each) => each.code === code))

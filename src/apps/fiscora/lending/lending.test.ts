@@ -113,9 +113,6 @@ it('keeps the papers of an application among those who see it', async () => {
         p_write,
       })
     ).data
-  // The finance apps open files only to people who see a company of the workspace.
-  const company = { workspace_id, name: 'Harbor' }
-  await owner.client.from('ledgra_companies').insert(company)
   expect([await may(ben, true), await may(owner), await may(cleo)]).toEqual([true, false, false])
   await submit(id)
   expect([await may(ben, true), await may(owner), await may(cleo)]).toEqual([false, true, false])

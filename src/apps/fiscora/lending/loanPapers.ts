@@ -33,7 +33,8 @@ export const addPapers = (loan: LoanApplication, files: readonly File[]) =>
       const added: LoanPaper[] = []
       for (const file of files) {
         const id = crypto.randomUUID()
-        const key = `loans/${loan.id}/${id}-${file.name.replace(/[^\p{L}\p{N}._-]+/gu, '-').slice(-120)}`
+        const key =
+          `loans/${loan.id}/${id}-${file.name.replace(/[^\p{L}\p{N}._-]+/gu, '-').slice(-120)}` as const
         const { data, error } = await s3Bucket('fiscora', loan.workspace_id).upload(key, file)
         if (!data) throw error ?? new Error('Upload failed')
         added.push({ id, key, name: file.name, size: file.size, contentType: file.type })

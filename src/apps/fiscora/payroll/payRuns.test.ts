@@ -6,6 +6,7 @@ import { type PayFacts, type PayPeriod, workOutLine } from '#lib/payroll/payLine
 import type { PayrollEmployee } from '#lib/payroll/people.ts'
 import type { TestUser } from '../../../../tests/ground/backend.ts'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
+import { type EarlierPays, taxFactsOf } from './runs/earlierPay.ts'
 import type { WholePayRun } from './runs/payRuns.ts'
 import { takeOut, workOutAgain } from './runs/workOutAgain.ts'
 
@@ -140,6 +141,7 @@ it('takes leave off again for whoever works a draft out without seeing salaries'
     employees: [{ id: 'hr-x', name: 'X', salary: null, hourly_rate: null } as PayrollEmployee],
     leave: [{ ...leave, employee_id: 'hr-x' }],
     tables: [],
+    earlier: {},
   })
   expect([draft.gross_total, again.gross_total]).toEqual([2100, 2100])
 
@@ -191,6 +193,40 @@ it('pays nobody twice for the same days, also once HR knows them', async () => {
   )
   const there = run('US', '2026-03', { [`hr-${id}`]: facts(900) }, {}, sister!.id)
   await expect(there).rejects.toThrow('a pay run of another company')
+})
+
+it('knows what the year brought so far, and makes one form of it for whom HR took over', async () => {
+  const eli = await c.add('ledgra_employees', { name: 'Eli' })
+  const paid = async (month: string, who: string, more = {}) => {
+    const { id } = await run('AE', month, { [who]: facts(1200) }, { exchange_rate: 1, ...more })
+    await move(id, 'approved')
+    await move(id, 'paid', { bank_account_id: bank, exchange_rate: 1 })
+  }
+  await paid('2023-11', eli)
+  await paid('2023-12', eli)
+  const [{ id }] = (await c.sql<{ id: string }>(
+    `insert into crewden_employees (workspace_id, first_name, last_name) select workspace_id, 'Eli', 'Ray' from ledgra_companies where id = $1 returning id`,
+    [c.companyId],
+  )) as [{ id: string }]
+  await c.sql('update ledgra_employees set crewden_id = $2 where id = $1', [eli, id])
+  await paid('2023-10', `hr-${id}`)
+
+  const year = {
+    p_company_id: c.companyId,
+    p_country: 'AE',
+    p_from: '2023-01-01',
+    p_to: '2023-12-31',
+  }
+  expect(await c.call('ledgra_pay_sums', year)).toMatchObject([
+    { employee_id: `hr-${id}`, payslips: 3, gross_pay: 3600 },
+  ])
+  const earlier = await c.call('ledgra_earlier_pays', { ...year, p_before: '2023-12-01' })
+  const slip = { gross_pay: 1200, federal_tax: 0 }
+  expect(earlier).toMatchObject({ [eli]: slip, [`hr-${id}`]: slip })
+  const person = { id: `hr-${id}`, details_id: eli, national_id: null }
+  const known = taxFactsOf(person.id, person, 'AE', earlier as unknown as EarlierPays)
+  expect(known.earlier).toMatchObject({ gross_pay: 2400 })
+  expect(known.earlier!.share_of_year).toBeCloseTo(1 / 6)
 })
 
 it('makes files for the bank and payslips of what was approved, never of what a window still shows', async () => {

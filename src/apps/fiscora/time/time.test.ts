@@ -223,6 +223,34 @@ it('keeps the hours of someone whose account ends, with their name', async () =>
   ])
 })
 
+it('bills hours again that were taken off a draft invoice', async () => {
+  const days = ['2027-04-05', '2027-04-06', '2027-04-07']
+  const ids: string[] = []
+  for (const [at, date] of days.entries()) {
+    ids.push((await log(ben, { date, hours: [4, 3, 2][at]! })).id)
+  }
+  await submit(ben, days[0]!, days[2]!)
+  const sheets = c.owner.client.from('ledgra_timesheet_approvals').select('id')
+  const { data: sheet } = await sheets.eq('period_start', days[0]!).single()
+  await decide(c.owner, sheet!.id)
+  const invoice = await c.call('ledgra_bill_time', { p_project_id: project, p_entry_ids: ids })
+  const open = async () => {
+    const { data } = await ownHours(ben).select('id').in('id', ids).is('invoice_id', null)
+    return data!.map(({ id }) => ids.indexOf(id)).sort()
+  }
+  const { data: lines } = await c.owner.client
+    .from('ledgra_invoice_lines')
+    .select()
+    .eq('invoice_id', invoice.id)
+  const [line] = lines!
+  const keep = (list: object[]) => c.save('invoice', { id: invoice.id }, list)
+  // Of nine hours six stay, so the last two can be billed again; the third hour is a present.
+  await keep([{ ...line, quantity: 6 }])
+  expect(await open()).toEqual([2])
+  await keep([{ description: 'A fixed price', quantity: 1, unit_price: 100 }])
+  expect(await open()).toEqual([0, 1, 2])
+})
+
 it('keeps hours whose task is deleted, and lets a company go with all of them', async () => {
   const task_id = await c.add('ledgra_project_tasks', { project_id: project, name: 'Drawings' })
   const { id } = await log(ben, { date: '2027-03-01', task_id })

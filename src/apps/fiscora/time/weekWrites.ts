@@ -48,6 +48,7 @@ export function useWeekWrites(filter: { from: Day; to: Day; userId: string }) {
           approval_status: 'unsubmitted',
           approval_id: null,
           invoice_id: null,
+          invoice_line_id: null,
           timer_started_at: null,
           company_id: companyId!,
           user_id: user!.id,

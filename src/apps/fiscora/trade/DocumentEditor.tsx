@@ -14,6 +14,7 @@ import { goToUnreadField } from '#core/ui/unreadField.ts'
 import { addDays, type Day, dayOf } from '#lib/day.ts'
 import type { ValidationIssue } from '#lib/ledger/issue.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
+import { useCompanyRate } from '../currencies/useCompanyRate.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { financeToast } from '../kit/financeToast.ts'
@@ -22,6 +23,7 @@ import { RecordHead } from '../kit/RecordHead.tsx'
 import { shownFailure } from '../kit/shownFailure.ts'
 import { useConfirm } from '../kit/useConfirm.ts'
 import { useDirtySnapshot } from '../kit/useDirtySnapshot.ts'
+import { CreditWarning } from '../sales/contacts/CreditWarning.tsx'
 import { ContactPicker, type FinanceContact } from './ContactPicker.tsx'
 import {
   type DocumentKind,
@@ -67,8 +69,8 @@ interface DocumentEditorProps<K extends DocumentKind> {
   filled?: FilledIn<K>
   /** Its second day, such as the due date, and how many days after the first it usually is. */
   second?: { column: string; label: string; days: number; optional?: boolean }
-  /** Fields of this kind alone, below the common ones, and what they hold. */
-  more?: ReactNode
+  /** Fields of this kind alone, below the common ones, and what they hold. They may follow the typed lines. */
+  more?: ReactNode | ((lines: readonly LineToSave[]) => ReactNode)
   moreValues?: Partial<DocumentRow<K>>
   /** Goes above the typed notes as they are saved, line by line. */
   notesAbove?: readonly string[]
@@ -163,6 +165,9 @@ export function DocumentEditor<K extends DocumentKind>({
   useLeaveGuard(guard, isDirty)
 
   const isForeign = head.currency !== formats.currency
+  // The rate of the document's day counts until another is typed.
+  const companyRate = useCompanyRate(head.currency, head.first)
+  const rate = isForeign ? (typedNumber(head.rate) ?? companyRate) : 1
   const set = (changes: Partial<DocumentHead>) =>
     setHead((now) => ({
       ...now,
@@ -196,6 +201,16 @@ export function DocumentEditor<K extends DocumentKind>({
     })
   }
 
+  /** A mistyped rate books another amount, and nothing else would show it. */
+  const askAboutRate = async (typed: number | null) => {
+    if (!typed || !companyRate || Math.abs(Math.log(typed / companyRate)) < 0.2) return true
+    return confirm({
+      title: `Is one ${formats.currency} really ${formats.figure(typed)} ${head.currency}?`,
+      description: `The company’s rate for this day is ${formats.figure(companyRate)}.`,
+      confirmLabel: 'Yes, it is',
+    })
+  }
+
   const store = async (status?: string): Promise<DocumentRow<K> | undefined> => {
     if (goToUnreadField(page.current)) return undefined
     const kept = linesToSave(lines)
@@ -203,7 +218,7 @@ export function DocumentEditor<K extends DocumentKind>({
       ...(old?.id && { id: old.id }),
       contact_id: head.contact_id,
       currency: head.currency,
-      exchange_rate: isForeign ? typedNumber(head.rate) : null,
+      exchange_rate: isForeign ? (rate ?? null) : null,
       [firstColumn]: head.first,
       ...(second && { [second.column]: head.second }),
       notes: [...notesAbove, head.notes.trim()].filter(Boolean).join('\n') || null,
@@ -211,12 +226,14 @@ export function DocumentEditor<K extends DocumentKind>({
       ...moreValues,
     } as unknown as Partial<DocumentRow<K>>
     const found = validate({ ...document, lines: kept }, status).map(({ message }) => message)
-    if (isForeign && status && !typedNumber(head.rate)) {
+    const hasUnpriced = lines.some(({ listed, unit_price }) => listed && !unit_price)
+    if (isForeign && !rate && (status || hasUnpriced)) {
       found.push(`Enter how much ${head.currency} one ${formats.currency} is.`)
     }
     setMistakes(found)
     if (found.length > 0 || !companyId) return undefined
     try {
+      if (status && isForeign && !(await askAboutRate(typedNumber(head.rate)))) return undefined
       if (!(await mayReplace())) return undefined
       return await saveDocument(companyId, kind, document, kept, { ...(status && { status }) })
     } catch (error) {
@@ -308,6 +325,7 @@ export function DocumentEditor<K extends DocumentKind>({
           <Field label={`${head.currency} for one ${formats.currency}`} className="col-start-4">
             <NumericInput
               value={head.rate}
+              placeholder={numberText(companyRate)}
               step="0.0001"
               noFormat
               onChange={(rate) => set({ rate })}
@@ -317,9 +335,10 @@ export function DocumentEditor<K extends DocumentKind>({
         {(kind === 'invoice' || kind === 'bill') && (
           <ProjectOfLines lines={lines} onChange={setLines} />
         )}
-        {more}
+        {typeof more === 'function' ? more(linesToSave(lines)) : more}
       </div>
 
+      {side === 'sales' && head.contact_id && <CreditWarning contactId={head.contact_id} />}
       {mistakes.length > 0 && (
         <Notice tone="destructive">
           {mistakes.map((mistake) => (
@@ -332,7 +351,7 @@ export function DocumentEditor<K extends DocumentKind>({
         lines={lines}
         onChange={setLines}
         currency={head.currency}
-        rate={isForeign ? typedNumber(head.rate) : null}
+        rate={rate}
         side={side}
         showAccounts={showAccounts}
       />

@@ -1,20 +1,25 @@
 import { Package, X } from 'lucide-react'
-import { useMemo } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { bookedDigits } from '#lib/currency.ts'
-import { numberText, roundTo } from '#lib/number.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { AccountPicker } from '../ledger/accounts/AccountPicker.tsx'
 import { accounts as accountRecords } from '../ledger/accounts/accounts.ts'
-import { readInvoicing } from '../ledger/numbering/invoicing.ts'
 import { items as itemRecords, taxRates as taxRateRecords } from './choices.ts'
 import { DocumentTotals } from './DocumentTotals.tsx'
-import { type EditorLine, priceEditorLine, totalsOf, withEmptyLine } from './editorLines.ts'
+import {
+  type EditorLine,
+  priceAt,
+  priceEditorLine,
+  totalsOf,
+  withEmptyLine,
+} from './editorLines.ts'
 import { SuggestInput } from './SuggestInput.tsx'
 
 const grid = 'grid items-center gap-1.5 px-2'
@@ -30,8 +35,8 @@ interface LineEditorProps {
   lines: readonly EditorLine[]
   onChange: (lines: EditorLine[]) => void
   currency: string
-  /** Of a foreign currency, where it is known: items are priced in the company's own. */
-  rate?: number | null
+  /** Units of the currency for one of the company's own, in which items are priced; nothing while none is known. */
+  rate: number | null | undefined
   /** Decides over prices, taxes and accounts: what is sold earns, what is bought costs. */
   side: 'sales' | 'purchases'
   /** Lets each line choose its account; otherwise the item's or the company's is used. */
@@ -60,7 +65,7 @@ export function LineEditor({
   const ownRates = taxRates.filter(
     ({ is_active, direction }) => is_active && (direction === 'both' || direction === side),
   )
-  const percent = readInvoicing(useActiveCompany()?.settings).default_tax_rate
+  const percent = readFinanceSettings(useActiveCompany()?.settings, 'invoicing').default_tax_rate
   const usual =
     (
       (side === 'sales' && percent > 0 && ownRates.find(({ rate }) => rate === percent)) ||
@@ -97,11 +102,26 @@ export function LineEditor({
     change(key, {
       item_id: id,
       description: item.name,
-      unit_price: numberText(rate ? roundTo(price * rate, digits) : price),
+      listed: price,
+      unit_price: priceAt(price, rate, digits),
       tax_rate_id: (isSale ? item.tax_rate_id : item.purchase_tax_rate_id) ?? usual,
       account_id: isSale ? item.income_account_id : item.expense_account_id,
     })
   }
+  // A rate that is typed or found later prices what was chosen before it.
+  const priced = useRef({ rate, digits })
+  useEffect(() => {
+    if (priced.current.rate === rate && priced.current.digits === digits) return
+    priced.current = { rate, digits }
+    if (!lines.some(({ listed }) => listed !== undefined)) return
+    onChange(
+      lines.map((line) =>
+        line.listed === undefined
+          ? line
+          : { ...line, unit_price: priceAt(line.listed, rate, digits) },
+      ),
+    )
+  }, [rate, digits, lines, onChange])
   const taxOptions = [
     { value: noTax, label: 'No tax' },
     ...taxRates
@@ -143,6 +163,7 @@ export function LineEditor({
                 onChange={(text) =>
                   change(line.key, {
                     [key]: text,
+                    ...(key === 'unit_price' && { listed: undefined }),
                     // A percentage takes the place of a fixed discount.
                     ...(key === 'discount_percent' && { discount_amount: 0 }),
                   })

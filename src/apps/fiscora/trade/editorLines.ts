@@ -1,6 +1,6 @@
 import type { Row } from '#core/data/client.ts'
 import type { Rounding } from '#lib/fraction.ts'
-import { numberText, toNumber, typedNumber } from '#lib/number.ts'
+import { numberText, roundTo, toNumber, typedNumber } from '#lib/number.ts'
 import { documentTotals, type LineAmounts, priceLine } from '#lib/trade/priceLines.ts'
 import type { DocumentKind, DocumentLine, LineToSave } from './documents.ts'
 
@@ -16,6 +16,8 @@ export interface EditorLine {
   description: string
   quantity: string
   unit_price: string
+  /** The item's price in the company's currency, which this line follows until someone types another. */
+  listed?: number
   discount_percent: string
   discount_amount: number
   /** Undefined until someone types here: then it is the company's usual one. */
@@ -65,6 +67,15 @@ export function toEditorLine(line: DocumentLine<DocumentKind>): EditorLine {
   }
 }
 
+/**
+ * A price of the company's own currency in a document's, or nothing while no rate is known. What costs a
+ * fraction of the smallest coin keeps its places.
+ */
+export function priceAt(listed: number, rate: number | null | undefined, digits: number): string {
+  const places = String(listed).split('.')[1]?.length ?? 0
+  return rate ? numberText(roundTo(listed * rate, Math.max(digits, places > 2 ? places : 0))) : ''
+}
+
 /** Nothing was entered but what an empty line begins with. */
 export const isBlankLine = ({ description, item_id, unit_price, account_id }: EditorLine) =>
   !description.trim() && !item_id && !toNumber(unit_price) && !account_id
@@ -109,7 +120,7 @@ export const totalsOf = (
 export const linesToSave = (lines: readonly EditorLine[]): LineToSave[] =>
   lines
     .filter((line) => !isBlankLine(line) && toNumber(line.unit_price) !== 0)
-    .map(({ key, links, quantity, unit_price, discount_percent, ...line }) => ({
+    .map(({ key, links, listed: _, quantity, unit_price, discount_percent, ...line }) => ({
       ...line,
       ...links,
       description: line.description.trim(),

@@ -74,6 +74,14 @@ it('lets nobody approve what they wrote, or pass a rule with a rate of their own
   await expect(bill([line(5000)], 'awaiting_payment', cheap, mallory)).rejects.toThrow(
     'Submit this bill for approval first.',
   )
+  // Nor with one that they typed for the whole company.
+  await c.add('ledgra_fx_rates', {
+    ...{ base_currency: 'USD', quote_currency: 'CHF', rate: 100_000, rate_date: today },
+  })
+  const odd = { currency: 'CHF', exchange_rate: 100_000 }
+  await expect(bill([line(5000)], 'awaiting_payment', odd, mallory)).rejects.toThrow(
+    'Submit this bill for approval first.',
+  )
   const opened = { status: 'awaiting_payment', contact_id: vendor, currency: 'USD', ...dates }
   const amounts = { subtotal: 5000, tax_total: 0, total: 5000, amount_paid: 0 }
   const imported = await mallory!.client.rpc('ledgra_import_records', {
@@ -98,7 +106,9 @@ it('keeps bank details, recurring bills and commissions with those whose work th
     await c.add('ledgra_members', { email, role_id })
   }
   const bank = ({ client }: TestUser) =>
-    client.from('ledgra_contacts').update({ bank_iban: 'X1' }).eq('id', vendor).select('id')
+    client
+      .from('ledgra_contact_bank_details')
+      .upsert({ id: vendor, company_id: c.companyId, bank_iban: 'X1' })
   const repeat = ({ client }: TestUser, source_type: string) =>
     client.from('ledgra_recurring_schedules').insert({
       ...{ company_id: c.companyId, name: 'Rent', contact_id: vendor, source_type },
@@ -114,6 +124,34 @@ it('keeps bank details, recurring bills and commissions with those whose work th
     )
   expect(await outcomes(sells)).toEqual([false, false, true, false])
   expect(await outcomes(buys)).toEqual([true, true, false, false])
+
+  // What a contact is called is anyone's who sells; whose bills are paid isn't.
+  const twin = await c.add('ledgra_contacts', { name: 'Twin', contact_type: 'customer' })
+  await sells.client.from('ledgra_contacts').update({ contact_type: 'customer' }).eq('id', vendor)
+  const merged = await sells.client.rpc('ledgra_merge_contacts', {
+    ...{ p_source_id: vendor, p_target_id: twin },
+  })
+  expect(merged.error?.message).toMatch('doesn')
+  await c.owner.client.from('ledgra_contacts').update({ contact_type: 'vendor' }).eq('id', vendor)
+})
+
+it('gives whoever hands in expenses names to choose among, and no balances', async () => {
+  const drives = await bookkeeper('driver')
+  const permissions = { expenses: ['view', 'edit'] }
+  const role_id = await c.add('ledgra_roles', { name: 'Drives', permissions })
+  await c.add('ledgra_members', { email: drives.email, role_id })
+  await c.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Main', account_id: c.accounts['1010'], iban: 'X2', balance: 70 },
+  })
+  for (const table of ['ledgra_contacts', 'ledgra_bank_accounts'] as const) {
+    expect((await drives.client.from(table).select()).data).toEqual([])
+    const names = await drives.client.rpc('ledgra_names', {
+      p_company_id: c.companyId,
+      p_kind: table.replace('ledgra_', ''),
+    })
+    expect(names.data).not.toEqual([])
+    expect(JSON.stringify(names.data)).not.toMatch(/iban|balance/)
+  }
 })
 
 it('changes what is owed by invoices, bills and their payments alone', async () => {
@@ -253,5 +291,5 @@ it('shows outsiders no file as a logo that its chooser may not open', async () =
   // Nor in an address that seems to name another file first.
   const twofold = await choose(`sharewick/${closed}/board.pdf`, 'files.example/orvane-hub.x')
   expect(twofold.error?.code).toBe('42501')
-  expect((await choose(`fiscora/${c.companyId}/logo.png`)).data).toHaveLength(1)
+  expect((await choose(`fiscora/companies/${c.companyId}/logo.png`)).data).toHaveLength(1)
 })

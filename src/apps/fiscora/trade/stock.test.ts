@@ -67,7 +67,6 @@ it('keeps one rule for plans and for the books', async () => {
     [null, { quantity_delta: 10, unit_cost: 4.5 }, at(10, 4.5)],
     [at(10, 4), { quantity_delta: 10, unit_cost: 6 }, at(20, 5)],
     [at(10, 4), { quantity_delta: 5, unit_cost: 0 }, at(15, 2.666667)],
-    [at(10, 4), { quantity_delta: -3, override_unit_cost: 5 }, at(7, 4)],
     [at(10, 4), { quantity_delta: 0, value_delta: 20 }, at(10, 6)],
     [at(3, 4), { quantity_delta: -3 }, at(0, 0)],
     [at(2, 4), { quantity_delta: -3 }, at(-1, 0), true],
@@ -94,6 +93,18 @@ it('keeps one rule for plans and for the books', async () => {
       expect(await held(item), name).toEqual(result)
     }
   }
+})
+
+it('shares what is left among what is there, whatever some of it left at', async () => {
+  const item = await addItem()
+  const before = await c.trialBalance()
+  await move(item, { quantity_delta: 10, unit_cost: 4 })
+  await move(item, { quantity_delta: -4, override_unit_cost: 7 })
+  expect(await held(item)).toEqual({ quantity: 6, avg_cost: 2 })
+  await move(item, { quantity_delta: -4, override_unit_cost: 7 })
+  // Never less than nothing: 28 were asked of a stock worth 12.
+  expect(await held(item)).toEqual({ quantity: 2, avg_cost: 0 })
+  expect(await c.trialBalance(before)).toEqual({ 5300: 16, 5000: -16 })
 })
 
 it('leaves no value in an overdrawn location, and fills it up again at the whole price', async () => {

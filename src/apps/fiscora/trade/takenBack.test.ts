@@ -97,6 +97,7 @@ it('takes no more back than was sold, and a refund only with its return', async 
   await c.move('sales_return', first.id, 'refunded', { bank_account_id: bank })
   expect(await c.trialBalance(before)).toEqual({ '1010': -40, '4000': 40 })
 
+  await expect(c.move('invoice', invoice.id, 'void')).rejects.toThrow('Take back the refund of')
   const [entry] = await c.sql<{ id: string }>(
     `select id from ledgra_journal_entries where source_id = $1 and source_step = 'refunded'`,
     [first.id],

@@ -94,7 +94,10 @@ function drawPie(
 ) {
   const palette = chartPalette(config)
   return (
-    <PieChart margin={config.showLabels ? { top: 16, bottom: 16 } : undefined}>
+    <PieChart
+      accessibilityLayer={false}
+      margin={config.showLabels ? { top: 16, bottom: 16 } : undefined}
+    >
       <Pie
         data={slices.map((slice, index) => ({ ...slice, fill: paletteColor(palette, index) }))}
         dataKey="y"
@@ -151,7 +154,7 @@ function drawScatter(
   const { showGrid, xAxis, yAxis, sizeBy } = config
   const axis = { type: 'number', tick, tickLine: false, tickFormatter: writeTick } as const
   return (
-    <ScatterChart margin={{ ...margin, bottom: xAxis.label ? 16 : 4 }}>
+    <ScatterChart accessibilityLayer={false} margin={{ ...margin, bottom: xAxis.label ? 16 : 4 }}>
       {showGrid && (
         <CartesianGrid
           stroke="var(--muted-foreground)"
@@ -262,6 +265,7 @@ function AlongAxis({
   const drawn = series.map(draw)
   return (
     <Frame
+      accessibilityLayer={false}
       {...size}
       data={data}
       layout={isLying ? 'vertical' : 'horizontal'}

@@ -2,8 +2,10 @@ import { Ellipsis, Grid3x3, PencilLine, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { ConfirmDeleteDialog } from '#core/ui/ConfirmDeleteDialog.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -14,8 +16,6 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { bySection, useWorkbooks } from './useWorkbooks.ts'
 import { addWorkbook, type Workbook, workbooks } from './workbooks.ts'
-
-const changed = new Intl.DateTimeFormat('en', { day: 'numeric', month: 'short', year: 'numeric' })
 
 /** Every workbook of the workspace, under its groups. */
 export function SheetList() {
@@ -28,7 +28,9 @@ export function SheetList() {
 
   const save = async () => {
     const { id, name = '', icon = '', sidebar_section = '' } = edited!
+    const nameBefore = query.data?.find((book) => book.id === id)?.name
     const values = {
+      is_sample: Boolean(edited!.is_sample) && name.trim() === nameBefore,
       name: name.trim(),
       icon: icon || null,
       sidebar_section: sidebar_section || null,
@@ -40,7 +42,7 @@ export function SheetList() {
 
   return (
     <div className="mx-auto flex w-full max-w-5xl flex-col gap-5">
-      <div className="flex items-center gap-3">
+      <div className="flex flex-wrap items-center gap-3">
         <SearchField
           label="Find a workbook"
           value={search}
@@ -73,7 +75,7 @@ export function SheetList() {
             ([section, books]) => (
               <section key={section}>
                 <h2 className="pb-2 font-medium text-muted-foreground text-xs">{section}</h2>
-                <ul className="grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-3">
+                <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,15rem),1fr))] gap-3">
                   {books.map((book) => (
                     <li key={book.id} className="group relative">
                       <Link
@@ -88,8 +90,9 @@ export function SheetList() {
                         </span>
                         <span className="min-w-0 pr-7">
                           <span className="block truncate font-medium">{book.name}</span>
-                          <span className="block text-muted-foreground text-xs">
-                            {changed.format(new Date(book.updated_at))}
+                          <span className="mt-0.5 flex items-center gap-2 text-muted-foreground text-xs">
+                            {writeDate(book.updated_at)}
+                            {book.is_sample && <Badge tone="outline">Sample</Badge>}
                           </span>
                         </span>
                       </Link>

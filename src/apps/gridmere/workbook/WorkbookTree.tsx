@@ -12,7 +12,7 @@ export function WorkbookTree() {
       {bySection(rows).map(([section, books]) => (
         <div key={section}>
           <p className="px-2 pb-1 font-medium text-muted-foreground text-xs">{section}</p>
-          {books.map(({ id, name, icon }) => (
+          {books.map(({ id, name, icon, is_sample }) => (
             <Link
               key={id}
               to={`/gridmere/${id}`}
@@ -22,7 +22,8 @@ export function WorkbookTree() {
               <span aria-hidden className="w-4 shrink-0 text-center text-xs">
                 {icon || '📗'}
               </span>
-              <span className="min-w-0 truncate">{name}</span>
+              <span className="min-w-0 flex-1 truncate">{name}</span>
+              {is_sample && <span className="text-2xs">Sample</span>}
             </Link>
           ))}
         </div>

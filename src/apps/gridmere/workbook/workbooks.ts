@@ -55,6 +55,8 @@ export interface StarterSheet {
   name: string
   icon: string
   sidebarSection: string
+  /** Its rows are invented. */
+  isSample?: boolean
   tabs: readonly TabDefinition[]
 }
 
@@ -95,7 +97,7 @@ export async function addTab(sheetId: string, definition: TabDefinition): Promis
 /** A tab that can't be made leaves its place empty, and the others come all the same. */
 async function addSheet(
   workspaceId: string,
-  { name, icon, sidebarSection, tabs }: StarterSheet,
+  { name, icon, sidebarSection, tabs, isSample }: StarterSheet,
 ): Promise<string> {
   const made = await supabase.rpc('add_sheet', {
     p_workspace_id: workspaceId,
@@ -103,6 +105,7 @@ async function addSheet(
     p_icon: icon,
     ...(sidebarSection && { p_sidebar_section: sidebarSection }),
     p_tabs: tabs.map(packTab),
+    ...(isSample && { p_is_sample: true }),
   })
   const { id, failed } = readObject(dataOf(made))
   for (const [tab, reason] of Object.entries(readObject(failed))) {
@@ -136,7 +139,9 @@ export async function ensureSheetSystemPage(workspaceId: string): Promise<boolea
     console.error('Failed to get/create system page', error)
     return false
   }
-  for (const sheet of starterSheets) await createSheetWithTabs(workspaceId, sheet)
+  for (const sheet of starterSheets) {
+    await createSheetWithTabs(workspaceId, { ...sheet, isSample: true })
+  }
   return true
 }
 

@@ -44,7 +44,11 @@ export function VolumeChart({ volume }: { volume: readonly DailyVolume[] }) {
       </div>
       <div aria-hidden className="min-h-0 flex-1">
         <ResponsiveContainer>
-          <AreaChart data={[...volume]} margin={{ top: 8, right: 12, bottom: 0, left: 0 }}>
+          <AreaChart
+            accessibilityLayer={false}
+            data={[...volume]}
+            margin={{ top: 8, right: 12, bottom: 0, left: 0 }}
+          >
             <CartesianGrid vertical={false} stroke="var(--border)" />
             <XAxis
               dataKey="date"

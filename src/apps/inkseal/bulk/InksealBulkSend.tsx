@@ -13,8 +13,10 @@ import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { plural } from '#lib/text.ts'
 import { useInksealTemplates } from '../records/templates.ts'
+import { signerRolesOf } from '../templates/templateRecord.ts'
 import { BulkSendComplete } from './BulkSendComplete.tsx'
 import { BulkSendRunning } from './BulkSendRunning.tsx'
+import { areRolesFilled, type BulkRoles, OtherSigners } from './OtherSigners.tsx'
 import { RecipientsStep } from './RecipientsStep.tsx'
 import type { BulkRecipient } from './recipients.ts'
 import { TemplatePicker } from './TemplatePicker.tsx'
@@ -40,14 +42,16 @@ export default function InksealBulkSend() {
   const [search, setSearch] = useState('')
   const [recipients, setRecipients] = useState<readonly BulkRecipient[]>([])
   const [message, setMessage] = useState('')
+  const [roles, setRoles] = useState<BulkRoles>({ recipient: 0, others: {} })
   const template = templates.find(({ id }) => id === templateId)
+  const roleNames = template ? signerRolesOf(template) : []
   const step = chosenStep === 'sending' && !bulk.isRunning ? 'complete' : chosenStep
   const position = BULK_SEND_STEPS.findIndex(({ key }) => key === step)
 
   const send = async () => {
     if (!template || !currentWorkspace) return
     try {
-      await bulk.start({ recipients, templateId: template.id, message }, currentWorkspace.id)
+      await bulk.start({ recipients, templateId: template.id, message, roles }, currentWorkspace.id)
       setStep('sending')
     } catch (error) {
       toast.error('Nothing was sent', { description: messageOf(error) })
@@ -103,7 +107,10 @@ export default function InksealBulkSend() {
         <TemplatePicker
           templates={templates}
           selectedId={templateId}
-          onSelect={setTemplateId}
+          onSelect={(id) => {
+            setTemplateId(id)
+            setRoles({ recipient: 0, others: {} })
+          }}
           searchQuery={search}
           onSearch={setSearch}
           isLoading={isLoading}
@@ -118,6 +125,9 @@ export default function InksealBulkSend() {
               Goes to {plural(recipients.length, 'recipient')}, each with a link of their own.
             </p>
           </Card>
+          {roleNames.length > 1 && (
+            <OtherSigners names={roleNames} roles={roles} onChange={setRoles} />
+          )}
           <Field label="Message to the signers" optional>
             <Textarea value={message} onChange={(event) => setMessage(event.target.value)} />
           </Field>
@@ -150,7 +160,9 @@ export default function InksealBulkSend() {
             </Button>
           )}
           {step === 'review' ? (
-            <Button onClick={send}>Send to {recipients.length}</Button>
+            <Button disabled={!areRolesFilled(roleNames, roles)} onClick={send}>
+              Send to {recipients.length}
+            </Button>
           ) : (
             <Button
               disabled={step === 'template' ? !template : recipients.length === 0}

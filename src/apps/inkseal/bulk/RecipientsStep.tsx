@@ -8,8 +8,15 @@ import { Form } from '#core/ui/Form.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import { readTextFile } from '#lib/tables/decodeText.ts'
 import { plural } from '#lib/text.ts'
-import { type BulkRecipient, readRecipients, SAMPLE_RECIPIENT_CSV } from './recipients.ts'
+import {
+  addRecipients,
+  type BulkRecipient,
+  readRecipients,
+  SAMPLE_RECIPIENT_CSV,
+} from './recipients.ts'
 
 interface RecipientsStepProps {
   recipients: readonly BulkRecipient[]
@@ -26,15 +33,16 @@ export function RecipientsStep({ recipients, onChange }: RecipientsStepProps) {
   const take = (text: string) => {
     const list = readRecipients(text)
     setLeft(list.left)
-    if (list.recipients.length > 0) onChange([...recipients, ...list.recipients])
+    const next = addRecipients(recipients, list.recipients)
+    const replaced = recipients.length + list.recipients.length - next.length
+    if (replaced > 0) toast.info(`${plural(replaced, 'row')} replaced by the newer list`)
+    if (list.recipients.length > 0) onChange(next)
     return list.recipients.length > 0
   }
   const add = () => {
     if (!email.includes('@')) return { email: 'Enter a complete address.' }
-    onChange([
-      ...recipients,
-      { id: crypto.randomUUID(), name: name.trim(), email: email.trim(), status: 'pending' },
-    ])
+    const added = { id: crypto.randomUUID(), name: name.trim(), email: email.trim() }
+    onChange(addRecipients(recipients, [{ ...added, status: 'pending' }]))
     setName('')
     setEmail('')
   }
@@ -46,7 +54,7 @@ export function RecipientsStep({ recipients, onChange }: RecipientsStepProps) {
         title="Drop a CSV file here, or choose one"
         hint="With the columns Name and Email. Further columns fill the fields of the same label."
         onFiles={async ([file]) => {
-          if (file) take(await file.text())
+          if (file) take(await readTextFile(file))
         }}
       />
       <div className="flex items-start gap-4">

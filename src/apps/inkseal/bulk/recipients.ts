@@ -1,5 +1,6 @@
 import { toast } from '#core/ui/toast.tsx'
 import { readCsv } from '#lib/csv.ts'
+import { normalizeEmail } from '#lib/email.ts'
 
 export interface BulkRecipient {
   id: string
@@ -58,6 +59,15 @@ export function readRecipients(text: string): RecipientList {
     })
   }
   return list
+}
+
+/** Whoever is in a newer list was corrected there: their earlier rows go. */
+export function addRecipients(
+  before: readonly BulkRecipient[],
+  added: readonly BulkRecipient[],
+): BulkRecipient[] {
+  const newer = new Set(added.map(({ email }) => normalizeEmail(email)))
+  return [...before.filter(({ email }) => !newer.has(normalizeEmail(email))), ...added]
 }
 
 export const parseRecipientCsv = (text: string): BulkRecipient[] => readRecipients(text).recipients

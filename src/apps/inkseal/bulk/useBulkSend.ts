@@ -7,8 +7,8 @@ import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
-import { fillByLabel } from '../templates/createDocumentFromTemplate.ts'
-import { readFieldSettings } from '../templates/templateRecord.ts'
+import { agreementFor } from './agreementFor.ts'
+import type { BulkRoles } from './OtherSigners.tsx'
 import type { BulkRecipient } from './recipients.ts'
 
 export interface BulkSendProgress {
@@ -24,48 +24,7 @@ interface BulkSending {
   recipients: readonly BulkRecipient[]
   templateId: string
   message: string
-}
-
-type Template = Pick<
-  Row<'inkseal_templates'>,
-  'id' | 'name' | 'file_url' | 'file_name' | 'file_size' | 'page_count' | 'fields_config'
->
-
-/** The agreement of one recipient: they get all of the template's fields. */
-function agreementFor(template: Template, recipient: BulkRecipient, message: string) {
-  const { name, email, customFields = {} } = recipient
-  const settings = readFieldSettings(template.fields_config, 50)
-  const fields = settings.map(({ field }, i) => ({
-    ...field,
-    label: field.label ?? `Field ${i + 1}`,
-  }))
-  const { id: template_id, file_url, file_name, file_size, page_count } = template
-  return {
-    name,
-    email,
-    custom_fields: customFields,
-    document: {
-      title: `${template.name || 'Bulk Send'} — ${name}`,
-      document_type: 'contract',
-      priority: 'medium',
-      template_id,
-      file_url,
-      file_name,
-      file_size,
-      page_count,
-      message: message.trim() || null,
-    },
-    signers: [
-      {
-        name,
-        email,
-        role: 'signer',
-        auth_method: 'none',
-        order_position: 1,
-        fields: fillByLabel(fields, new Map(Object.entries(customFields))),
-      },
-    ],
-  }
+  roles: BulkRoles
 }
 
 const jobRecipients = (jobId: string | undefined) =>
@@ -127,7 +86,9 @@ export function useBulkSend() {
       const template = dataOf(
         await supabase
           .from('inkseal_templates')
-          .select('id, name, file_url, file_name, file_size, page_count, fields_config')
+          .select(
+            'id, name, file_url, file_name, file_size, page_count, fields_config, signer_roles',
+          )
           .eq('id', sending.templateId)
           .single(),
       )
@@ -144,7 +105,7 @@ export function useBulkSend() {
               message: sending.message,
             },
             p_recipients: sending.recipients.map((recipient) =>
-              agreementFor(template, recipient, sending.message),
+              agreementFor(template, recipient, sending),
             ) as unknown as Json,
           }),
         changes: ['inkseal_documents', 'inkseal_bulk_jobs', 'inkseal_templates'],

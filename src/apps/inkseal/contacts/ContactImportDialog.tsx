@@ -7,9 +7,10 @@ import { FileDrop } from '#core/ui/FileDrop.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { normalizeEmail } from '#lib/email.ts'
+import { readTextFile } from '#lib/tables/decodeText.ts'
 import { plural } from '#lib/text.ts'
 import { useInksealContacts } from '../records/contacts.ts'
-import { type ContactImportRow, parseContactsCsv } from './parseContactsCsv.ts'
+import { type ContactImportRow, parseContactsCsv, unusedColumns } from './parseContactsCsv.ts'
 
 type Line = ContactImportRow & { id: string; note?: string }
 
@@ -36,6 +37,7 @@ export function ContactImportDialog({
 }) {
   const { contacts } = useInksealContacts(workspaceId)
   const [rows, setRows] = useState<ContactImportRow[]>()
+  const [unused, setUnused] = useState<string[]>([])
   const lines = useMemo(() => {
     const known = new Set(contacts.map(({ email }) => normalizeEmail(email)))
     return rows?.map((row, i): Line => {
@@ -79,6 +81,12 @@ export function ContactImportDialog({
       {lines ? (
         <>
           {lines.length === 0 && <Notice>This file has no rows below its header.</Notice>}
+          {unused.length > 0 && (
+            <Notice tone="warning" title={`Left out: ${unused.join(', ')}`}>
+              A contact has a name, an e-mail address, a phone number, a company, a title and tags.
+              Name these columns so if they hold one of them.
+            </Notice>
+          )}
           <DataTable
             label="Contacts in the file"
             columns={columns}
@@ -92,7 +100,12 @@ export function ContactImportDialog({
         <FileDrop
           accept=".csv,text/csv"
           hint="CSV"
-          onFiles={async ([file]) => file && setRows(parseContactsCsv(await file.text()))}
+          onFiles={async ([file]) => {
+            if (!file) return
+            const text = await readTextFile(file)
+            setRows(parseContactsCsv(text))
+            setUnused(unusedColumns(text))
+          }}
         />
       )}
     </FormDialog>

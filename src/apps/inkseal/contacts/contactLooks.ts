@@ -1,3 +1,5 @@
+import { writeDate } from '#core/ui/dayText.ts'
+
 /** The first letters of the first and last name, or the first two of a single one, as they are written. */
 export function contactInitials(name: string): string {
   const words = name.split(/\s+/).filter(Boolean)
@@ -6,13 +8,7 @@ export function contactInitials(name: string): string {
 }
 
 export const formatContactDate = (time: string | null | undefined): string =>
-  time
-    ? new Date(time).toLocaleDateString('en-US', {
-        month: 'short',
-        day: 'numeric',
-        year: 'numeric',
-      })
-    : '—'
+  time ? writeDate(time) : '—'
 
 /** The colour of known tags; any other is drawn muted. */
 export const CONTACT_TAG_STYLES: Record<string, string> = {

@@ -16,20 +16,40 @@ export interface ContactImportRow {
 const headers = {
   name: ['name', 'full name', 'contact name'],
   email: ['email', 'email address', 'e-mail'],
-  phone: ['phone', 'phone number', 'mobile'],
-  company: ['company', 'organization', 'company name'],
-  title: ['title', 'job title', 'role'],
-  tags: ['tags', 'labels', 'groups'],
+  phone: [
+    'phone',
+    'phone number',
+    'mobile',
+    'telephone',
+    'telefon',
+    'telefonnummer',
+    'mobil',
+    'handy',
+  ],
+  company: ['company', 'organization', 'company name', 'firma', 'unternehmen', 'organisation'],
+  title: ['title', 'job title', 'role', 'position', 'funktion'],
+  tags: ['tags', 'labels', 'groups', 'gruppen'],
+}
+
+function readLines(text: string): string[][] {
+  // Tags are parted by semicolons, so only the header tells what parts the columns.
+  const header = text.trim().split(/\r?\n/, 1)[0] ?? ''
+  const mark = header.includes(',') ? ',' : /[;\t]/.exec(header)?.[0]
+  return readCsv(text.trim(), mark ?? ',').filter((row) => row.some((cell) => cell.trim()))
+}
+
+/** The columns of a file that a contact has no place for, as the file names them. */
+export function unusedColumns(text: string): string[] {
+  const known = new Set(Object.values(headers).flat())
+  const [titles = []] = readLines(text)
+  return titles
+    .map((title) => title.trim())
+    .filter((title) => title && !known.has(title.toLowerCase()))
 }
 
 /** Reads contacts from a file whose columns may have any common name. What can't be used says why. */
 export function parseContactsCsv(text: string): ContactImportRow[] {
-  // Tags are parted by semicolons, so only the header tells what parts the columns.
-  const header = text.trim().split(/\r?\n/, 1)[0] ?? ''
-  const mark = header.includes(',') ? ',' : /[;\t]/.exec(header)?.[0]
-  const [titles = [], ...rows] = readCsv(text.trim(), mark ?? ',').filter((row) =>
-    row.some((cell) => cell.trim()),
-  )
+  const [titles = [], ...rows] = readLines(text)
   if (rows.length === 0) return []
   const names = titles.map((title) => title.trim().toLowerCase())
   const columnOf = (field: keyof typeof headers) =>

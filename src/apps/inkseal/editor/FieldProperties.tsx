@@ -116,6 +116,13 @@ export function FieldProperties({ editing, signers, signerNoun }: FieldPropertie
               onValueChange={(defaultValue: string) => set({ defaultValue }, 'defaultValue')}
             />
           </Field>
+          {only.defaultValue && (
+            <Switch
+              label="The signer may change it"
+              checked={only.isOpen}
+              onCheckedChange={(isOpen) => set({ isOpen })}
+            />
+          )}
         </>
       )}
       {hasText && (

@@ -16,6 +16,8 @@ export interface EditorField extends Place {
   label: string
   placeholder: string
   defaultValue: string
+  /** The signer may change it. */
+  isOpen: boolean
   /** The choices of a drop-down. */
   options: string[]
   fontSize: number
@@ -36,6 +38,7 @@ export const toEditorField = (row: SigningField): EditorField => ({
   label: row.label ?? '',
   placeholder: row.placeholder ?? '',
   defaultValue: row.default_value ?? '',
+  isOpen: row.is_open,
   options: row.options,
   fontSize: row.font_size,
   fontFamily: row.font_family,
@@ -54,6 +57,7 @@ export const toFieldColumns = (field: EditorField) => ({
   label: field.label,
   placeholder: field.placeholder || null,
   default_value: field.defaultValue || null,
+  is_open: field.isOpen,
   options: field.options,
   font_size: field.fontSize,
   font_family: field.fontFamily,
@@ -91,6 +95,7 @@ export function newField(
     label: entry.label,
     placeholder: entry.interaction.defaultPlaceholder,
     defaultValue: '',
+    isOpen: false,
     options: [],
     fontSize: entry.style.fontSize,
     fontFamily: entry.style.fontFamily,

@@ -1,19 +1,16 @@
-import { FilePlus2, FileText, Keyboard, PanelLeft, Plus } from 'lucide-react'
-import { useState } from 'react'
+import { FilePlus2, FileText, Plus } from 'lucide-react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { useCommands } from '#core/ui/commands.ts'
 import { useAgreementPlaces } from '../parts/useAgreementPlaces.ts'
-import { ShortcutsHelp } from './ShortcutsHelp.tsx'
 import { useGoKeys } from './useGoKeys.ts'
 import { useOnlineStatus } from './useOnlineStatus.ts'
 import { WelcomeDialog } from './WelcomeDialog.tsx'
 
 /** What the app offers in every view: its first command, its keys and its welcome. */
 export function ShellControls() {
-  const { isNarrow, open, sidebar } = useFrame()
+  const { isNarrow, open } = useFrame()
   const { newAgreement } = useAgreementPlaces()
-  const [showsHelp, setShowsHelp] = useState(false)
   useOnlineStatus()
   useGoKeys(open)
   const group = 'Inkseal'
@@ -30,22 +27,6 @@ export function ShellControls() {
       shortcut: '⌘⇧S',
       run: () => open('documents'),
     },
-    {
-      id: 'sidebar.toggle',
-      label: 'Change the sidebar',
-      icon: PanelLeft,
-      group,
-      shortcut: '⌘B',
-      run: sidebar.toggle,
-    },
-    {
-      id: 'shortcuts.show',
-      label: 'Keyboard shortcuts',
-      icon: Keyboard,
-      group,
-      shortcut: '?',
-      run: () => setShowsHelp(true),
-    },
   ])
   return (
     <>
@@ -54,7 +35,6 @@ export function ShellControls() {
           <Plus aria-hidden /> New agreement
         </Button>
       )}
-      <ShortcutsHelp open={showsHelp} onClose={() => setShowsHelp(false)} />
       <WelcomeDialog />
     </>
   )

@@ -1,5 +1,6 @@
 import { Smartphone, TabletSmartphone } from 'lucide-react'
 import { useState } from 'react'
+import { handDevice, handedDevice } from '#core/session/handedDevice.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -31,7 +32,7 @@ export default function InksealInPerson() {
   )
   const [chosen, setChosen] = useState<string | null>(null)
   /** The session in front of this device; others may run on other devices. */
-  const [here, setHere] = useState<string>()
+  const [here, setHere] = useState(() => handedDevice()?.id)
   const [showsPhone, setShowsPhone] = useState(false)
   const { signers, isLoading } = useInksealSigners(chosen)
   const toSign = documents.filter(({ status }) =>
@@ -39,10 +40,14 @@ export default function InksealInPerson() {
   )
   const session = sessions.find(({ id }) => id === here)
 
+  const hand = (id: string) => {
+    handDevice({ path: location.pathname, id })
+    setHere(id)
+  }
   const start = async () => {
     if (!chosen) return
     const { id } = await createSession(chosen)
-    setHere(id)
+    hand(id)
     setChosen(null)
   }
 
@@ -110,7 +115,7 @@ export default function InksealInPerson() {
                         <Button variant="ghost" size="sm" onClick={() => cancelSession(each.id)}>
                           Cancel
                         </Button>
-                        <Button variant="outline" size="sm" onClick={() => setHere(each.id)}>
+                        <Button variant="outline" size="sm" onClick={() => hand(each.id)}>
                           Continue here
                         </Button>
                       </>
@@ -123,9 +128,7 @@ export default function InksealInPerson() {
         </QueryView>
       </Section>
 
-      {session && session.status !== 'cancelled' && (
-        <SigningSession session={session} onClose={() => setHere(undefined)} />
-      )}
+      {here && <SigningSession id={here} session={session} onClose={() => setHere(undefined)} />}
       <Dialog
         open={showsPhone}
         onOpenChange={setShowsPhone}

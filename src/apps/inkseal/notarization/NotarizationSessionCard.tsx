@@ -1,5 +1,6 @@
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeDate } from '#core/ui/dayText.ts'
 import { type NotarizationSession, sessionLook } from './sessionStatuses.ts'
 
 const grounds: Record<string, string> = {
@@ -35,7 +36,7 @@ export function NotarizationSessionCard({ session }: { session: NotarizationSess
         {[
           session.notary_name,
           session.state,
-          session.scheduled_at && new Date(session.scheduled_at).toLocaleDateString(),
+          session.scheduled_at && writeDate(session.scheduled_at),
         ]
           .filter(Boolean)
           .join(' · ')}

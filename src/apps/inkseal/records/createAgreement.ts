@@ -14,6 +14,7 @@ export type NewField = Pick<
   | 'label'
   | 'placeholder'
   | 'default_value'
+  | 'is_open'
   | 'options'
   | 'font_size'
   | 'font_family'

@@ -15,16 +15,12 @@ export interface CheckedPdf {
   title: string
 }
 
-class PdfIsLocked extends Error {}
-
 /** Opens a file once, so that a locked or broken one is refused before anybody works on it. */
 async function checkPdf(file: File): Promise<CheckedPdf> {
   const task = await openPdf(new Uint8Array(await file.arrayBuffer()))
   try {
     const pdf = await task.promise
     const { numPages: pageCount } = pdf
-    // Some open for everyone and only forbid changes, which a signature is.
-    if (await pdf.getPermissions()) throw new PdfIsLocked()
     return {
       file,
       pageCount,
@@ -34,8 +30,7 @@ async function checkPdf(file: File): Promise<CheckedPdf> {
         .trim(),
     }
   } catch (error) {
-    const isLocked =
-      error instanceof PdfIsLocked || (error instanceof Error && error.name === 'PasswordException')
+    const isLocked = error instanceof Error && error.name === 'PasswordException'
     throw new Error(
       isLocked
         ? `${file.name} is locked with a password. Save it without one first.`
@@ -50,10 +45,11 @@ interface PdfDropProps {
   files: readonly CheckedPdf[]
   onChange: (files: readonly CheckedPdf[]) => void
   multiple?: boolean
+  title?: string
 }
 
 /** Takes the PDFs to be signed. */
-export function PdfDrop({ files, onChange, multiple = false }: PdfDropProps) {
+export function PdfDrop({ files, onChange, multiple = false, title }: PdfDropProps) {
   const [isChecking, setChecking] = useState(false)
   const [problems, setProblems] = useState<readonly string[]>([])
   const take = async (dropped: File[]) => {
@@ -77,7 +73,7 @@ export function PdfDrop({ files, onChange, multiple = false }: PdfDropProps) {
           accept=".pdf,application/pdf"
           multiple={multiple}
           disabled={isChecking}
-          title={multiple ? 'Drop the PDF here, or choose it' : undefined}
+          title={title ?? (multiple ? 'Drop the PDF here, or choose it' : undefined)}
           hint={multiple ? 'Several files become one agreement each.' : 'PDF'}
           onFiles={take}
           className={files.length > 0 ? '[&>button]:py-3' : undefined}

@@ -1,6 +1,7 @@
 import { Check, Circle } from 'lucide-react'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeDate } from '#core/ui/dayText.ts'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { initials } from '#lib/text.ts'
 import type { TeamMember } from '../records/teamMembers.ts'
@@ -29,9 +30,7 @@ export function MemberDetailPanel({ member }: { member: TeamMember }) {
             </div>
           ))}
         </dl>
-        <p className="text-muted-foreground text-xs">
-          Member since {new Date(member.created_at).toLocaleDateString()}
-        </p>
+        <p className="text-muted-foreground text-xs">Member since {writeDate(member.created_at)}</p>
       </Card>
       <Card className="flex flex-col gap-2">
         <h3 className="font-medium">Permissions</h3>

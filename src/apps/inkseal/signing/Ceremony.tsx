@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { dayOf } from '#lib/day.ts'
-import type { CeremonyField, CeremonyPage } from '#lib/signing/ceremony.ts'
+import { type CeremonyField, type CeremonyPage, isFixed } from '#lib/signing/ceremony.ts'
 import { isSignedByHand } from '#lib/signing/fieldTypes.ts'
 import { initials } from '#lib/text.ts'
 import { CeremonyDocument } from './CeremonyDocument.tsx'
@@ -17,7 +17,8 @@ import { ReviewStep } from './ReviewStep.tsx'
 import { recordVisit, type Visit } from './recordVisit.ts'
 import { SignStep } from './SignStep.tsx'
 import { useSigningLocale } from './signingLocale.ts'
-import { useSigningCeremony } from './useSigningCeremony.ts'
+import { forgetTyped, keepTyped, readTyped } from './typedValues.ts'
+import { type FieldValue, useSigningCeremony } from './useSigningCeremony.ts'
 
 /** Does one thing on the server, which checks it, and gives the page as it is afterwards. */
 export type ActInCeremony = (action: string, values?: object) => Promise<CeremonyPage>
@@ -46,13 +47,17 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
   const opened = useRef(Date.now())
   const document = useRef<HTMLDivElement>(null)
   const room = useRef<HTMLDivElement>(null)
+  const steps = useRef<HTMLElement>(null)
   const visit = useRef<Visit>(undefined)
   const isWide = useMediaQuery('(min-width: 1024px)')
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a ceremony starts once, with what the signer came for
   useEffect(() => {
     ceremony.start({ fields }, false)
-    for (const field of fields) fillField(field.id, firstValue(field, signer))
+    const typed = readTyped(page)
+    for (const field of fields) {
+      fillField(field.id, (!isFixed(field) && typed[field.id]) || firstValue(field, signer))
+    }
   }, [])
 
   useEffect(() => {
@@ -62,7 +67,11 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
     return recording.stop
   }, [act])
 
-  const toFill = fields.filter(({ field_type }) => !isSignedByHand(field_type))
+  const toFill = fields.filter((field) => !isSignedByHand(field.field_type) && !isFixed(field))
+  const fill = (id: string, value: FieldValue) => {
+    fillField(id, value)
+    keepTyped(page, { ...filledFields, [id]: value })
+  }
   // The date fills itself in.
   const hasToFill = toFill.some(({ field_type }) => field_type !== 'date_signed')
   const signAll = (type: string, picture: string) => {
@@ -71,6 +80,18 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
   const [hasInitialled, setInitialled] = useState(
     fields.every(({ field_type }) => field_type !== 'initials'),
   )
+  /** What stands in front; a new one takes the focus, so that it is read out and Tab goes on from there. */
+  const step = state === 'signing' && !hasInitialled ? 'initialling' : state
+  const lastStep = useRef(step)
+  useEffect(() => {
+    const isFirst = lastStep.current === 'idle'
+    if (lastStep.current === step) return
+    lastStep.current = step
+    const heading = !isFirst && steps.current?.querySelector('h2')
+    if (!heading) return
+    heading.tabIndex = -1
+    heading.focus()
+  }, [step])
   const lookAt = (field: CeremonyField) => {
     const place = isWide && document.current?.querySelector(`[data-field="${field.id}"]`)
     if (place) place.scrollIntoView({ block: 'center', behavior: 'smooth' })
@@ -109,12 +130,14 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
         day: dayOf(new Date()),
         seconds: Math.round((Date.now() - opened.current) / 1000),
       })
+      forgetTyped(page)
       ceremony.confirm()
       onEnd(after)
     })
   const decline = async (reason: string) => {
     await run(async () => {
       const after = await act('decline', { reason })
+      forgetTyped(page)
       ceremony.decline(reason)
       onEnd(after)
     })
@@ -160,6 +183,7 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
 
       <div className="mx-auto flex w-full max-w-7xl flex-1 flex-col gap-6 px-3 pt-4 pb-24 sm:px-4 lg:grid lg:grid-cols-[minmax(0,1fr)_26rem] lg:items-start lg:pb-8">
         <aside
+          ref={steps}
           className={
             isWide
               ? 'sticky top-20 order-last flex flex-col gap-5 rounded-2xl border bg-card p-5'
@@ -195,7 +219,7 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
             <FillStep
               fields={toFill}
               filledFields={filledFields}
-              onFill={fillField}
+              onFill={fill}
               onLookAt={lookAt}
               onContinue={ceremony.beginSigning}
             />

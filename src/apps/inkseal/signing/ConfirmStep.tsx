@@ -28,7 +28,7 @@ export function ConfirmStep({
       <dl className="grid grid-cols-2 gap-3">
         <div className={`col-span-2 ${tile}`}>
           <dt className="text-muted-foreground text-sm">{t.confirmPhase.document}</dt>
-          <dd className="font-medium text-lg">{documentTitle}</dd>
+          <dd className="wrap-anywhere font-medium text-lg">{documentTitle}</dd>
         </div>
         <div className={tile}>
           <dt className="text-muted-foreground text-sm">{t.confirmPhase.fieldsFilled}</dt>

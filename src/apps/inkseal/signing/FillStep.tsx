@@ -17,6 +17,7 @@ import type { Icon } from '#core/ui/icon.ts'
 import type { CeremonyField } from '#lib/signing/ceremony.ts'
 import { dayInWords } from '#lib/signing/fieldText.ts'
 import { fieldTypeLabel } from '#lib/signing/fieldTypes.ts'
+import { fitsPlace } from '#lib/signing/places.ts'
 import { FieldProgressRing } from './FieldProgressRing.tsx'
 import { useSigningLocale } from './signingLocale.ts'
 import type { FieldValue } from './useSigningCeremony.ts'
@@ -101,6 +102,11 @@ export function FillStep({ fields, filledFields, onFill, onLookAt, onContinue }:
               aria-invalid={wrong || undefined}
               aria-describedby={wrong ? `${id}-mistake` : undefined}
             />
+            {!isTick && !fitsPlace(field, String(filledFields[field.id] ?? '')) && (
+              <p role="status" className="text-base text-warning">
+                This is long for its place on the page: it will be printed very small.
+              </p>
+            )}
             {wrong && (
               <p id={`${id}-mistake`} className="text-base text-destructive">
                 {isTick ? 'Tick this to go on.' : 'Fill this in to go on.'}

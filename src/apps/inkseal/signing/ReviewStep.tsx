@@ -41,7 +41,7 @@ export function ReviewStep({
         <p className="rounded-xl bg-warning-tint px-4 py-3 text-base">
           {plural(spots, 'signature spot')} highlighted on the document below. Look for the pulsing
           amber{' '}
-          <span className="inline-flex items-center gap-0.5 rounded-xs bg-amber-600 px-1 text-white text-xs">
+          <span className="inline-flex items-center gap-0.5 rounded-xs bg-amber-700 px-1 text-white text-xs">
             <PenLine aria-hidden className="size-3" /> Sign here
           </span>{' '}
           tags.

@@ -3,6 +3,7 @@ import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import type { CeremonyPage } from '#lib/signing/ceremony.ts'
 import { type ActInCeremony, Ceremony } from './Ceremony.tsx'
+import { IdentityStep } from './IdentityStep.tsx'
 
 interface SignHereProps {
   /** Stays the same for as long as the signer does. */
@@ -25,6 +26,13 @@ export function SignHere({ act, corner, renderEnd }: SignHereProps) {
   if (error)
     return <LoadFailure title="There is nothing to sign here." error={error} onRetry={open} />
   if (!page) return <Skeleton className="m-6 h-96" />
+  if (page.missing) {
+    const prove = async (codes: object) => {
+      await act('prove', codes)
+      setPage(await act('open'))
+    }
+    return <IdentityStep page={page} onRequestCode={() => act('request_code')} onProve={prove} />
+  }
   return page.step === 'open' ? (
     <Ceremony page={page} act={act} onEnd={setPage} corner={corner} />
   ) : (

@@ -1,6 +1,7 @@
 import { type ChangeEvent, useState } from 'react'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { followArrows } from '#core/ui/followArrows.ts'
 import { padSize, readSignatureFile, writeSignature } from './drawing.ts'
 import { TouchSignaturePad } from './TouchSignaturePad.tsx'
 
@@ -56,6 +57,7 @@ export function SignatureCapture({ signerName, onSave, className }: SignatureCap
       <div
         role="tablist"
         aria-label="How to sign"
+        onKeyDown={followArrows}
         className="grid grid-cols-3 rounded-xl bg-accent p-1"
       >
         {modes.map(({ id, label }) => (
@@ -64,6 +66,7 @@ export function SignatureCapture({ signerName, onSave, className }: SignatureCap
             type="button"
             role="tab"
             aria-selected={mode === id}
+            tabIndex={mode === id ? 0 : -1}
             onClick={() => change(id)}
             className={cn(
               'h-10 rounded-lg font-medium text-base',
@@ -85,7 +88,12 @@ export function SignatureCapture({ signerName, onSave, className }: SignatureCap
             onChange={(event) => setName(event.target.value)}
             className="h-12 w-full rounded-xl border border-input bg-field px-4 text-lg"
           />
-          <div role="radiogroup" aria-label="Style" className="flex flex-col gap-2">
+          <div
+            role="radiogroup"
+            aria-label="Style"
+            onKeyDown={followArrows}
+            className="flex flex-col gap-2"
+          >
             {styles.map((style) => (
               // biome-ignore lint/a11y/useSemanticElements: each choice shows the signature itself
               <button
@@ -93,6 +101,7 @@ export function SignatureCapture({ signerName, onSave, className }: SignatureCap
                 type="button"
                 role="radio"
                 aria-checked={font === style.font}
+                tabIndex={font === style.font ? 0 : -1}
                 aria-label={style.label}
                 onClick={() => setFont(style.font)}
                 className={cn(

@@ -1,7 +1,7 @@
 import { Check, PenLine } from 'lucide-react'
 import { useLayoutEffect, useRef } from 'react'
 import { cn } from '#core/ui/cn.ts'
-import type { CeremonyField, FilledPlace } from '#lib/signing/ceremony.ts'
+import { type CeremonyField, type FilledPlace, isFixed } from '#lib/signing/ceremony.ts'
 import { fieldText } from '#lib/signing/fieldText.ts'
 import { isSignedByHand } from '#lib/signing/fieldTypes.ts'
 import { type Place, placeOn, type Size, textSizeOn } from '#lib/signing/places.ts'
@@ -25,8 +25,11 @@ export function SigningFieldOverlay({
   size,
   filledFields,
 }: SigningFieldOverlayProps) {
-  const own = fields.filter(({ page_number }) => page_number === pageNumber)
-  const strange = others.filter(({ page_number }) => page_number === pageNumber)
+  const own = fields.filter((field) => field.page_number === pageNumber && !isFixed(field))
+  const fixed = fields
+    .filter(isFixed)
+    .map((field) => ({ ...field, value: field.default_value ?? '' }))
+  const strange = [...others, ...fixed].filter(({ page_number }) => page_number === pageNumber)
   if (own.length + strange.length === 0) return null
   // On a phone's small page the names of the fields would hide the text.
   const hasNames = size.width >= 560
@@ -64,7 +67,7 @@ export function SigningFieldOverlay({
                 )}
               </>
             ) : byHand ? (
-              <Tag className="bg-amber-600">
+              <Tag className="bg-amber-700">
                 <PenLine aria-hidden className="size-3" /> Sign here
               </Tag>
             ) : (

@@ -1,3 +1,4 @@
+import { whereLetterLies } from '#core/data/keptLetters.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { sha256 } from '#lib/sha256.ts'
@@ -39,7 +40,10 @@ export async function tellOfCopy(
     return true
   } catch (error) {
     console.error('Email send failed:', error)
-    toast.error('Failed to send email copy')
+    const isKept = error instanceof Error && /^No mail server/.test(error.message)
+    toast.error('Failed to send email copy', {
+      description: isKept ? await whereLetterLies() : undefined,
+    })
     return false
   }
 }

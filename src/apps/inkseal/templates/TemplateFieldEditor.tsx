@@ -50,6 +50,7 @@ function Editor({ template }: { template: SigningTemplate }) {
         label: field.label ?? '',
         placeholder: field.placeholder ?? '',
         defaultValue: field.default_value ?? '',
+        isOpen: field.is_open ?? false,
         options: field.options ?? [],
         fontSize: field.font_size ?? 12,
         fontFamily: field.font_family ?? null,

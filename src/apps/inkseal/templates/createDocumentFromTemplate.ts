@@ -1,4 +1,5 @@
 import type { Json } from '#core/data/client.ts'
+import { writeDate } from '#core/ui/dayText.ts'
 import { nameKey } from '#lib/text.ts'
 import { createAgreement, type NewField } from '../records/createAgreement.ts'
 import { documentRecords } from '../records/documents.ts'
@@ -48,7 +49,7 @@ export async function createDocumentFromTemplate(
   const roles = signerRolesOf(template)
   const agreement = {
     workspace_id: template.workspace_id,
-    title: `${template.name} — ${new Date().toLocaleDateString()}`,
+    title: `${template.name} — ${writeDate(new Date())}`,
     description: template.description,
     document_type: 'contract',
     priority: 'medium',

@@ -145,6 +145,7 @@ export const readFieldSettings = (config: unknown, missingPlace = 100): FieldSet
         label: readFilled(entry.label) ?? null,
         placeholder: readFilled(entry.placeholder) ?? null,
         default_value: readFilled(entry.default_value) ?? null,
+        is_open: readBoolean(entry.is_open, false),
         options: readList(entry.options).map(String),
         font_size: readNumber(entry.font_size, 12),
         font_family: readFilled(entry.font_family) ?? null,

@@ -2,6 +2,7 @@ import { Workflow as WorkflowIcon } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeDate } from '#core/ui/dayText.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { capitalize, plural } from '#lib/text.ts'
@@ -75,7 +76,7 @@ export function WorkflowList({
           {description && <span className="line-clamp-2 text-muted-foreground">{description}</span>}
           <span className="flex justify-between text-muted-foreground text-xs">
             {plural(runsCount, 'run')}
-            {lastRunAt && <span>{new Date(lastRunAt).toLocaleDateString()}</span>}
+            {lastRunAt && <span>{writeDate(lastRunAt)}</span>}
           </span>
         </button>
       ))}

@@ -1,9 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, useState } from 'react'
 import { ownLine } from '#core/richText/ownLine.ts'
-import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
-import { SearchField } from '#core/ui/SearchField.tsx'
-import { PageIcon } from '../pages/PageIcon.tsx'
+import { ChoosePageDialog } from '../pages/ChoosePageDialog.tsx'
 import type { Page } from '../pages/pageTree.ts'
 
 interface PagePickerProps {
@@ -12,28 +10,18 @@ interface PagePickerProps {
   pages: readonly Page[]
 }
 
-const most = 50
-
 /** Asks which page a text should lead to, when the slash menu wants to know. */
 export function PagePicker({ editor, pages }: PagePickerProps) {
   const [asked, setAsked] = useState<'pageLink' | 'pageMention'>()
-  const [search, setSearch] = useState('')
   useEffect(() => {
-    const ask = (type: 'pageLink' | 'pageMention') => {
-      setSearch('')
-      setAsked(type)
-    }
-    editor.on('choosePage', ask)
+    editor.on('choosePage', setAsked)
     return () => {
-      editor.off('choosePage', ask)
+      editor.off('choosePage', setAsked)
     }
   }, [editor])
 
-  const found = pages
-    .filter(({ title }) => title.toLowerCase().includes(search.trim().toLowerCase()))
-    .slice(0, most)
-  const choose = (page: Page | undefined) => {
-    if (!page || !asked) return
+  const choose = (page: Page) => {
+    if (!asked) return
     setAsked(undefined)
     const node = { type: asked, attrs: { pageId: page.id } }
     // After the dialog has given the focus back.
@@ -44,44 +32,13 @@ export function PagePicker({ editor, pages }: PagePickerProps) {
       writing.run()
     })
   }
+  if (!asked) return null
   return (
-    <Dialog
-      open={asked !== undefined}
-      onOpenChange={() => setAsked(undefined)}
+    <ChoosePageDialog
       title={asked === 'pageLink' ? 'Link to a page' : 'Mention a page'}
-      size="sm"
-    >
-      <DialogBody className="pb-4">
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: follows Enter in the field. */}
-        <div
-          onKeyDown={(event) => {
-            if (event.key === 'Enter' && event.target instanceof HTMLInputElement) choose(found[0])
-          }}
-        >
-          <SearchField
-            autoFocus
-            value={search}
-            onValueChange={setSearch}
-            label="Search pages"
-            className="w-full"
-          />
-        </div>
-        <ul className="-mx-2 flex max-h-72 flex-col overflow-y-auto">
-          {found.map((page) => (
-            <li key={page.id}>
-              <button
-                type="button"
-                onClick={() => choose(page)}
-                className="flex h-8 w-full items-center gap-2 rounded-md px-2 text-left hover:bg-accent"
-              >
-                <PageIcon icon={page.icon} />
-                <span className="truncate">{page.title}</span>
-              </button>
-            </li>
-          ))}
-        </ul>
-        {found.length === 0 && <p className="text-muted-foreground">No page has this name.</p>}
-      </DialogBody>
-    </Dialog>
+      pages={pages}
+      onChoose={choose}
+      onClose={() => setAsked(undefined)}
+    />
   )
 }

@@ -21,6 +21,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { PageShareDialog } from '../sharing/PageShareDialog.tsx'
 import type { MetaSaveStatus } from './keepMeta.ts'
+import { MovePageDialog } from './MovePageDialog.tsx'
 import { pageMarkdown } from './markdownFiles.ts'
 import { PageIcon } from './PageIcon.tsx'
 import { PageMenuItems } from './PageMenuItems.tsx'
@@ -52,6 +53,7 @@ export function PageBar({
   const { tree, canEdit } = useJotwell()
   const { chooseFiles, fileField } = useMarkdownImport(page.id)
   const [isSharing, setSharing] = useState(false)
+  const [isMoving, setMoving] = useState(false)
   // The tree doesn't list the page of a table's row, which has one above it all the same.
   const above = pathTo([...tree.pages, page], page.id)
   const isPrivate = page.private_to !== null
@@ -126,8 +128,9 @@ export function PageBar({
               Export as Markdown
             </MenuItem>
             <MenuSeparator />
-            <PageMenuItems page={page} />
+            <PageMenuItems page={page} onMove={() => setMoving(true)} />
           </DropdownMenu>
+          {isMoving && <MovePageDialog page={page} onClose={() => setMoving(false)} />}
           {fileField}
         </>
       )}

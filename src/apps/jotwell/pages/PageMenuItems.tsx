@@ -1,12 +1,28 @@
-import { Archive, ArrowDown, ArrowUp, Lock, Star, StarOff, Trash2, Users } from 'lucide-react'
+import {
+  Archive,
+  ArrowDown,
+  ArrowUp,
+  FolderInput,
+  Lock,
+  Star,
+  StarOff,
+  Trash2,
+  Users,
+} from 'lucide-react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { type Page, pathTo, siblingsIn, spaceOf, withDescendants } from './pageTree.ts'
 import { useJotwell } from './useJotwell.ts'
 
+interface PageMenuItemsProps {
+  page: Page
+  /** Asks for the page that this one goes below, with a `MovePageDialog`: the menu is gone by then. */
+  onMove: () => void
+}
+
 /** What can be done to a page, wherever it is listed. */
-export function PageMenuItems({ page }: { page: Page }) {
+export function PageMenuItems({ page, onMove }: PageMenuItemsProps) {
   const { tree, open } = useJotwell()
   const { detail } = useFrame()
   const { user } = useAuth()
@@ -42,6 +58,9 @@ export function PageMenuItems({ page }: { page: Page }) {
         onClick={() => after && void movePage(id, after.id)}
       >
         Move down
+      </MenuItem>
+      <MenuItem icon={FolderInput} onClick={onMove}>
+        Move into…
       </MenuItem>
       {isPrivate ? (
         <MenuItem icon={Users} onClick={() => void tree.movePageToSpace(id, 'workspace')}>

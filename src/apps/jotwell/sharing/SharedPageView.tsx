@@ -4,6 +4,7 @@ import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { readerViews } from '#core/richText/blocks/readerViews.tsx'
 import { type NodeViews, RichText } from '#core/richText/RichText.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { readText } from '#lib/read.ts'
 import type { SharedPage } from '#lib/richText/sharedPage.ts'
@@ -81,7 +82,7 @@ export default function SharedPageView() {
           )}
           <h1
             dir="auto"
-            className={`text-balance font-semibold text-3xl leading-tight tracking-tight sm:text-4xl ${page.icon || cover ? 'mt-5' : 'mt-12 sm:mt-16'}`}
+            className={`wrap-anywhere text-balance font-semibold text-3xl leading-tight tracking-tight sm:text-4xl ${page.icon || cover ? 'mt-5' : 'mt-12 sm:mt-16'}`}
           >
             {page.title}
           </h1>
@@ -90,9 +91,7 @@ export default function SharedPageView() {
               {page.description}
             </p>
           )}
-          <p className="mt-4 text-muted-foreground text-sm">
-            Updated {new Date(page.updatedAt).toLocaleDateString(undefined, { dateStyle: 'long' })}
-          </p>
+          <p className="mt-4 text-muted-foreground text-sm">Updated {writeDate(page.updatedAt)}</p>
         </header>
         <RichText content={page.document} views={views} className="article" />
       </article>

@@ -21,9 +21,12 @@ export function DocumentSidebar() {
     .find(({ id }) => id === rightSidebarPanel)
   const Panel = open && panelAt(open.id)
   return (
-    <div className="flex shrink-0 border-l print:hidden">
+    <div className="relative flex shrink-0 border-l print:hidden">
       {open && Panel && (
-        <aside aria-label={open.label} className="sidebar-panel flex w-72 flex-col bg-background">
+        <aside
+          aria-label={open.label}
+          className="sidebar-panel flex w-72 flex-col bg-background max-md:absolute max-md:inset-y-0 max-md:right-full max-md:z-20 max-md:border-l max-md:shadow-popover"
+        >
           <header className="flex h-10 shrink-0 items-center gap-2 border-b pr-1.5 pl-3">
             <h2 className="min-w-0 flex-1 truncate font-medium">{open.label}</h2>
             <IconButton

@@ -18,7 +18,10 @@ export function SidePanel({ title, extra, onClose, className, children }: SidePa
   return (
     <aside
       aria-label={title}
-      className={cn('flex w-64 shrink-0 flex-col border-l bg-background print:hidden', className)}
+      className={cn(
+        'flex w-64 shrink-0 flex-col border-l bg-background max-md:absolute max-md:inset-y-0 max-md:right-11 max-md:z-20 max-md:shadow-popover print:hidden',
+        className,
+      )}
     >
       <header className="flex h-10 shrink-0 items-center gap-2 border-b pr-1.5 pl-3">
         <h2 className="min-w-0 flex-1 truncate font-medium">{title}</h2>

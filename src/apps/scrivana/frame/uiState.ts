@@ -82,7 +82,11 @@ export const setterOf = <Name extends keyof UiFields>(ui: ScrivanaUiState, name:
   ]!
 
 export function useScrivanaUiState(): ScrivanaUiState {
-  const [fields, setFields] = useState(initial)
+  const [fields, setFields] = useState(() => ({
+    ...initial,
+    // On a phone a panel covers the page, which people came for.
+    ...(matchMedia('(max-width: 768px)').matches && { rightSidebarPanel: undefined }),
+  }))
   const setters = useMemo(
     () =>
       Object.fromEntries(

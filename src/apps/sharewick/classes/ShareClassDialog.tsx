@@ -6,7 +6,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { antiDilutionType } from '#lib/equity/antiDilution.ts'
 import { readShareClassTerms, type ShareClassTermsForm } from '#lib/equity/shareClasses.ts'
-import { numberText } from '#lib/number.ts'
+import { numberText, toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
@@ -28,7 +28,9 @@ const formOf = (shareClass?: ShareClass): ShareClassForm => ({
   name: shareClass?.name ?? '',
   class_type: (shareClass?.class_type ?? 'common') as ClassType,
   anti_dilution: antiDilutionType(shareClass?.anti_dilution),
-  original_issue_price: numberText(shareClass?.original_issue_price),
+  original_issue_price: numberText(
+    shareClass?.original_issue_price ?? (shareClass?.price_per_share || null),
+  ),
   conversion_price: numberText(shareClass?.conversion_price),
   authorized_shares: numberText(shareClass?.authorized_shares),
   liquidation_preference: numberText(shareClass?.liquidation_preference),
@@ -61,6 +63,9 @@ export function ShareClassDialog({ shareClass, onClose }: ShareClassDialogProps)
     if (!values.name) return { name: 'Every class has a name.' }
     if (values.authorized_shares < issued) {
       return { authorized_shares: `${format.formatNumber(issued)} shares are issued already.` }
+    }
+    if (values.class_type === 'preferred' && !(toNumber(values.original_issue_price) > 0)) {
+      return { original_issue_price: 'In a sale, this is what each share gets back first.' }
     }
     if (
       values.participation_cap !== null &&

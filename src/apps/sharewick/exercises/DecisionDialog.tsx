@@ -2,10 +2,12 @@ import { useState } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
-import type { ExerciseDecision } from '#lib/equity/exerciseGrant.ts'
+import { boughtClass, type ExerciseDecision } from '#lib/equity/exerciseGrant.ts'
 import { costOf } from '#lib/fraction.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import type { OptionGrant } from '../records/grants.ts'
+import { useShareClasses } from '../records/shareClasses.ts'
+import { askAboutNewShares } from '../records/shareholders.ts'
 import { type ExerciseRequest, useExerciseRequests } from './exerciseRequests.ts'
 
 export interface Decision {
@@ -28,6 +30,7 @@ const words: Record<Decision['action'], { title: string; submit: string }> = {
 export function DecisionDialog({ action, request, grant, onClose }: DecisionDialogProps) {
   const { companyId, format } = useEquity()
   const { decideRequest } = useExerciseRequests(companyId)
+  const { shareClasses } = useShareClasses(companyId)
   const [reason, setReason] = useState('')
   const holder = grant?.recipient_name ?? 'The holder'
   const shares = format.formatNumber(request.shares)
@@ -45,6 +48,10 @@ export function DecisionDialog({ action, request, grant, onClose }: DecisionDial
       description={effects[action]}
       submitLabel={words[action].submit}
       onSubmit={async () => {
+        if (action === 'approve' && grant) {
+          const classId = boughtClass(grant, shareClasses)
+          await askAboutNewShares(companyId, [{ classId, shares: request.shares }])
+        }
         await decideRequest({ action, request_id: request.id, reason })
       }}
       onClose={onClose}

@@ -15,15 +15,17 @@ import { useValuations } from '../records/valuations.ts'
 import { ExerciseTaxBreakdown } from './ExerciseTaxBreakdown.tsx'
 import { exerciseChoices } from './exerciseChoices.ts'
 import { useExerciseRequests } from './exerciseRequests.ts'
+import { useIsMine } from './useIsMine.ts'
 import { useTaxEstimate } from './useTaxEstimate.ts'
 
 const paymentMethods = [
-  { value: 'cash', label: 'Cash' },
-  { value: 'bank_transfer', label: 'Bank transfer' },
-  { value: 'check', label: 'Check' },
+  { value: 'cash' as const, label: 'Cash' },
+  { value: 'bank_transfer' as const, label: 'Bank transfer' },
+  { value: 'check' as const, label: 'Check' },
 ]
+type PaymentMethod = (typeof paymentMethods)[number]['value']
 
-/** Asks for an exercise on behalf of a holder, with what it will cost them. */
+/** Asks for an exercise, one's own or on behalf of a holder, with what it will cost them. */
 export function ExerciseDialog({
   grantId: proposed = null,
   onClose,
@@ -31,19 +33,23 @@ export function ExerciseDialog({
   grantId?: string | null
   onClose: () => void
 }) {
-  const { companyId, format } = useEquity()
+  const { companyId, format, canEdit } = useEquity()
   const { formatPrice } = useFigures()
   const { grants } = useGrants(companyId)
   const { valuations } = useValuations(companyId)
-  const { requests, createRequest } = useExerciseRequests(companyId)
+  const { requests, createRequest, askForExercise } = useExerciseRequests(companyId)
   const estimateTax = useTaxEstimate()
   const [grantId, setGrantId] = useState(proposed)
   const [shares, setShares] = useState('')
-  const [method, setMethod] = useState('cash')
+  const [method, setMethod] = useState<PaymentMethod>('cash')
   const [email, setEmail] = useState<string>()
   const today = todayIsoDate()
 
-  const choices = useMemo(() => exerciseChoices(grants, requests, today), [grants, requests, today])
+  const isMine = useIsMine()
+  const choices = useMemo(
+    () => exerciseChoices(grants, requests, today),
+    [grants, requests, today],
+  ).filter(({ grant }) => canEdit || isMine(grant))
   const choice = choices.find(({ grant }) => grant.id === grantId)
   const count = toNumber(shares)
   const priced = choice && {
@@ -56,6 +62,10 @@ export function ExerciseDialog({
     if (!choice || !priced) return { grant: 'Whose options are exercised?' }
     if (!(count >= 1) || count > choice.most) {
       return { shares: `Choose from 1 to ${format.formatNumber(choice.most)} options.` }
+    }
+    if (!canEdit) {
+      const wish = { grant_id: choice.grant.id, shares: count, payment_method: method }
+      return void (await askForExercise(wish))
     }
     await createRequest({
       ...priced,
@@ -99,13 +109,15 @@ export function ExerciseDialog({
       <Field label="Payment" name="payment_method">
         <Select options={paymentMethods} value={method} onValueChange={setMethod} />
       </Field>
-      <Field label="Requested by" name="email" optional className="col-span-2">
-        <Input
-          type="email"
-          value={email ?? choice?.grant.recipient_email ?? ''}
-          onValueChange={setEmail}
-        />
-      </Field>
+      {canEdit && (
+        <Field label="Requested by" name="email" optional className="col-span-2">
+          <Input
+            type="email"
+            value={email ?? choice?.grant.recipient_email ?? ''}
+            onValueChange={setEmail}
+          />
+        </Field>
+      )}
       {priced && count > 0 && (
         <div className="col-span-2 rounded-md bg-muted p-3">
           <ExerciseTaxBreakdown estimate={estimateTax(priced, choice.grant)} />

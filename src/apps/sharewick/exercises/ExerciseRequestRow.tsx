@@ -11,6 +11,7 @@ import type { Decision } from './DecisionDialog.tsx'
 import { ExerciseTaxBreakdown } from './ExerciseTaxBreakdown.tsx'
 import { type ExerciseRequest, exerciseStatuses } from './exerciseRequests.ts'
 import { exportExercisePdf } from './exportExercisePdf.ts'
+import { useIsMine } from './useIsMine.ts'
 import { useTaxEstimate } from './useTaxEstimate.ts'
 
 interface ExerciseRequestRowProps {
@@ -35,6 +36,8 @@ export function ExerciseRequestRow({
   const estimateTax = useTaxEstimate()
   const estimate = grant && estimateTax(request, grant)
   const cost = costOf(request.shares, request.strike_price_at_request)
+  // Someone else decides on one's own options.
+  const isOwn = useIsMine()(grant)
   const cellClass = 'px-3 py-2 align-top'
 
   return (
@@ -79,21 +82,27 @@ export function ExerciseRequestRow({
         <td className={cellClass}>
           <div className="flex items-center justify-end gap-1">
             {request.status === 'pending' ? (
-              canEdit && (
-                <>
-                  <IconButton
-                    icon={Ban}
-                    size="icon-sm"
-                    label="Withdraw for the holder"
-                    onClick={() => onDecide('cancel')}
-                  />
-                  <Button size="sm" variant="ghost" onClick={() => onDecide('decline')}>
-                    Decline
-                  </Button>
-                  <Button size="sm" variant="outline" onClick={() => onDecide('approve')}>
-                    Approve
-                  </Button>
-                </>
+              isOwn ? (
+                <Button size="sm" variant="ghost" onClick={() => onDecide('cancel')}>
+                  Withdraw
+                </Button>
+              ) : (
+                canEdit && (
+                  <>
+                    <IconButton
+                      icon={Ban}
+                      size="icon-sm"
+                      label="Withdraw for the holder"
+                      onClick={() => onDecide('cancel')}
+                    />
+                    <Button size="sm" variant="ghost" onClick={() => onDecide('decline')}>
+                      Decline
+                    </Button>
+                    <Button size="sm" variant="outline" onClick={() => onDecide('approve')}>
+                      Approve
+                    </Button>
+                  </>
+                )
               )
             ) : (
               <>

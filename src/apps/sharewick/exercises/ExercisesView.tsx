@@ -21,6 +21,7 @@ import {
 } from './filterExerciseRequests.ts'
 import { LeaverWindows } from './LeaverWindows.tsx'
 import { RequestFilters } from './RequestFilters.tsx'
+import { useIsMine } from './useIsMine.ts'
 
 const columns = [
   { name: 'Holder' },
@@ -44,12 +45,14 @@ export default function ExercisesView() {
 
   const grantsById = useMemo(() => new Map(grants.map((grant) => [grant.id, grant])), [grants])
 
+  const isMine = useIsMine()
+  const canAsk = canEdit || grants.some(isMine)
   const ask: Command = {
     id: 'exercise.request',
     label: 'Request exercise',
     icon: Plus,
     group: 'Grants',
-    available: canEdit,
+    available: canAsk,
     run: () => setAsking({}),
   }
   useCommands([ask])
@@ -75,9 +78,9 @@ export default function ExercisesView() {
           className="w-44"
         />
         {!isPending && <RequestFilters filters={filters} onChange={set} />}
-        {canEdit && <CommandButton command={ask} size="sm" variant="default" className="ml-auto" />}
+        {canAsk && <CommandButton command={ask} size="sm" variant="default" className="ml-auto" />}
       </Toolbar>
-      {isPending && (
+      {isPending && canEdit && (
         <LeaverWindows
           grants={grants}
           requests={requests}

@@ -16,7 +16,7 @@ interface LeaverWindowsProps {
 
 /** Vested options of people who left, which lapse unless they are exercised in time. */
 export function LeaverWindows({ grants, requests, onAsk }: LeaverWindowsProps) {
-  const { format, canEdit } = useEquity()
+  const { format } = useEquity()
   const today = todayIsoDate()
   const open = useMemo(
     () =>
@@ -39,11 +39,9 @@ export function LeaverWindows({ grants, requests, onAsk }: LeaverWindowsProps) {
               {format.formatNumber(most)} options until {format.formatDate(window.deadline)} ·{' '}
               {window.title}
             </span>
-            {canEdit && (
-              <Button size="sm" variant="outline" onClick={() => onAsk(grant.id)}>
-                Exercise
-              </Button>
-            )}
+            <Button size="sm" variant="outline" onClick={() => onAsk(grant.id)}>
+              Exercise
+            </Button>
           </li>
         ))}
       </ul>

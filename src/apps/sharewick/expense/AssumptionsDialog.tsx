@@ -1,15 +1,18 @@
 import { useState } from 'react'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import type { Day } from '#lib/day.ts'
 import type { FairValueAssumptions } from '#lib/grants/fairValue.ts'
 import { numberText, roundTo, toNumber } from '#lib/number.ts'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { attributions, toPercent } from './assumptions.ts'
 
 interface AssumptionsDialogProps {
   assumptions: FairValueAssumptions
-  onSave: (next: FairValueAssumptions) => Promise<void>
+  onSave: (next: FairValueAssumptions, from: Day) => Promise<unknown>
   onClose: () => void
 }
 
@@ -47,24 +50,28 @@ export function AssumptionsDialog({ assumptions, onSave, onClose }: AssumptionsD
   const [term, setTerm] = useState(numberText(assumptions.expectedTermYearsOverride))
   const [attribution, setAttribution] = useState(assumptions.attribution)
 
+  const [from, setFrom] = useState<Day | null>(todayIsoDate())
+
   const save = async () => {
+    if (!from) return { from: 'From which day on?' }
     const tooHigh = rates.find(({ key, most }) => toNumber(typed[key]) > most)
     if (tooHigh) return { [tooHigh.key]: `At most ${tooHigh.most}%.` }
     const rate = (key: string) => roundTo(toNumber(typed[key]) / 100, 12)
-    await onSave({
+    const next = {
       volatility: rate('volatility'),
       riskFree: rate('riskFree'),
       dividendYield: rate('dividendYield'),
       forfeitureRate: rate('forfeitureRate'),
       attribution,
       ...(toNumber(term) > 0 && { expectedTermYearsOverride: toNumber(term) }),
-    })
+    }
+    await onSave(next, from)
   }
 
   return (
     <FormDialog
       title="Assumptions"
-      description="For every grant of this company, and for everyone who looks at its expense."
+      description="For everyone who looks at this company’s expense."
       submitLabel="Save"
       onSubmit={save}
       onClose={onClose}
@@ -101,6 +108,14 @@ export function AssumptionsDialog({ assumptions, onSave, onClose }: AssumptionsD
           value={attribution}
           onValueChange={setAttribution}
         />
+      </Field>
+      <Field
+        label="For grants made from"
+        name="from"
+        className="col-span-2"
+        help="Earlier ones keep what they were measured with, so months that are booked stay as they are. The forfeiture rate is an estimate for all."
+      >
+        <DatePicker value={from} onValueChange={setFrom} />
       </Field>
     </FormDialog>
   )

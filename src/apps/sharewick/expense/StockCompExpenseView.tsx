@@ -13,7 +13,7 @@ import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { AssumptionsDialog } from './AssumptionsDialog.tsx'
-import { attributions, toPercent, useAssumptions } from './assumptions.ts'
+import { attributions, saveAssumptions, toPercent, useAssumptions } from './assumptions.ts'
 import { ExpenseFigures } from './ExpenseFigures.tsx'
 import { ExpenseSchedule } from './ExpenseSchedule.tsx'
 import { expenseCsv } from './expenseCsv.ts'
@@ -24,7 +24,7 @@ import { useExpense } from './useExpense.ts'
 /** What the grants cost the company, month by month. */
 export default function StockCompExpenseView() {
   const { company, companyId, canEdit, format, navigate } = useEquity()
-  const { assumptions, saveAssumptions } = useAssumptions(companyId)
+  const { assumptions, standard } = useAssumptions(companyId)
   const { expense, query } = useExpense(companyId, assumptions)
   const [part, setPart] = useState<'past' | 'coming' | 'values' | 'journal'>('past')
   const [editing, setEditing] = useState(false)
@@ -39,11 +39,15 @@ export default function StockCompExpenseView() {
       if (!expense) return
       const csv = expenseCsv({
         companyName: company.name,
+        standard,
         assumptions,
         grants: expense.valued.map(({ grant }) => grant),
         schedule: expense.schedule,
       })
-      saveTextFile(`${company.name.replace(/\s+/g, '_')}_asc718_schedule.csv`, csv)
+      saveTextFile(
+        `${company.name.replace(/\s+/g, '_')}_${standard.toLowerCase().replaceAll(' ', '')}_schedule.csv`,
+        csv,
+      )
       toast.success('Expense schedule exported')
     },
   }
@@ -65,6 +69,7 @@ export default function StockCompExpenseView() {
   const attribution = attributions.find(({ value }) => value === assumptions.attribution)
   const percent = (fraction: number) => `${format.formatNumber(toPercent(fraction))}%`
   const summary = [
+    standard,
     `${percent(assumptions.volatility)} volatility`,
     `${percent(assumptions.riskFree)} risk-free`,
     `${percent(assumptions.forfeitureRate)} forfeited a year`,
@@ -112,7 +117,7 @@ export default function StockCompExpenseView() {
       {editing && (
         <AssumptionsDialog
           assumptions={assumptions}
-          onSave={saveAssumptions}
+          onSave={(next, from) => saveAssumptions(companyId, assumptions, next, from)}
           onClose={() => setEditing(false)}
         />
       )}

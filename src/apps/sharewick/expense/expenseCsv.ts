@@ -5,15 +5,23 @@ import { percentText } from './assumptions.ts'
 
 interface ExpenseReport {
   companyName: string
+  /** Such as "ASC 718". */
+  standard: string
   assumptions: FairValueAssumptions
   /** The grants that get a column each. */
   grants: readonly { id: string; recipient_name: string | null }[]
   schedule: readonly ExpenseMonth[]
 }
 
-export function expenseCsv({ companyName, assumptions, grants, schedule }: ExpenseReport): string {
+export function expenseCsv({
+  companyName,
+  standard,
+  assumptions,
+  grants,
+  schedule,
+}: ExpenseReport): string {
   return writeCsv([
-    ['ASC 718 Stock-comp expense schedule', companyName],
+    [`${standard} Stock-comp expense schedule`, companyName],
     ['Volatility', percentText(assumptions.volatility)],
     ['Risk-free rate', percentText(assumptions.riskFree)],
     ['Dividend yield', percentText(assumptions.dividendYield)],

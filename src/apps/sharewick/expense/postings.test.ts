@@ -65,3 +65,27 @@ it('belongs to the workspace of its company', async () => {
   const other = await backend.workspace(ann)
   expect((await queue(ann, { workspace_id: other })).error?.code).toBe('23503')
 })
+
+it('leaves earlier grants as they were measured when the assumptions change', async () => {
+  const grant = { company_id: companyId, recipient_name: 'Ada', shares_granted: 10 }
+  const days = ['2025-01-01', '2026-06-01', '2027-01-01']
+  const grants = days.map((grant_date) => ({ ...grant, grant_date }))
+  await ann.client.from('sharewick_option_grants').insert(grants)
+  const change = (person: TestUser, from: string, before: number, next: number) =>
+    person.client.rpc('sharewick_save_assumptions', {
+      p_company_id: companyId,
+      p_before: { volatility: before },
+      p_next: { volatility: next },
+      p_from: from,
+    })
+  const measured = async () => {
+    const rows = ann.client.from('sharewick_option_grants').select('measured_with')
+    return (await rows.order('grant_date')).data?.map(({ measured_with }) => measured_with)
+  }
+  expect((await change(ann, '2026-01-01', 0.5, 0.6)).error).toBeNull()
+  expect(await measured()).toEqual([{ volatility: 0.5 }, null, null])
+  expect((await change(ann, '2027-01-01', 0.6, 0.7)).error).toBeNull()
+  expect(await measured()).toEqual([{ volatility: 0.5 }, { volatility: 0.6 }, null])
+  expect((await change(investor, '2028-01-01', 1, 1)).error?.code).toBe('42501')
+  expect(await measured()).toEqual([{ volatility: 0.5 }, { volatility: 0.6 }, null])
+})

@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import { bookedDigits } from '#lib/currency.ts'
-import { buildSbcExpenseSchedule } from '#lib/grants/expense.ts'
 import { computeGrantFairValue, type FairValueAssumptions } from '#lib/grants/fairValue.ts'
 import { isClosed } from '#lib/grants/grant.ts'
+import { assumptionsFor, buildRecognizedExpense } from '#lib/grants/recognizedExpense.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
 import { roundTo, sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -19,7 +19,7 @@ export function useExpense(companyId: string, assumptions: FairValueAssumptions)
     const valued = grants
       .filter((grant) => !isClosed(grant) || grant.termination_date)
       .map((grant) => {
-        const value = computeGrantFairValue(grant, assumptions)
+        const value = computeGrantFairValue(grant, assumptionsFor(grant, assumptions))
         const totalFairValue = roundTo(value.totalFairValue, digits)
         return { grant, value: { ...value, totalFairValue } }
       })
@@ -27,7 +27,7 @@ export function useExpense(companyId: string, assumptions: FairValueAssumptions)
       grants,
       valued,
       total: roundTo(sum(valued.map(({ value }) => value.totalFairValue)), 2),
-      schedule: buildSbcExpenseSchedule(grants, assumptions, digits),
+      schedule: buildRecognizedExpense(grants, assumptions, digits),
     }
   }, [query.data, assumptions, digits])
   return { expense, query }

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useMemo } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
-import { MonthFirstContext } from '#core/ui/dayText.ts'
+import { DayWriterContext, MonthFirstContext } from '#core/ui/dayText.ts'
 import { NumberLocaleContext } from '#core/ui/numberLocale.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
@@ -101,7 +101,7 @@ export function EquityProvider({
     <EquityContext value={equity}>
       <NumberLocaleContext value={settings.locale}>
         <MonthFirstContext value={settings.dateFormat.startsWith('M')}>
-          {children}
+          <DayWriterContext value={equity.format.formatDate}>{children}</DayWriterContext>
         </MonthFirstContext>
       </NumberLocaleContext>
     </EquityContext>

@@ -68,7 +68,7 @@ export function BudgetSheet({ onClose }: { onClose: () => void }) {
           {left.grantCount > 0 && (
             <Section
               title="Unvested shares of people who left"
-              description={`${count(left.totalUnvested)} go back to the pool when these grants lapse.`}
+              description={`${count(left.totalUnvested)} are back in the pool.`}
             >
               <ul className="flex flex-col gap-1">
                 {left.grants.map(({ id, recipient_name, unvested }) => (

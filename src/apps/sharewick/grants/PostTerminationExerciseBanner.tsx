@@ -1,7 +1,7 @@
 import { Clock } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
-import { isStockAward, wholeNumber } from '#lib/grants/grant.ts'
+import { isStockAward } from '#lib/grants/grant.ts'
 import { type PostTerminationWindow, postTerminationWindow } from '#lib/grants/leaving.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { grantRecords } from '../records/grants.ts'
@@ -29,17 +29,21 @@ export function PostTerminationExerciseBanner({
   const count = format.formatNumber
   const isAward = isStockAward(grant)
 
+  // Vested options stay their holder's for as long as they can be exercised.
+  const staysOpen = exercisable > 0
+
   const lapse = async () => {
-    // What was exercised is out of the pool for good.
-    const returned = grant.shares_granted - wholeNumber(grant.shares_exercised)
     const agreed = await confirm({
       title: 'Lapse unvested options?',
-      description: `This cancels ${grant.recipient_name}'s grant and returns its ${count(returned)} shares to the option reserve for reallocation. Any vested options must be exercised within the post-termination window first — cancelling forfeits them. This cannot be undone.`,
+      description: staysOpen
+        ? `This returns ${count(unvested)} unvested options of ${grant.recipient_name} to the option reserve for reallocation. The ${count(exercisable)} vested ones can still be exercised until ${format.formatDate(deadline)}.`
+        : `This closes ${grant.recipient_name}'s grant and returns ${count(unvested)} unvested options to the option reserve for reallocation. This cannot be undone.`,
       cancelLabel: 'Keep grant',
       confirmLabel: 'Lapse and return to pool',
       destructive: true,
     })
-    if (agreed) await grantRecords.update({ id: grant.id, status: 'cancelled' })
+    if (!agreed) return
+    await grantRecords.update({ id: grant.id, status: staysOpen ? 'terminated' : 'cancelled' })
   }
 
   return (
@@ -63,7 +67,7 @@ export function PostTerminationExerciseBanner({
           </p>
         )}
       </div>
-      {canEdit && unvested > 0 && (
+      {canEdit && unvested > 0 && !(staysOpen && grant.status === 'terminated') && (
         <Button variant="outline" size="sm" onClick={lapse}>
           Lapse {count(unvested)} unvested → pool
         </Button>

@@ -29,6 +29,6 @@ export function useGrantBook() {
   const today = todayIsoDate()
   const grants = readTerms(stored)
   const year = fiscalYearOf(today, policy.fiscalYearStartMonth)
-  const usage = usageOf(withPool(company, shareClasses), grants, policy, year)
+  const usage = usageOf(withPool(company, shareClasses), grants, policy, year, today)
   return { grants, usage, policy, today, query: joinQueries([query, classesQuery]) }
 }

@@ -8,6 +8,7 @@ import { type OptionGrant, useGrants } from '../records/grants.ts'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
 import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
+import { conversionRecords, type EquityTransaction } from '../records/transactions.ts'
 import { useWarrants, type Warrant } from '../records/warrants.ts'
 import { joinQueries } from './joinQueries.ts'
 
@@ -19,6 +20,7 @@ export interface Capital {
   grants: OptionGrant[]
   warrants: Warrant[]
   safes: SafeInstrument[]
+  conversions: EquityTransaction[]
   /** Rights to shares are left out, since this person may not see them all. */
   issuedOnly: boolean
 }
@@ -33,6 +35,7 @@ const capitalOf = rememberLast(
     grants: OptionGrant[],
     warrants: Warrant[],
     safes: SafeInstrument[],
+    conversions: EquityTransaction[],
     optionPoolAuthorized: number,
     today: Day,
     asConverted: boolean,
@@ -52,6 +55,7 @@ const capitalOf = rememberLast(
     grants,
     warrants,
     safes,
+    conversions,
     issuedOnly: false,
   }),
 )
@@ -62,7 +66,10 @@ const issuedCapitalOf = rememberLast(
     const issuable = shareClasses
       .filter(({ class_type: type }) => type !== 'option_pool')
       .map((shareClass) => ({ ...shareClass, conversion_price: null }))
-    return { ...capitalOf(shareholders, issuable, [], [], [], 0, today, false), issuedOnly: true }
+    return {
+      ...capitalOf(shareholders, issuable, [], [], [], [], 0, today, false),
+      issuedOnly: true,
+    }
   },
 )
 
@@ -75,6 +82,7 @@ export function useCapTable(asConverted = false): QueryState<Capital> {
     useGrants(companyId).query,
     useWarrants(companyId).query,
     useSafes(companyId).query,
+    conversionRecords.useList(companyId).query,
   ])
   if (!lists) return { ...state, data: undefined }
   // Investors are shown shares, but no one's options, warrants or SAFEs: a part of these would

@@ -1,8 +1,15 @@
 import { readDay } from '#lib/day.ts'
 import { roundTo } from '#lib/number.ts'
 
+/**
+ * The device's own way to write, but for languages that run from right to left: in these pages, which don't,
+ * their dates and amounts would stand in the wrong order.
+ */
+const ownLocale = (language = navigator.language): string | undefined =>
+  /^(ar|ckb|dv|fa|he|iw|ps|sd|ug|ur|yi)\b/i.test(language) ? 'en-GB' : undefined
+
 /** Dollars read the same everywhere; other money is written as the reader's device does. */
-const localeOf = (currency: string) => (currency === 'USD' ? 'en-US' : undefined)
+const localeOf = (currency: string) => (currency === 'USD' ? 'en-US' : ownLocale())
 
 function money(amount: number, currency: string, least: number, most: number): string {
   const digits = { minimumFractionDigits: least, maximumFractionDigits: most }
@@ -18,9 +25,8 @@ function money(amount: number, currency: string, least: number, most: number): s
 export const amountText = (amount: number, currency: string): string =>
   money(roundTo(amount), currency, 0, 0)
 
-/** Of one share: "$0.25", "$0.0045". */
-export const priceText = (price: number, currency: string): string =>
-  money(price, currency, 2, Math.abs(price) < 0.01 ? 4 : 2)
+/** Of one share, exact enough to check a total by: "$0.25", "$1.9263". */
+export const priceText = (price: number, currency: string): string => money(price, currency, 2, 4)
 
 export const signedAmountText = (amount: number, currency: string): string =>
   (amount > 0 ? '+' : amount < 0 ? '\u2212' : '') + amountText(Math.abs(amount), currency)
@@ -32,7 +38,7 @@ export const countText = (count: number, locale = 'en-US'): string =>
 export function dateText(date: string | null | undefined): string {
   const day = readDay(date)
   if (!day) return '—'
-  return new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeZone: 'UTC' }).format(
+  return new Intl.DateTimeFormat(ownLocale(), { dateStyle: 'medium', timeZone: 'UTC' }).format(
     new Date(`${day}T00:00:00Z`),
   )
 }

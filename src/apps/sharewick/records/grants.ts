@@ -5,9 +5,10 @@ import { queryClient } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { Day } from '#lib/day.ts'
-import { grantBudgetUnits } from '#lib/grants/grant.ts'
+import { grantBudgetUnits } from '#lib/grants/budgetUnits.ts'
 import { sum } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { askAboutPool } from './askAboutPool.tsx'
 
 export type OptionGrant = Row<'sharewick_option_grants'>
@@ -35,7 +36,7 @@ const heldBy = (companyId: string) =>
 
 /** What new grants take from the pool. */
 const drawnBy = (grants: NewRow<'sharewick_option_grants'>[]) =>
-  sum(grants.map((grant) => grantBudgetUnits({ status: 'offered', ...grant })))
+  sum(grants.map((grant) => grantBudgetUnits({ status: 'offered', ...grant }, todayIsoDate())))
 
 /** Whoever grants more than the pool holds is asked first. */
 export const grantRecords = {
@@ -49,7 +50,9 @@ export const grantRecords = {
       const stored = supabase.from('sharewick_option_grants').select().eq('id', change.id)
       const grant = dataOf(await stored.maybeSingle())
       if (grant) {
-        const added = grantBudgetUnits({ ...grant, ...change }) - grantBudgetUnits(grant)
+        const today = todayIsoDate()
+        const added =
+          grantBudgetUnits({ ...grant, ...change }, today) - grantBudgetUnits(grant, today)
         await askAboutPool(grant.company_id, added, await heldBy(grant.company_id))
       }
     }

@@ -1,5 +1,12 @@
-import type { Row } from '#core/data/client.ts'
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf, toBackendError } from '#core/data/errors.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { defineRecords } from '#core/data/records.ts'
+import type { Day } from '#lib/day.ts'
+import { endOf } from '#lib/equity/capTableOn.ts'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
+import type { Shareholder } from './shareholders.ts'
 
 export type EquityTransaction = Row<'sharewick_transactions'>
 
@@ -15,6 +22,60 @@ export const transactionRecords = defineRecords({
     'sharewick_audit_log',
   ],
 })
+
+/** How many entries name a holder. Whoever stands in the ledger is archived, and never deleted. */
+export async function countEntriesOf({ id, company_id }: Shareholder): Promise<number> {
+  const { count, error } = await supabase
+    .from('sharewick_transactions')
+    .select('id', { count: 'exact', head: true })
+    .eq('company_id', company_id)
+    .or(
+      ['shareholder_id', 'from_shareholder_id', 'to_shareholder_id']
+        .map((column) => `${column}.eq.${id}`)
+        .join(),
+    )
+  if (error) throw toBackendError(error)
+  return count ?? 0
+}
+
+/** The SAFEs and notes that became shares: a few entries of a ledger that may be long. */
+export const conversionRecords = defineRecords({
+  table: 'sharewick_transactions',
+  key: 'sharewick-conversions',
+  scope: 'company_id',
+  where: { transaction_type: 'conversion' },
+  order: [['created_at', 'desc']],
+})
+
+/** What has moved since a day, for a look back at how things stood then. */
+export const ledgerSince = (companyId: string, day: Day) =>
+  tableQuery<EquityTransaction[]>({
+    key: ['sharewick-ledger-since', companyId, day],
+    tables: ['sharewick_transactions'],
+    enabled: day < todayIsoDate(),
+    read: async (signal) => {
+      const ledger = () =>
+        supabase.from('sharewick_transactions').select().eq('company_id', companyId)
+      const entries = await readAll((from, to) =>
+        ledger()
+          .gte('created_at', endOf(day))
+          .order('created_at')
+          .order('id')
+          .range(from, to)
+          .abortSignal(signal),
+      )
+      // What a later reversal took back may be older than the day.
+      const known = new Set(entries.map(({ id }) => id))
+      const older = entries.flatMap(({ reversed_transaction_id: id }) =>
+        id && !known.has(id) ? [id] : [],
+      )
+      for (let start = 0; start < older.length; start += 100) {
+        const part = ledger().in('id', older.slice(start, start + 100))
+        entries.push(...(dataOf(await part.abortSignal(signal)) ?? []))
+      }
+      return entries
+    },
+  })
 
 export function useEquityTransactions(companyId: string | null | undefined) {
   const { rows: transactions, ...list } = transactionRecords.useList(companyId)

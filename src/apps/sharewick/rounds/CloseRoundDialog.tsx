@@ -23,9 +23,16 @@ import { type Capital, useCapTable } from '../parts/useCapTable.ts'
 import { useFields } from '../parts/useFields.ts'
 import { type CapTableAnswer, changeCapTable } from '../records/changeCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
+import { askAboutNewShares } from '../records/shareholders.ts'
 import { ClosingEffect } from './ClosingEffect.tsx'
 import { ConversionList } from './ConversionList.tsx'
-import { closingForm, newClass, proposeClosing, requestOf } from './closingProposal.ts'
+import {
+  closingForm,
+  newClass,
+  outcomeOfClosing,
+  proposeClosing,
+  requestOf,
+} from './closingProposal.ts'
 import { useLastClosing } from './closings.ts'
 
 interface CloseRoundDialogProps {
@@ -70,9 +77,12 @@ interface ClosingFieldsProps extends CloseRoundDialogProps {
 }
 
 function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsProps) {
-  const { companyId } = useEquity()
+  const { company, companyId } = useEquity()
   const [form, set] = useFields(() => closingForm(round, capital, last))
-  const proposal = proposeClosing(form, round, capital, todayIsoDate())
+  const today = todayIsoDate()
+  const proposal = proposeClosing(form, round, capital, today)
+  const { option_pool_authorized: optionPoolAuthorized } = company
+  const after = outcomeOfClosing(form, round, capital, { optionPoolAuthorized, today })
   const converting = proposal.lines.some((line) => line.converts)
   const needsApproval = form.needsApproval && converting
   const issuesShares = converting || toNumber(proposal.shares) > 0
@@ -82,6 +92,12 @@ function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsP
     if (request.safe_decisions.some(({ shares }) => !(shares > 0))) {
       throw new Error('Enter the shares of every SAFE that converts, or leave it outstanding.')
     }
+    const issued = new Map(capital.shareClasses.map((row) => [row.id, row.issued_shares]))
+    const added = after?.shareClasses.map(({ id, issued_shares: shares }) => ({
+      classId: id,
+      shares: toNumber(shares) - (issued.get(id) ?? 0),
+    }))
+    await askAboutNewShares(companyId, added ?? [])
     onDone(await changeCapTable(companyId, { type: 'round_close', request }))
     onClose()
   }
@@ -111,7 +127,15 @@ function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsP
           )}
           {issuesShares && (
             <>
-              <Field label="Share class" name="classId">
+              <Field
+                label="Share class"
+                name="classId"
+                help={
+                  converting
+                    ? 'Of the new money. SAFEs and notes at another price get a series of their own.'
+                    : undefined
+                }
+              >
                 <Select
                   options={[
                     { value: newClass, label: 'A new class' },
@@ -146,7 +170,7 @@ function ClosingFields({ round, capital, last, onClose, onDone }: ClosingFieldsP
             onChange={(safes) => set({ safes })}
           />
         )}
-        <ClosingEffect round={round} capital={capital} proposal={proposal} classId={form.classId} />
+        {after && <ClosingEffect capital={capital} after={after} />}
         {toNumber(proposal.price) > 0 && toNumber(proposal.shares) > 0 && (
           <AntiDilutionTable
             shareClasses={capital.shareClasses}

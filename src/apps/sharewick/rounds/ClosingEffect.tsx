@@ -1,47 +1,34 @@
-import { Notice } from '#core/ui/Notice.tsx'
-import { beyondAuthorized } from '#lib/equity/shareClasses.ts'
+import type { CapTableAfter } from '#lib/equity/afterClosing.ts'
 import { percentOfWhole } from '#lib/number.ts'
 import { writeNumber } from '#lib/numericText.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import type { Capital } from '../parts/useCapTable.ts'
 import { useFigures } from '../parts/useFigures.ts'
-import type { FundingRound } from '../records/rounds.ts'
 import { BeforeAfterTile } from './BeforeAfterTile.tsx'
-import type { ClosingProposal } from './closingProposal.ts'
 
 interface ClosingEffectProps {
-  round: FundingRound
   capital: Capital
-  proposal: ClosingProposal
-  /** The existing class that the new shares go into, if any. */
-  classId: string
+  after: CapTableAfter
+  className?: string
 }
 
+const groups = [
+  { key: 'founders', label: 'Founders' },
+  { key: 'pool', label: 'Free option pool' },
+]
+
 /** What the round does to those who are there already. */
-export function ClosingEffect({ round, capital, proposal, classId }: ClosingEffectProps) {
-  const { company, settings, format } = useEquity()
+export function ClosingEffect({ capital, after, className }: ClosingEffectProps) {
+  const { settings, format } = useEquity()
   const { formatPercent } = useFigures()
-  const { sharesBefore, sharesAfter } = proposal
-  if (sharesAfter === sharesBefore) return null
-  const groups = [
-    { key: 'founders', label: 'Founders', added: 0 },
-    { key: 'pool', label: 'Free option pool', added: round.pool_increase_shares },
+  const tables = [capital.table, after.table] as const
+  const [sharesBefore, sharesAfter] = tables.map((table) => table.fullyDilutedShares) as [
+    number,
+    number,
   ]
-  const beyond = beyondAuthorized(proposal.sharesIssued, [
-    { ...company, issued_shares: capital.table.issuedShares },
-    ...capital.shareClasses.filter(({ id }) => id === classId),
-  ])
+  if (sharesAfter === sharesBefore) return null
   return (
-    <>
-      {beyond && (
-        <Notice
-          tone="warning"
-          title={`${format.formatNumber(proposal.sharesIssued - beyond.left)} shares more than are authorized`}
-        >
-          {beyond.name} may issue {format.formatNumber(beyond.left)} more. Raise its authorized
-          shares before you close the round.
-        </Notice>
-      )}
+    <div className={className}>
       <div className="grid grid-cols-3 gap-3">
         <BeforeAfterTile
           label="Fully diluted shares"
@@ -49,23 +36,23 @@ export function ClosingEffect({ round, capital, proposal, classId }: ClosingEffe
           after={format.formatNumber(sharesAfter)}
           delta={`+${format.formatNumber(sharesAfter - sharesBefore)}`}
         />
-        {groups.map(({ key, label, added }) => {
-          const group = capital.table.groups.find((each) => each.key === key)
-          const held = group?.subtotal.totalSecurities ?? 0
-          if (held + added === 0) return null
-          const before = percentOfWhole(held, sharesBefore)
-          const after = ((held + added) / sharesAfter) * 100
+        {groups.map(({ key, label }) => {
+          const [before, part] = tables.map((table) => {
+            const held = table.groups.find((group) => group.key === key)?.subtotal.totalSecurities
+            return percentOfWhole(held ?? 0, table.fullyDilutedShares)
+          }) as [number, number]
+          if (before + part === 0) return null
           return (
             <BeforeAfterTile
               key={key}
               label={label}
               before={formatPercent(before)}
-              after={formatPercent(after)}
-              delta={`${after < before ? '−' : '+'}${writeNumber(Math.abs(after - before).toFixed(2), settings.locale)} pp`}
+              after={formatPercent(part)}
+              delta={`${part < before ? '−' : '+'}${writeNumber(Math.abs(part - before).toFixed(2), settings.locale)} pp`}
             />
           )
         })}
       </div>
-    </>
+    </div>
   )
 }

@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -13,6 +14,7 @@ import { toNumber, wholeShares } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { AntiDilutionTable } from '../classes/AntiDilutionTable.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import type { ExtractionResult } from '../intake/extraction/extractionResult.ts'
 import { QuickFillFromDocument } from '../intake/extraction/QuickFillFromDocument.tsx'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
@@ -21,6 +23,8 @@ import { useCapTable } from '../parts/useCapTable.ts'
 import { useFields } from '../parts/useFields.ts'
 import { type FundingRound, roundRecords } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
+import { ClosingEffect } from './ClosingEffect.tsx'
+import { closingForm, outcomeOfClosing } from './closingProposal.ts'
 import { PoolDilutionImpact } from './PoolDilutionImpact.tsx'
 import {
   fillRoundForm,
@@ -54,14 +58,24 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
   const pool = poolToGrow(shareClasses, form.pool_target)?.id ?? newPool
   const founders = capital?.table.groups.find(({ key }) => key === 'founders')
   const baseline = capital?.table.fullyDilutedShares ?? 0
-  // Before a price is agreed, the valuation tells it.
-  const expectedPrice = price || (baseline > 0 ? toNumber(form.pre_money_valuation) / baseline : 0)
   const increase = toNumber(form.pool_increase_shares)
-  const newShares = shares || wholeShares(toNumber(form.raised_amount), expectedPrice)
-  const newMoneyShares = form.type === 'priced' ? newShares : 0
   const poolNow = poolSize(shareClasses, company.option_pool_authorized)
+  const after = useMemo(() => {
+    if (!capital || isClosed) return undefined
+    const terms = readRoundForm({ ...form, pool_target: pool }, round)
+    const planned = { id: 'planned', updated_at: '', ...round, ...terms } as FundingRound
+    const { option_pool_authorized: optionPoolAuthorized } = company
+    const given = { optionPoolAuthorized, today: todayIsoDate() }
+    return outcomeOfClosing(closingForm(planned, capital), planned, capital, given)
+  }, [form, pool, round, capital, isClosed, company])
+  const foundersAfter = after?.table.groups.find(({ key }) => key === 'founders')
+  const newShares = isClosed
+    ? form.type === 'priced'
+      ? shares || wholeShares(toNumber(form.raised_amount), price)
+      : 0
+    : (after?.table.fullyDilutedShares ?? baseline + increase) - baseline - increase
   // What a closed round brought is among today's shares.
-  const sharesBefore = isClosed ? baseline - increase - newMoneyShares : baseline
+  const sharesBefore = isClosed ? baseline - increase - newShares : baseline
   const poolBefore = isClosed ? Math.max(0, poolNow - increase) : poolNow
 
   const fill = ({ round: extracted }: ExtractionResult) => {
@@ -249,16 +263,20 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
               <PoolDilutionImpact
                 className="col-span-2"
                 baselineFdShares={sharesBefore}
-                newRoundShares={newMoneyShares}
+                newRoundShares={newShares}
                 poolIncreaseShares={increase}
                 currentPoolShares={poolBefore}
                 poolTiming={form.pool_timing === 'post_money' ? 'post_money' : 'pre_money'}
                 founderShares={founders?.subtotal.totalSecurities ?? 0}
+                founderSharesAfter={foundersAfter?.subtotal.totalSecurities}
                 applied={isClosed}
               />
             </>
           )}
         </>
+      )}
+      {capital && after && increase === 0 && (
+        <ClosingEffect capital={capital} after={after} className="col-span-2" />
       )}
       <Field label="Notes" name="notes" optional className="col-span-2">
         <Textarea value={form.notes} onChange={(event) => set({ notes: event.target.value })} />

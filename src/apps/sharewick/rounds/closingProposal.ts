@@ -1,10 +1,9 @@
 import type { Day } from '#lib/day.ts'
-import { loweredPrices } from '#lib/equity/antiDilution.ts'
+import { type CapTableAfter, capTableAfterClosing } from '#lib/equity/afterClosing.ts'
 import { convertAtRound, isOutstanding, type PriceSource } from '#lib/equity/conversion.ts'
-import { buildCapTable, type FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
 import { type RoundCloseRequest, roundCloseRequest } from '#lib/equity/roundClose.ts'
 import { isConvertibleRound } from '#lib/notes/tagLines.ts'
-import { roundTo, sum, toNumber, wholeShares } from '#lib/number.ts'
+import { roundTo, toNumber, wholeShares } from '#lib/number.ts'
 import type { Capital } from '../parts/useCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import type { SafeInstrument } from '../records/safes.ts'
@@ -39,11 +38,6 @@ export interface ClosingProposal {
   lines: ConversionLine[]
   /** Why the terms give no figures. */
   problem?: string
-  /** The shares that the round issues, for new money and for conversions. */
-  sharesIssued: number
-  /** Fully diluted, as the cap table counts them. */
-  sharesBefore: number
-  sharesAfter: number
 }
 
 /** The form as a round opens it, or as it was last entered. */
@@ -62,8 +56,14 @@ export function closingForm(
     safes: {},
     needsApproval: last !== undefined,
   }
-  if (!last)
-    return round.price_per_share > 0 ? { ...form, price: String(round.price_per_share) } : form
+  if (!last) {
+    const { price_per_share: price, shares_issued: shares } = round
+    return {
+      ...form,
+      ...(price > 0 && { price: String(price) }),
+      ...(shares > 0 && { shares: String(shares) }),
+    }
+  }
   return {
     ...form,
     price: String(last.round_terms.price_per_share),
@@ -92,6 +92,12 @@ function quotedPrice(price: number): number {
   return roundTo(price, 4 + zeros)
 }
 
+/** Whoever converts at the round's own price gets exactly that, and with it the class that it sells. */
+const priceOf = (
+  line: { priceSource: PriceSource; pricePerShare: number },
+  roundPrice: number,
+): number => (line.priceSource === 'round' ? roundPrice : quotedPrice(line.pricePerShare))
+
 /** What closing the round gives everyone, worked out from the terms and what was entered. */
 export function proposeClosing(
   form: ClosingForm,
@@ -103,10 +109,7 @@ export function proposeClosing(
   const sharesBefore = table.fullyDilutedShares
   const raised = toNumber(form.raised)
   const pool = round.pool_increase_shares
-  if (isConvertibleRound(round.notes)) {
-    const sharesAfter = sharesBefore + pool
-    return { price: '', shares: '', lines: [], sharesIssued: 0, sharesBefore, sharesAfter }
-  }
+  if (isConvertibleRound(round.notes)) return { price: '', shares: '', lines: [] }
 
   const outstanding = safes.filter(isOutstanding)
   const converts = (safe: SafeInstrument) =>
@@ -137,50 +140,16 @@ export function proposeClosing(
       converts: converts(safe),
       shares: entered?.shares ?? proposed?.shares.toString() ?? '',
       // A price in another currency has to be entered in the company's own.
-      price:
-        entered?.price ??
-        (proposed && !safe.currency ? String(quotedPrice(proposed.pricePerShare)) : ''),
+      price: entered?.price ?? (proposed && !safe.currency ? String(priceOf(proposed, price)) : ''),
     }
   })
   const shares = form.shares ?? String(wholeShares(raised, price) || '')
-  const converted = sum(lines.map((line) => (line.converts ? toNumber(line.shares) : 0)))
-  const sharesIssued = converted + toNumber(shares)
-  const newMoney = { newRoundPrice: price, newRoundShares: toNumber(shares) }
   return {
     price: form.price ?? (price > 0 ? String(price) : ''),
     shares,
     lines,
     problem: conversion ? undefined : problemOf(sharesBefore, price || round.pre_money_valuation),
-    sharesBefore,
-    sharesIssued,
-    sharesAfter: sharesBefore + pool + sharesIssued + protectionGain(capital, newMoney, today),
   }
-}
-
-/** The common shares that protected classes gain because the round is cheaper than they were. */
-function protectionGain(
-  { table, shareClasses, ...records }: Omit<Capital, 'issuedOnly'>,
-  newMoney: Parameters<typeof loweredPrices>[1],
-  today: Day,
-): number {
-  const lowered = new Map(
-    loweredPrices(shareClasses, newMoney, table).map((each) => [
-      each.classId,
-      each.newConversionPrice,
-    ]),
-  )
-  if (lowered.size === 0) return 0
-  const after = buildCapTable({
-    ...records,
-    shareClasses: shareClasses.map((row) => ({
-      ...row,
-      conversion_price: lowered.get(row.id) ?? row.conversion_price,
-    })),
-    today,
-  })
-  const inCommon = ({ issuedAsCommon, total }: FullyDilutedCapTable) =>
-    issuedAsCommon + total.outstandingOptions
-  return inCommon(after) - inCommon(table)
 }
 
 function problemOf(sharesBefore: number, worth: number): string {
@@ -216,3 +185,17 @@ export function requestOf(
   }
   return roundCloseRequest(round, decisions, newMoney, form.needsApproval)
 }
+
+/** The cap table as the round leaves it when it closes with these figures; nothing while some are missing. */
+export const outcomeOfClosing = (
+  form: ClosingForm,
+  round: FundingRound,
+  capital: Omit<Capital, 'issuedOnly'>,
+  { optionPoolAuthorized, today }: { optionPoolAuthorized: number; today: Day },
+): CapTableAfter | undefined =>
+  capTableAfterClosing(requestOf(form, proposeClosing(form, round, capital, today), round), {
+    ...capital,
+    rounds: [round],
+    optionPoolAuthorized,
+    today,
+  })

@@ -6,6 +6,8 @@ export interface PoolDilutionInput {
   /** The pool that grows; none where the round makes the first. */
   currentPoolShares?: number
   founderShares: number
+  /** What they hold after the round, where it adds something, such as a SAFE of their own. */
+  founderSharesAfter?: number
 }
 
 interface PoolDilution {
@@ -30,7 +32,10 @@ export function poolDilution(input: PoolDilutionInput): PoolDilution {
     poolPercent: percent(poolShares, total),
     ...(founders !== 0 &&
       baseline > 0 && {
-        founders: { before: percent(founders, baseline), after: percent(founders, total) },
+        founders: {
+          before: percent(founders, baseline),
+          after: percent(input.founderSharesAfter ?? founders, total),
+        },
       }),
   }
 }

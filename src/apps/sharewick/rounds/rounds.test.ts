@@ -8,6 +8,7 @@ import {
   type ClosingForm,
   closingForm,
   newClass,
+  outcomeOfClosing,
   proposeClosing,
   requestOf,
 } from './closingProposal.ts'
@@ -86,17 +87,21 @@ describe('closing a round', () => {
       archived_at: null,
       ...terms,
     }) as SafeInstrument
+  const today = '2027-06-30'
+  const maya = { id: 'maya', name: 'Maya Chen', type: 'founder', shares: 8_500_000 }
+  const records = { shareholders: [maya as Capital['shareholders'][number]] }
   const capital = {
-    table: buildCapTable({
-      today: '2027-06-30',
-      shareholders: [{ name: 'Maya Chen', type: 'founder', shares: 8_500_000 }],
-    }),
-    shareholders: [],
+    ...records,
+    table: buildCapTable({ ...records, today }),
     shareClasses: [],
     grants: [],
     warrants: [],
+    conversions: [],
     safes: [safe('Harbor', 1_000_000), safe('Lena', 500_000)],
   }
+  const sharesAfter = (form: ClosingForm, round: FundingRound, company = capital) =>
+    outcomeOfClosing(form, round, company, { optionPoolAuthorized: 0, today })?.table
+      .fullyDilutedShares
   const propose = (form: ClosingForm, round = seriesA, safes = capital.safes) =>
     proposeClosing(form, round, { ...capital, safes }, '2027-06-30')
 
@@ -108,8 +113,8 @@ describe('closing a round', () => {
       price: '2',
       shares: '2500000',
       lines: [{ shares: '1000000', price: '1' }, { shares: '500000' }],
-      sharesAfter: 12_500_000,
     })
+    expect(sharesAfter(form, seriesA)).toBe(12_500_000)
     expect(requestOf(form, proposal, seriesA)).toMatchObject({
       new_investor: { name: 'Northwind Capital', shares: 2_500_000, invested_amount: 5_000_000 },
       share_class_id: null,
@@ -166,22 +171,7 @@ describe('closing a round', () => {
     }
     const company = { ...records, safes: [], table: buildCapTable(records) } as unknown as Capital
     const round = { ...seriesA, price_per_share: 1, raised_amount: 500_000 }
-    const form = closingForm(round, company)
-    const proposal = proposeClosing(form, round, company, records.today)
-    expect(proposal.sharesAfter).toBe(2_500_000)
-
-    const { plan } = planRoundClose(
-      requestOf(form, proposal, round),
-      { ...records, safes: [], rounds: [round] },
-      () => crypto.randomUUID(),
-    )
-    const { shareholders, shareClasses } = plan!
-    const after = buildCapTable({
-      ...records,
-      shareholders: [...records.shareholders, ...shareholders],
-      shareClasses: shareClasses.map((row) => (row.id === 'seed' ? { ...seed, ...row } : row)),
-    })
-    expect(after.fullyDilutedShares).toBe(proposal.sharesAfter)
+    expect(sharesAfter(closingForm(round, company), round, company as never)).toBe(2_500_000)
   })
 
   it('books a SAFE in euros at the price that someone enters in the company’s currency', () => {

@@ -1,5 +1,6 @@
 import type { InstrumentTerms } from '#lib/equity/instrumentTerms.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { useCapTable } from '../parts/useCapTable.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import type { SafeInstrument } from '../records/safes.ts'
@@ -22,13 +23,15 @@ export function SafeOutcome({ safe, terms, currency }: SafeOutcomeProps) {
   const outcome = outcomeOf(
     { ...terms, id: safe?.id ?? '', investor_name: '', investment_amount: amount },
     capital,
+    todayIsoDate(),
   )
   return (
     <p aria-live="polite" className="col-span-2 rounded-md bg-muted px-3 py-2">
       {outcome ? (
         <>
-          Today it would convert at its cap, {formatPrice(amount / outcome.shares, currency)} a
-          share, into <strong>{format.formatNumber(outcome.shares)} shares</strong>:{' '}
+          Today {outcome.amount > amount && 'and with its interest '}it would convert at its cap,{' '}
+          {formatPrice(outcome.amount / outcome.shares, currency)} a share, into{' '}
+          <strong>{format.formatNumber(outcome.shares)} shares</strong>:{' '}
           {formatPercent(outcome.percentage)} of the company.
         </>
       ) : (

@@ -12,8 +12,20 @@ it('says of a SAFE that is being edited what the register says of it', () => {
   // The discount takes its part off a round's price, and there is no round today.
   const edited = { ...safes[1]!, discount_percent: 20 }
   const { byName } = estimateSafeConversions(safes, table.fullyDilutedShares)
-  expect(outcomeOf(edited, { table, safes } as unknown as Capital)).toEqual({
+  const capital = { table, safes } as unknown as Capital
+  expect(outcomeOf(edited, capital, '2027-06-30')).toEqual({
     shares: byName.get('Lena'),
     percentage: expect.closeTo(5, 5),
+    amount: 500_000,
+  })
+  const note = {
+    ...edited,
+    principal_amount: 500_000,
+    interest_rate: 8,
+    issue_date: '2026-06-30',
+  }
+  expect(outcomeOf(note, capital, '2027-06-30')).toMatchObject({
+    percentage: expect.closeTo(5.4, 4),
+    amount: 540_000,
   })
 })

@@ -5,10 +5,15 @@ import { cn } from '#core/ui/cn.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { type BulkChangeRequest, previewBulkChange } from '#lib/equity/bulkChange.ts'
+import {
+  type BulkChangeRequest,
+  previewBulkChange,
+  reassignedHolders,
+} from '#lib/equity/bulkChange.ts'
+import { sum, toNumber } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import type { ShareClass } from '../records/shareClasses.ts'
-import type { Shareholder } from '../records/shareholders.ts'
+import { askAboutNewShares, type Shareholder } from '../records/shareholders.ts'
 import { applyBulkChange } from './bulkUpdate.ts'
 import { holderTypeOptions, shareClassOptions } from './holderOptions.ts'
 
@@ -42,6 +47,15 @@ export function BulkChangeDialog({
   const changed = rows.filter((row) => row.anyChanged).length
   const unchanged = rows.length - changed
 
+  const apply = async () => {
+    const moved = reassignedHolders(request).map((holder) => toNumber(holder.shares))
+    const companyId = shareholders[0]?.company_id
+    if (companyId && value) {
+      await askAboutNewShares(companyId, [{ classId: value, shares: sum(moved), isMoved: true }])
+    }
+    await applyBulkChange(request)
+  }
+
   return (
     <FormDialog
       title="Preview bulk changes"
@@ -49,7 +63,7 @@ export function BulkChangeDialog({
       submitLabel={`Apply${value !== undefined && changed > 0 ? ` (${changed})` : ''}`}
       canSubmit={value !== undefined && changed > 0}
       className="flex flex-col items-stretch gap-3"
-      onSubmit={() => applyBulkChange(request)}
+      onSubmit={apply}
       onClose={onClose}
     >
       <Field label={`New ${fields[field].toLowerCase()}`}>

@@ -3,7 +3,6 @@ import { queryClient } from '#core/data/queries.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { changesOf } from '#lib/changes.ts'
 import { plural } from '#lib/text.ts'
 import { useFields } from '../parts/useFields.ts'
 import { identityQuery } from '../records/identities.ts'
@@ -46,13 +45,6 @@ export function StakeholderDialog({ companyId, onClose, onSaved }: StakeholderDi
     }
   }
 
-  const store = async (row: ReturnType<typeof readStakeholderForm>) => {
-    if (!picked) return shareholderRecords.add({ company_id: companyId, ...row })
-    // What others changed in the record meanwhile stays.
-    const changed = changesOf<Shareholder>(picked.holder, row)
-    return changed ? shareholderRecords.update({ id: picked.holder.id, ...changed }) : picked.holder
-  }
-
   const save = async () => {
     if (!form.name.trim()) {
       setPage('profile')
@@ -69,7 +61,7 @@ export function StakeholderDialog({ companyId, onClose, onSaved }: StakeholderDi
     }
     const values = readStakeholderForm(form, picked)
     const row = { ...values, share_class_id: hasShares ? values.share_class_id : null }
-    const saved = await store(row)
+    const saved = await shareholderRecords.save(picked?.holder, { company_id: companyId, ...row })
     onSaved?.(saved)
   }
 

@@ -9,6 +9,7 @@ import {
   Pencil,
   Plus,
   Tag,
+  Trash2,
   Users,
 } from 'lucide-react'
 import { Suspense, useMemo, useState } from 'react'
@@ -16,6 +17,7 @@ import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
+import { confirm } from '#core/ui/confirm.tsx'
 import { DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
@@ -26,15 +28,17 @@ import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { withoutEmptied } from '#lib/equity/holders.ts'
 import { shareholdersCsv } from '#lib/equity/tableExports.ts'
 import { percentOfWhole, sum, toNumber } from '#lib/number.ts'
 import { matchesSearch, plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { TransferDialog } from '../history/TransferDialog.tsx'
-import { archiveCommand, deleteCommand } from '../parts/recordCommands.ts'
+import { archiveCommand } from '../parts/recordCommands.ts'
 import { PortalLinkDialog } from '../portals/PortalLinkDialog.tsx'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { type Shareholder, useShareholders } from '../records/shareholders.ts'
+import { countEntriesOf } from '../records/transactions.ts'
 import { BulkChangeDialog, type BulkField } from './BulkChangeDialog.tsx'
 import { EditStakeholderDialog } from './EditStakeholderDialog.tsx'
 import { StakeholderDialog } from './StakeholderDialog.tsx'
@@ -73,7 +77,8 @@ export default function StakeholderList() {
 
   const listed = useMemo(
     () =>
-      query.data?.filter(
+      query.data &&
+      withoutEmptied(query.data).filter(
         (holder) =>
           fitsFilter(holder, filter) && matchesSearch(search, [holder.name, holder.email]),
       ),
@@ -117,6 +122,34 @@ export default function StakeholderList() {
   }
   useCommands([add, exportAll, importFiles, pasteList])
 
+  const archiveQuestion = (holder: Shareholder) => ({
+    title: `Archive ${holder.name}?`,
+    description: `Their ${format.formatNumber(holder.shares)} shares leave the cap table: ${format.formatNumber(issued - holder.shares)} stay issued, and everyone else’s part grows. Restoring them brings the shares back.`,
+  })
+
+  const removeHolder = async (holder: Shareholder) => {
+    const entries = await countEntriesOf(holder)
+    if (entries > 0) {
+      if (holder.archived_at) {
+        return toast.message(`${holder.name} stands in the ledger, and stays archived.`)
+      }
+      const { description } = archiveQuestion(holder)
+      const agreed = await confirm({
+        title: `Archive ${holder.name} instead?`,
+        description: `${plural(entries, 'entry', 'entries')} of the ledger would lose who they are about, so nobody deletes a holder who stands there. ${holder.shares > 0 ? description : ''}`,
+        confirmLabel: 'Archive',
+      })
+      return agreed && archiveShareholder(holder.id)
+    }
+    const agreed = await confirm({
+      title: `Delete ${holder.name}?`,
+      description: 'Their shares leave the cap table. To keep the history, archive them instead.',
+      confirmLabel: 'Delete',
+      destructive: true,
+    })
+    return agreed && deleteShareholder(holder.id)
+  }
+
   const commandsOf = (holder: Shareholder): Command[] => [
     {
       id: `shareholder.edit.${holder.id}`,
@@ -149,21 +182,16 @@ export default function StakeholderList() {
       available: canEdit,
       archive: archiveShareholder,
       restore: restoreShareholder,
-      question:
-        holder.shares > 0
-          ? {
-              title: `Archive ${holder.name}?`,
-              description: `Their ${format.formatNumber(holder.shares)} shares leave the cap table: ${format.formatNumber(issued - holder.shares)} stay issued, and everyone else’s part grows. Restoring them brings the shares back.`,
-            }
-          : undefined,
+      question: holder.shares > 0 ? archiveQuestion(holder) : undefined,
     }),
-    deleteCommand({
+    {
       id: `shareholder.delete.${holder.id}`,
+      label: 'Delete',
+      icon: Trash2,
+      destructive: true,
       available: canEdit,
-      title: `Delete ${holder.name}?`,
-      description: 'Their shares leave the cap table. To keep the history, archive them instead.',
-      remove: () => deleteShareholder(holder.id),
-    }),
+      run: () => removeHolder(holder),
+    },
   ]
 
   const bulkChangesOf = (rows: Shareholder[]): Command[] => [

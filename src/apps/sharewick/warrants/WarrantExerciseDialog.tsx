@@ -1,18 +1,20 @@
 import { useState } from 'react'
-import { confirm } from '#core/ui/confirm.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import type { Day } from '#lib/day.ts'
-import { beyondAuthorized } from '#lib/equity/shareClasses.ts'
+import { netShares } from '#lib/equity/warrants.ts'
 import { costOf } from '#lib/fraction.ts'
-import { toNumber } from '#lib/number.ts'
+import { valuationOn } from '#lib/grants/fairValue.ts'
+import { numberText, toNumber } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
-import { useCapTable } from '../parts/useCapTable.ts'
+import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { changeCapTable } from '../records/changeCapTable.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
+import { askAboutNewShares } from '../records/shareholders.ts'
+import { useValuations } from '../records/valuations.ts'
 import type { Warrant } from '../records/warrants.ts'
 import { remaining } from './warrantStatuses.ts'
 
@@ -24,31 +26,24 @@ export function WarrantExerciseDialog({
   warrant: Warrant
   onClose: () => void
 }) {
-  const { company, companyId, format } = useEquity()
-  const { data: capital } = useCapTable()
+  const { companyId, format } = useEquity()
   const { shareClasses } = useShareClasses(companyId)
   const [shares, setShares] = useState(String(remaining(warrant)))
   const [date, setDate] = useState<Day | null>(todayIsoDate())
   const count = toNumber(shares)
+  const isNet = warrant.exercise_type === 'net'
+  const { valuations } = useValuations(companyId)
+  const [typedValue, setTypedValue] = useState<string>()
+  const latest = valuationOn(valuations, date ?? todayIsoDate())?.fmv_per_share
+  const fairValue = typedValue ?? numberText(latest || null)
+  const issued = isNet ? netShares(count, warrant.strike_price, toNumber(fairValue)) : count
   const shareClass = shareClasses.find(({ id }) => id === warrant.share_class_id)
-
-  const questionOf = ({ name, left }: { name: string; left: number }) => ({
-    title: 'Issue more shares than are authorized?',
-    description: `${name} may issue ${format.formatNumber(left)} more, and this takes ${format.formatNumber(count)}. The shares above that are valid only once the authorized number is raised.`,
-    confirmLabel: 'Issue anyway',
-  })
 
   const recordExercise = async () => {
     if (count < 1 || count > remaining(warrant)) {
       return { shares: `Choose from 1 to ${format.formatNumber(remaining(warrant))} shares.` }
     }
-    const beyond = beyondAuthorized(count, [
-      { ...company, issued_shares: capital?.table.issuedShares ?? 0 },
-      ...(shareClass ? [shareClass] : []),
-    ])
-    if (beyond && !(await confirm(questionOf(beyond)))) {
-      return { shares: `Only ${format.formatNumber(beyond.left)} more are authorized.` }
-    }
+    await askAboutNewShares(companyId, [{ classId: warrant.share_class_id, shares: issued }])
     await changeCapTable(
       companyId,
       {
@@ -56,15 +51,20 @@ export function WarrantExerciseDialog({
         warrantId: warrant.id,
         shares: count,
         date: date === todayIsoDate() ? null : date,
+        ...(isNet && { fairValue: toNumber(fairValue) }),
       },
-      `Issued ${format.formatNumber(count)} shares to ${warrant.holder_name}`,
+      `Issued ${format.formatNumber(issued)} shares to ${warrant.holder_name}`,
     )
   }
 
   return (
     <FormDialog
       title="Record exercise"
-      description={`${warrant.holder_name} pays the strike price and gets ${shareClass?.name ?? 'shares'}.`}
+      description={
+        isNet
+          ? `${warrant.holder_name} pays with a part of the shares and gets the others.`
+          : `${warrant.holder_name} pays the strike price and gets ${shareClass?.name ?? 'shares'}.`
+      }
       submitLabel="Issue shares"
       onSubmit={recordExercise}
       onClose={onClose}
@@ -72,10 +72,19 @@ export function WarrantExerciseDialog({
       <Field
         label="Shares"
         name="shares"
-        help={`Paid: ${format.formatCurrency(costOf(count, warrant.strike_price))}`}
+        help={
+          isNet
+            ? `Issued: ${format.formatNumber(issued)}. Nothing is paid.`
+            : `Paid: ${format.formatCurrency(costOf(count, warrant.strike_price))}`
+        }
       >
         <NumericInput required value={shares} onChange={setShares} />
       </Field>
+      {isNet && (
+        <Field label="Value of one share" name="fairValue" help="On the day of the exercise.">
+          <MoneyInput perShare required value={fairValue} onChange={setTypedValue} />
+        </Field>
+      )}
       <Field label="Date" name="date">
         <DatePicker required max={todayIsoDate()} value={date} onValueChange={setDate} />
       </Field>

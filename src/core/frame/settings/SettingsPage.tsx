@@ -54,17 +54,21 @@ export default function SettingsPage({
   const group = groups.find(({ key }) => key === shown.group)
   return (
     <PanelLayout
-      nav={
+      label="All settings"
+      nav={(close) => (
         <SettingsNav
           label={label}
           placeholder={placeholder}
           groups={groups}
           panels={panels}
           activeKey={shown.key}
-          onSelect={select}
+          onSelect={(key) => {
+            close()
+            void select(key)
+          }}
           search={search}
         />
-      }
+      )}
     >
       <MotionConfig reducedMotion="user">
         <AnimatePresence mode="wait" initial={false}>

@@ -1,4 +1,5 @@
 import { type Day, daysBetween } from '../../day.ts'
+import { amountText } from '../../money.ts'
 import { roundTo } from '../../number.ts'
 
 /** What a bank line tells of a movement. Amounts are positive; the direction is in the type. */
@@ -65,7 +66,8 @@ export function scoreBankMatch(
   if (line.id === candidate.id) return refused('same row')
   if (line.txn_type !== candidate.txn_type) return refused('opposite direction')
   const difference = Math.abs(Number(line.amount) - Number(candidate.amount))
-  if (!(difference <= amountTolerance)) return refused(`amount differs by ${difference.toFixed(2)}`)
+  if (!(difference <= amountTolerance))
+    return refused(`amount differs by ${amountText(difference)}`)
 
   let score = 0.5
   const reasons = ['amount matches']

@@ -54,7 +54,7 @@ export function scoreTransferMatch(
     counterpartId: other.id,
     counterpartAccountId: other.bank_account_id,
     score: roundTo(Math.min(1, score), 2),
-    amountDelta: roundTo(difference, 2),
+    amountDelta: roundTo(difference, 3),
     dayDelta: days,
     reasons,
   }
@@ -76,7 +76,7 @@ export function buildTransferFromPair(a: TransferLeg, b: TransferLeg) {
     from_bank_account_id: from.bank_account_id,
     to_bank_account_id: to.bank_account_id,
     transfer_date: [from.date, to.date].sort()[0]!,
-    amount: roundTo(amount, 2),
+    amount: roundTo(amount, 3),
     reference: first('reference'),
     memo: first('description'),
   }

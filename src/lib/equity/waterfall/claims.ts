@@ -17,10 +17,16 @@ export interface Claim {
   convertsFrom: number
 }
 
-function claimOf(shareClass: WaterfallClass | undefined, strikePrice = 0): Claim {
+function claimOf(
+  known: WaterfallClass | undefined,
+  { strikePrice = 0, issuePrice, isRepaid }: WaterfallHolder,
+): Claim {
+  const shareClass =
+    known && issuePrice !== undefined ? { ...known, pricePerShare: issuePrice } : known
   const ratio = (shareClass?.conversionRatio ?? 1) || 1
   const preference = strikePrice || !shareClass ? 0 : preferencePerShare(shareClass)
-  const claim = { shareClass, shares: 0, preference }
+  const claim = { shareClass: known, shares: 0, preference }
+  if (isRepaid) return { ...claim, bends: [], convertsFrom: Infinity }
   if (preference === 0) {
     const from = strikePrice / ratio
     return { ...claim, bends: [{ from, slope: ratio }], convertsFrom: 0 }
@@ -57,15 +63,16 @@ export function gatherClaims(
 ) {
   const byId = new Map(classes.map((shareClass) => [shareClass.id, shareClass]))
   const claims = new Map<string, Claim>()
-  const of = holders.map(({ shareClassId, strikePrice, shares }) => {
+  const of = holders.map((holder) => {
+    const { shareClassId, strikePrice, issuePrice, isRepaid = false } = holder
     const shareClass = byId.get(shareClassId ?? '')
-    const key = `${shareClass?.id} ${strikePrice || 0}`
+    const key = `${shareClass?.id} ${strikePrice || 0} ${issuePrice} ${isRepaid}`
     let claim = claims.get(key)
     if (!claim) {
-      claim = claimOf(shareClass, strikePrice)
+      claim = claimOf(shareClass, holder)
       claims.set(key, claim)
     }
-    claim.shares += shares
+    claim.shares += holder.shares
     return claim
   })
   return { claims: [...claims.values()], of }

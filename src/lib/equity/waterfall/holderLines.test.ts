@@ -83,6 +83,25 @@ it('lists what people hold by class, and their live rights by price', () => {
   expect(lines[0]).toMatchObject({ id: '1', investedAmount: 6 })
 })
 
+it('counts shares that a SAFE turned into at what they cost', () => {
+  const entry = { shareholder_id: '3', share_class_id: 'A', instrument_id: 'safe' }
+  const conversions = [
+    { ...entry, shares: 150, total_amount: 75 },
+    // Reversed, and entered again.
+    { ...entry, shares: 180, total_amount: 75 },
+  ]
+  const held = holderLines({ ...records, table, conversions }, today)
+  expect(held.filter((line) => line.shareClassId === 'A')).toMatchObject([
+    { shares: 150, issuePrice: 0.5, investedAmount: 75 },
+    { shares: 50, investedAmount: 325 },
+    { name: 'Bank' },
+  ])
+  const classes = shareClasses.map(toWaterfallClass)
+  const free = { bankerFeePct: 0, escrowHoldbackPct: 0 }
+  const [, paid] = preparePayouts(classes, held, free)(175).classPayout
+  expect(paid).toMatchObject({ className: 'A', liquidationPref: 175 })
+})
+
 it('draws the curve through what is paid, and gives unissued shares no preference', () => {
   const classes = shareClasses.map(toWaterfallClass)
   const expenses = { bankerFeePct: 10, escrowHoldbackPct: 0, escrowHoldbackAmount: 50 }

@@ -1,13 +1,14 @@
-import { toNumber } from '#lib/number.ts'
+import { sum, toNumber } from '#lib/number.ts'
 import type { Day } from '../../day.ts'
-import {
-  allRows,
-  type FullyDilutedCapTable,
-  isPool,
-  openGrantShares,
-  openWarrantShares,
-} from '../fullyDiluted.ts'
-import type { OptionGrant, ShareClass, Shareholder, Warrant } from '../records.ts'
+import { openGrantShares } from '../../grants/budgetUnits.ts'
+import { allRows, type FullyDilutedCapTable, isPool, openWarrantShares } from '../fullyDiluted.ts'
+import type {
+  EquityTransaction,
+  OptionGrant,
+  ShareClass,
+  Shareholder,
+  Warrant,
+} from '../records.ts'
 import type { WaterfallHolder } from './waterfall.ts'
 
 /** As a list shows it beside others: 0.5 is "0.50", and 0.0125 keeps its digits. */
@@ -16,18 +17,54 @@ const priceText = new Intl.NumberFormat('en-US', {
   maximumFractionDigits: 6,
 }).format
 
-interface HeldRecords {
+export interface HeldRecords {
   /** Knows which records are one person's. */
   table: FullyDilutedCapTable
   shareholders: readonly Shareholder[]
   shareClasses: readonly ShareClass[]
   grants: readonly (OptionGrant & { id: string })[]
   warrants: readonly Warrant[]
+  /** The ledger's entries of SAFEs and notes that became shares. */
+  conversions?: readonly Conversion[]
+}
+
+type Conversion = Pick<
+  EquityTransaction,
+  'shareholder_id' | 'share_class_id' | 'shares' | 'total_amount' | 'instrument_id'
+>
+
+/**
+ * Rounds used to sell one class at two prices: the new money's, and that of the SAFEs that converted.
+ * Finds the shares of a holding that were paid for at another price than the class's own.
+ */
+function findOwnPrices({ shareClasses, conversions = [] }: HeldRecords) {
+  const prices = new Map(
+    shareClasses
+      .filter((one) => one.class_type === 'preferred')
+      .map((one) => [one.id, toNumber(one.original_issue_price ?? one.price_per_share)]),
+  )
+  // One that was taken back and converted anew stands in the ledger twice, the latest first.
+  const latest = new Map(conversions.toReversed().map((entry) => [entry.instrument_id, entry]))
+  const byHolder = Map.groupBy(latest.values(), (entry) => entry.shareholder_id ?? '')
+
+  return ({ id, share_class_id: classId, shares: held }: Shareholder) => {
+    const price = prices.get(classId ?? '')
+    let left = toNumber(held)
+    return (byHolder.get(id) ?? []).flatMap((entry) => {
+      const bought = toNumber(entry.shares)
+      const shares = Math.min(left, bought)
+      const issuePrice = toNumber(entry.total_amount) / bought
+      const isOther = price && Math.abs(issuePrice / price - 1) > 0.001
+      if (entry.share_class_id !== classId || !isOther || shares <= 0) return []
+      left -= shares
+      return [{ shares, issuePrice }]
+    })
+  }
 }
 
 /**
  * Who takes part in a sale: a line for what one person holds of one class, and one for their rights
- * to buy shares at one price. Rights count whole, vested or not, since a sale usually vests them.
+ * to buy shares at one price. Rights of people who are there count whole, since a sale usually vests them.
  * SAFEs and notes have no shares yet and no line.
  */
 export function holderLines(records: HeldRecords, today: Day): WaterfallHolder[] {
@@ -37,10 +74,11 @@ export function holderLines(records: HeldRecords, today: Day): WaterfallHolder[]
   const common = shareClasses.find((one) => one.class_type === 'common' && !one.archived_at)?.id
   const pool = shareClasses.find(isPool)?.id ?? common
   const lines = new Map<string, WaterfallHolder>()
+  const ownPrices = findOwnPrices(records)
 
   const add = (line: WaterfallHolder) => {
     const person = table.rowIdOf(line.id) ?? line.id
-    const key = [person, line.shareClassId, line.type, line.strikePrice].join()
+    const key = [person, line.shareClassId, line.type, line.strikePrice, line.issuePrice].join()
     const same = lines.get(key)
     if (same) {
       same.shares += line.shares
@@ -53,14 +91,20 @@ export function holderLines(records: HeldRecords, today: Day): WaterfallHolder[]
   for (const holder of shareholders) {
     const shares = toNumber(holder.shares)
     if (holder.archived_at || shares <= 0) continue
-    add({
+    const line = {
       id: holder.id,
       name: holder.name,
       type: holder.type,
-      shares,
       shareClassId: holder.share_class_id ?? null,
-      investedAmount: toNumber(holder.invested_amount),
-    })
+    }
+    const apart = ownPrices(holder)
+    const rest = shares - sum(apart.map((lot) => lot.shares))
+    const paidApart = sum(apart.map((lot) => lot.shares * lot.issuePrice))
+    for (const lot of apart) add({ ...line, ...lot, investedAmount: lot.shares * lot.issuePrice })
+    if (rest > 0) {
+      const investedAmount = Math.max(0, toNumber(holder.invested_amount) - paidApart)
+      add({ ...line, shares: rest, investedAmount })
+    }
   }
 
   const addRight = (
@@ -86,7 +130,7 @@ export function holderLines(records: HeldRecords, today: Day): WaterfallHolder[]
     const classId = known(grant.share_class_id) ?? pool
     addRight(
       'option',
-      { id: grant.id, name, shares: openGrantShares(grant), classId },
+      { id: grant.id, name, shares: openGrantShares(grant, today), classId },
       grant.strike_price,
     )
   }

@@ -80,12 +80,14 @@ export function preparePayouts(
 }
 
 function holderPayout(
-  { id, name, type, shares, investedAmount }: WaterfallHolder,
+  { id, name, type, isRepaid, shares: held, investedAmount }: WaterfallHolder,
   className: string,
   payout: number,
   exitValue: number,
 ): ShareholderPayout {
   const pctOfExit = percentOfWhole(payout, exitValue)
+  // Shares that were only worked out for this sale needn't be whole.
+  const shares = isRepaid ? 0 : Math.floor(held)
   const line = { id, name, type, className, shares, payout, pctOfExit }
   return investedAmount > 0 ? { ...line, returnMultiple: payout / investedAmount } : line
 }

@@ -31,6 +31,10 @@ export interface WaterfallHolder {
   investedAmount: number
   /** What an option or warrant still costs its holder for each share. */
   strikePrice?: number
+  /** What was paid for each share, where that isn't the price of its class. */
+  issuePrice?: number
+  /** Takes the money and no shares. */
+  isRepaid?: boolean
 }
 
 export interface WaterfallExpenses {

@@ -1,4 +1,4 @@
-import { roundTo, sum } from '#lib/number.ts'
+import { exactSum } from '#lib/number.ts'
 import { isTotalRow, splitAccountText } from './accountText.ts'
 import type { BalanceRecord } from './records.ts'
 import { type ParseOutcome, type SheetTable, sheetRows } from './sheetTable.ts'
@@ -27,7 +27,7 @@ export const balanceColumns = {
 } as const
 
 export const sumOf = (lines: readonly BalanceRecord[], side: 'debit' | 'credit'): number =>
-  roundTo(sum(lines.map((line) => line[side])), 2)
+  exactSum(lines.map((line) => line[side]))
 
 export function parseTrialBalanceRows(table: SheetTable): ParseOutcome<BalanceRecord> {
   const rows: BalanceRecord[] = []
@@ -42,8 +42,8 @@ export function parseTrialBalanceRows(table: SheetTable): ParseOutcome<BalanceRe
     rows.push({
       account_code: row.text('code') || code,
       account_name: name,
-      debit: roundCents(Math.abs(debit)),
-      credit: roundCents(Math.abs(credit)),
+      debit: roundCents(Math.abs(debit), table.digits),
+      credit: roundCents(Math.abs(credit), table.digits),
     })
   }
   // Without one of its balances all others would be off by it.
@@ -52,7 +52,7 @@ export function parseTrialBalanceRows(table: SheetTable): ParseOutcome<BalanceRe
     return { rows, warnings: [], errors: [`${table.sheetName}: no trial balance rows found`] }
   }
   const [debits, credits] = [sumOf(rows, 'debit'), sumOf(rows, 'credit')]
-  const rest = Math.abs(roundTo(debits - credits, 2))
+  const rest = Math.abs(exactSum([debits, -credits]))
   const warnings =
     rest > 0.02
       ? [

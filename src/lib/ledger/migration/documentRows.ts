@@ -1,4 +1,5 @@
-import { roundTo, sum } from '#lib/number.ts'
+import { bookedDigits } from '#lib/currency.ts'
+import { exactSum, roundTo } from '#lib/number.ts'
 import { nameKey } from '#lib/text.ts'
 import { isTotalRow } from './accountText.ts'
 import { currencyIn } from './contactRows.ts'
@@ -83,15 +84,16 @@ export function parseDocumentRows(
     }
     if (!current) continue
 
+    const digits = current.currency ? bookedDigits(current.currency) : table.digits
     const price = row.amount('price')
     const quantity = row.amount('quantity')
     const amount =
-      row.amount('amount') ?? (price === null ? null : roundCents(price * (quantity ?? 1)))
+      row.amount('amount') ?? (price === null ? null : roundCents(price * (quantity ?? 1), digits))
     // "20% VAT" names a rate and is no amount.
     const tax = row.text('tax').includes('%') ? 0 : (row.amount('tax') ?? 0)
     const total = row.amount('total')
     if (total !== null) {
-      current.totals.push({ total, line: amount === null ? null : roundTo(amount + tax, 2) })
+      current.totals.push({ total, line: amount === null ? null : exactSum([amount, tax]) })
     }
     if (amount !== null) {
       current.lines.push({
@@ -101,10 +103,10 @@ export function parseDocumentRows(
           price === null
             ? quantity === 0
               ? 0
-              : roundCents(amount / (quantity ?? 1))
-            : roundCents(price),
-        amount: roundCents(amount),
-        tax_amount: roundCents(tax),
+              : roundCents(amount / (quantity ?? 1), digits)
+            : roundTo(price, 6),
+        amount: roundCents(amount, digits),
+        tax_amount: roundCents(tax, digits),
         account_code: row.text('account') || null,
       })
     }
@@ -118,7 +120,10 @@ export function parseDocumentRows(
   })
   const isOfLines = hasLineTotals(rows)
   for (const document of rows) {
-    document.total = roundCents(isOfLines ? 0 : (document.totals[0]?.total ?? 0))
+    document.total = roundCents(
+      isOfLines ? 0 : (document.totals[0]?.total ?? 0),
+      document.currency ? bookedDigits(document.currency) : table.digits,
+    )
     agreeWithTotal(document, word, !isOfLines && document.totals.length > 0)
   }
   if (rows.length === 0 && errors.length === 0) {
@@ -150,21 +155,21 @@ function agreeWithTotal(document: FoundDocument, word: DocumentWord, isKnown: bo
     })
     return
   }
-  const amounts = roundTo(sum(lines.map(({ amount }) => amount)), 2)
-  const taxes = roundTo(sum(lines.map(({ tax_amount }) => tax_amount)), 2)
+  const amounts = exactSum(lines.map(({ amount }) => amount))
+  const taxes = exactSum(lines.map(({ tax_amount }) => tax_amount))
   if (!isKnown) {
-    document.total = roundTo(amounts + taxes, 2)
+    document.total = exactSum([amounts, taxes])
     return
   }
   if (taxes !== 0 && amounts === total) {
     // These amounts hold their tax already.
     for (const line of lines) {
-      line.amount = roundTo(line.amount - line.tax_amount, 2)
-      line.unit_price = line.quantity ? roundCents(line.amount / line.quantity) : 0
+      line.amount = exactSum([line.amount, -line.tax_amount])
+      line.unit_price = line.quantity ? roundTo(line.amount / line.quantity, 6) : 0
     }
     return
   }
-  const rest = roundTo(total - amounts - taxes, 2)
+  const rest = exactSum([total, -amounts, -taxes])
   if (rest !== 0) {
     lines.push({
       description: `Tax, shipping and discounts of the whole ${word}`,
@@ -186,7 +191,7 @@ function recordOf(found: FoundDocument, word: DocumentWord, usualCurrency: strin
     due_date: found.dueDate,
     currency: found.currency ?? usualCurrency,
     status: mapDocumentStatus(found.statusText, word, paid, total),
-    amount_paid: roundCents(Math.max(paid, 0)),
+    amount_paid: roundCents(Math.max(paid, 0), bookedDigits(found.currency ?? usualCurrency)),
     notes: found.notes || null,
     lines: found.lines,
   }

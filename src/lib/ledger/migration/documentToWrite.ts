@@ -1,16 +1,16 @@
-import { roundTo, sum } from '#lib/number.ts'
+import { exactSum } from '#lib/number.ts'
 import type { DocumentRecord } from './records.ts'
 
 /** What an imported document comes to, what of it is paid, and the status that follows. */
 export function documentAmounts({ lines, status: given, amount_paid }: DocumentRecord) {
-  const subtotal = roundTo(sum(lines.map(({ amount }) => amount)), 2)
-  const taxTotal = roundTo(sum(lines.map(({ tax_amount }) => tax_amount)), 2)
-  const total = roundTo(subtotal + taxTotal, 2)
-  const paid = given === 'paid' ? total : roundTo(Math.min(amount_paid, total), 2)
+  const subtotal = exactSum(lines.map(({ amount }) => amount))
+  const taxTotal = exactSum(lines.map(({ tax_amount }) => tax_amount))
+  const total = exactSum([subtotal, taxTotal])
+  const paid = given === 'paid' ? total : Math.min(amount_paid, total)
   const stays = given === 'void' || given === 'draft' || total <= 0
   const status = stays ? given : paid >= total - 0.005 ? 'paid' : paid > 0.005 ? 'partial' : given
   const isOwed = status !== 'void' && status !== 'draft'
-  return { subtotal, taxTotal, total, paid, status, open: isOwed ? roundTo(total - paid, 2) : 0 }
+  return { subtotal, taxTotal, total, paid, status, open: isOwed ? exactSum([total, -paid]) : 0 }
 }
 
 /** A document as the database takes it, its contact and accounts found. */

@@ -1,8 +1,8 @@
+import { roundTo } from '#lib/number.ts'
 import { nameKey } from '#lib/text.ts'
 import { isGone } from './contactRows.ts'
 import type { ItemRecord } from './records.ts'
 import { type ParseOutcome, type SheetTable, sheetRows } from './sheetTable.ts'
-import { roundCents } from './values.ts'
 
 export const itemColumns = {
   name: ['name', 'item name', 'product name', 'product/service name', 'item', 'product'],
@@ -19,6 +19,7 @@ export const itemColumns = {
     'purchase amount',
   ],
   status: ['status', 'active', 'is active'],
+  onHand: ['quantity on hand', 'qty on hand', 'stock on hand', 'opening stock', 'on hand'],
 } as const
 
 function itemTypeOf(text: string): ItemRecord['item_type'] {
@@ -38,13 +39,20 @@ export function parseItemRows(table: SheetTable): ParseOutcome<ItemRecord> {
       continue
     }
     taken.add(nameKey(name))
+    const type = row.text('type').toLowerCase()
+    // What the other program counted is counted here as well.
+    const hasStock = row.text('onHand') !== ''
+    const isStocked =
+      itemTypeOf(type) === 'product' ? /inventory|stock/.test(type) || hasStock : hasStock && !type
     rows.push({
       name,
       sku: row.text('sku') || null,
       description: row.text('description') || null,
-      item_type: itemTypeOf(row.text('type').toLowerCase()),
-      unit_price: roundCents(row.amount('price') ?? 0),
-      cost_price: roundCents(row.amount('cost') ?? 0),
+      item_type: isStocked ? 'product' : itemTypeOf(type),
+      track_inventory: isStocked,
+      // A screw may cost 0.0125.
+      unit_price: roundTo(row.amount('price') ?? 0, 6),
+      cost_price: roundTo(row.amount('cost') ?? 0, 6),
     })
     warnings.push(...row.faults)
   }

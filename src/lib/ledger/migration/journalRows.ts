@@ -105,8 +105,8 @@ export function parseJournalRows(table: SheetTable, order: DateOrder): ParseOutc
       account_code: row.text('code') || code,
       account_name: name,
       // An amount below zero belongs to the other side.
-      debit: roundCents(Math.max(debit, 0) + Math.max(-credit, 0)),
-      credit: roundCents(Math.max(credit, 0) + Math.max(-debit, 0)),
+      debit: roundCents(Math.max(debit, 0) + Math.max(-credit, 0), table.digits),
+      credit: roundCents(Math.max(credit, 0) + Math.max(-debit, 0), table.digits),
       description: row.text('description') || null,
     })
   }

@@ -1,3 +1,4 @@
+import { bookedDigits } from '#lib/currency.ts'
 import type { Day } from '#lib/day.ts'
 import type { TableFile } from '#lib/tables/cells.ts'
 import type { DecimalMark } from '#lib/tables/numberText.ts'
@@ -49,9 +50,9 @@ export interface ParseOptions {
 }
 
 /** The sheets of a file that have rows of data. */
-export function readMigrationWorkbook(file: TableFile, decimal?: DecimalMark) {
+export function readMigrationWorkbook(file: TableFile, decimal?: DecimalMark, digits?: number) {
   const sheets = file.sheets.flatMap(({ name, rows }) => {
-    const table = extractTable(rows, { fileName: file.name, sheetName: name, decimal })
+    const table = extractTable(rows, { fileName: file.name, sheetName: name, decimal, digits })
     return table ? [table] : []
   })
   return {
@@ -94,7 +95,11 @@ export function parseSheetAs(
 export function parseMigrationFile(file: TableFile, options: ParseOptions): ParsedMigrationFile {
   const { sourceId, decimal, kindOf } = options
   const bundle = emptyBundle()
-  const { sheets, errors } = readMigrationWorkbook(file, decimal)
+  const { sheets, errors } = readMigrationWorkbook(
+    file,
+    decimal,
+    options.currency ? bookedDigits(options.currency) : undefined,
+  )
   let balanceDay: Day | null = null
   const units = sheets.map((table): ParseUnit => {
     const { fileName, sheetName, headers, originalHeaders } = table

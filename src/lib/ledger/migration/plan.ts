@@ -1,5 +1,5 @@
 import type { Day } from '#lib/day.ts'
-import { roundTo } from '#lib/number.ts'
+import { exactSum } from '#lib/number.ts'
 import { nameKey } from '#lib/text.ts'
 import { sumOf } from './balanceRows.ts'
 import { documentAmounts } from './documentToWrite.ts'
@@ -250,14 +250,14 @@ export function buildOpeningEntry(
   const lines: BalanceRecord[] = rows.map((row) => ({ ...row }))
   const errors: string[] = []
   let [totalDebit, totalCredit] = [sumOf(rows, 'debit'), sumOf(rows, 'credit')]
-  const difference = roundTo(totalDebit - totalCredit, 2)
+  const difference = exactSum([totalDebit, -totalCredit])
   // A cent is rounding; but no entry is posted that is off by one.
   if (difference !== 0) {
     const off = Math.abs(difference)
     const [debit, credit] = difference > 0 ? [0, off] : [off, 0]
     lines.push({ account_code: null, account_name: 'Retained Earnings', debit, credit })
-    totalDebit = roundTo(totalDebit + debit, 2)
-    totalCredit = roundTo(totalCredit + credit, 2)
+    totalDebit = exactSum([totalDebit, debit])
+    totalCredit = exactSum([totalCredit, credit])
     if (off > 0.01) {
       errors.push(
         `Source trial balance was off by ${off.toFixed(2)}; a balancing line to Retained Earnings was added.`,

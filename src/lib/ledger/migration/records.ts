@@ -30,6 +30,7 @@ export interface ItemRecord {
   sku: string | null
   description: string | null
   item_type: 'product' | 'non_inventory' | 'service'
+  track_inventory: boolean
   unit_price: number
   cost_price: number
 }

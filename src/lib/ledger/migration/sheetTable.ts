@@ -1,6 +1,7 @@
 import { type Cell, textOf } from '#lib/tables/cells.ts'
 import type { DecimalMark } from '#lib/tables/numberText.ts'
 import { plural } from '#lib/text.ts'
+import { inEnglish } from './germanHeaders.ts'
 import {
   cellText,
   cellValue,
@@ -23,6 +24,8 @@ export interface SheetTable {
   rowNumbers: number[]
   /** How the file writes its amounts, where that is settled. */
   decimal?: DecimalMark
+  /** The decimals that the company's currency has; two where nothing is said. */
+  digits?: number
 }
 
 export const normalizeHeader = (text: string | undefined): string =>
@@ -46,7 +49,7 @@ const headerWords = new Set(
 const isFigure = (cell: Cell) => typeof cell === 'object' || /^-?\d+([.,]\d+)*$/.test(textOf(cell))
 
 function headerScore(row: readonly Cell[]): number {
-  const filled = row.map((cell) => normalizeHeader(textOf(cell))).filter(Boolean)
+  const filled = inEnglish(row.map((cell) => normalizeHeader(textOf(cell)))).filter(Boolean)
   const distinct = [...new Set(filled)]
   if (distinct.length < 2) return -1
   const known = distinct.filter(
@@ -78,7 +81,7 @@ export function findColumn(headers: readonly string[], aliases: readonly string[
 /** What stands below the header row of a sheet, or nothing where it has no rows of data. */
 export function extractTable(
   rows: readonly Cell[][],
-  names: Pick<SheetTable, 'fileName' | 'sheetName' | 'decimal'>,
+  names: Pick<SheetTable, 'fileName' | 'sheetName' | 'decimal' | 'digits'>,
 ): SheetTable | undefined {
   const headerRow = findHeaderRow(rows)
   const headers = rows[headerRow]?.map(textOf) ?? []
@@ -92,7 +95,7 @@ export function extractTable(
   if (width === 0 || data.length === 0) return
   return {
     ...names,
-    headers: headers.slice(0, width).map(normalizeHeader),
+    headers: inEnglish(headers.slice(0, width).map(normalizeHeader)),
     originalHeaders: headers.slice(0, width),
     titles: rows.slice(0, headerRow).flat().map(textOf).filter(Boolean),
     rows: data.map(({ cells }) => cells),
@@ -133,6 +136,7 @@ export function sheetRows<Column extends string>(
       typeof where === 'number' ? where : findColumn(table.headers, where),
     ]),
   ) as Record<Column, number>
+  const year = Number(/\b(?:19|20)\d\d\b/.exec(table.titles.join(' '))?.[0]) || undefined
   return table.rows.map((cells, index) => {
     const label = rowLabel(table, index)
     const faults: string[] = []
@@ -140,7 +144,7 @@ export function sheetRows<Column extends string>(
       label,
       faults,
       text: (column) => cellText(cells[places[column]]),
-      date: (column) => parseMigrationDate(cellValue(cells[places[column]]), order),
+      date: (column) => parseMigrationDate(cellValue(cells[places[column]]), order, year),
       amount: (column) => {
         const cell = cells[places[column]]
         const amount = parseMigrationNumber(cellValue(cell), table.decimal)

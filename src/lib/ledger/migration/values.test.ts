@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { parseMigrationFile } from './parseFile.ts'
 import { billKey, buildOpeningEntry, planAccounts, planDocuments } from './plan.ts'
 import { emptyBundle } from './records.ts'
 import { parseMigrationDate, parseMigrationNumber, roundCents } from './values.ts'
@@ -12,6 +13,7 @@ it.each([
   [45355.75, 'dmy', '2024-03-04'],
   ['2024', 'dmy', null],
   ['20240305', 'dmy', null],
+  ['31122026', 'dmy', '2026-12-31'],
   ['2024-3-5T10:00', 'dmy', '2024-03-05'],
   ['5-Mar-24', 'dmy', '2024-03-05'],
   ['5 Mar, 2024', 'dmy', '2024-03-05'],
@@ -34,6 +36,8 @@ it.each([
   ['1,234,567', undefined, 1234567],
   ['5 CR', undefined, 5],
   ['100-', undefined, null],
+  ['1.234,56-', undefined, -1234.56],
+  ['Dhs. 12,500.00', undefined, 12500],
   // What the whole file does decides about a text that could be either.
   ['1.500', undefined, 1.5],
   ['1.500', ',', 1500],
@@ -45,7 +49,7 @@ it.each([
 })
 
 it('rounds cents halves up', () => {
-  expect([1.005, -1.005, 2.675].map(roundCents)).toEqual([1.01, -1, 2.68])
+  expect([1.005, -1.005, 2.675].map((amount) => roundCents(amount))).toEqual([1.01, -1, 2.68])
 })
 
 const document = (number: string, contact_name: string, amount = 100) => ({
@@ -146,4 +150,36 @@ it.each([
   expect(entry.lines.at(-1)).toMatchObject({ account_name: 'Retained Earnings', ...rest })
   expect(entry.totalDebit).toBe(entry.totalCredit)
   expect(entry.errors).toHaveLength(notes)
+})
+
+it('reads a German ledger, whose days leave the year to the heading', () => {
+  const rows = [
+    ['Journal 2026'],
+    ['Datum', 'Belegnr.', 'Konto', 'Kontobezeichnung', 'Soll', 'Haben'],
+    ['1.3.', '17', '1200', 'Bank', '1.234,56', ''],
+    ['1.3.', '17', '8400', 'Erlöse', '1.234,56-', ''],
+  ]
+  const file = { name: 'journal.csv', sheets: [{ name: 'journal', rows }] }
+  const { bundle, units } = parseMigrationFile(file, { sourceId: 'other', decimal: ',' })
+  expect(units[0]).toMatchObject({ entity: 'journals', errors: [] })
+  expect(bundle.journals[0]).toMatchObject({
+    date: '2026-03-01',
+    lines: [
+      { account_code: '1200', account_name: 'Bank', debit: 1234.56 },
+      { account_code: '8400', account_name: 'Erlöse', credit: 1234.56 },
+    ],
+  })
+})
+
+it('keeps a cheap part’s cost, and counts what the other program counted', () => {
+  const rows = [
+    ['Item name', 'Type', 'Cost', 'Stock on hand'],
+    ['Screw M4', 'Inventory', '0.0125', '4000'],
+    ['Advice', 'Service', '', ''],
+  ]
+  const file = { name: 'items.csv', sheets: [{ name: 'items', rows }] }
+  expect(parseMigrationFile(file, { sourceId: 'other' }).bundle.items).toMatchObject([
+    { item_type: 'product', track_inventory: true, cost_price: 0.0125 },
+    { item_type: 'service', track_inventory: false },
+  ])
 })

@@ -5,9 +5,9 @@ import type { DecimalMark } from '#lib/tables/numberText.ts'
 /** Which number comes first in "03/04/2024": the month with "mdy", else the day. */
 export type DateOrder = 'mdy' | 'dmy'
 
-/** Rounds to cents, halves towards positive infinity. */
-export const roundCents = (amount: number): number =>
-  Math.round((amount + Number.EPSILON) * 100) / 100
+/** Rounds to the smallest unit that a ledger keeps, halves towards positive infinity. */
+export const roundCents = (amount: number, digits = 2): number =>
+  Math.round((amount + Number.EPSILON) * 10 ** digits) / 10 ** digits
 
 const months = 'jan feb mar apr may jun jul aug sep oct nov dec'.split(' ')
 const monthOf = (word: string) => months.indexOf(word.slice(0, 3).toLowerCase()) + 1
@@ -34,9 +34,19 @@ const yearFirst = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[T\s].*)?$/
 const dayThenName = /^(\d{1,2})[ \-/]([a-z]{3,})[ \-/,]+(\d{2,4})$/i
 const nameThenDay = /^([a-z]{3,})[ \-/]+(\d{1,2})(?:st|nd|rd|th)?[ \-/,]+(\d{2,4})$/i
 const allNumbers = /^(\d{1,2})[-/.](\d{1,2})[-/.](\d{2,4})$/
+/** "31122026", as some ledgers export it. */
+const joined = /^(\d\d)(\d\d)((?:19|20)\d\d)$/
+const withoutYear = /^(\d{1,2})\.(\d{1,2})\.$/
 
-/** The day that a cell of an export shows, as "2024-03-04", or null where it shows none. */
-export function parseMigrationDate(value: unknown, order: DateOrder): string | null {
+/**
+ * The day that a cell of an export shows, as "2024-03-04", or null where it shows none. For "1.3." the heading
+ * of the sheet names the year.
+ */
+export function parseMigrationDate(
+  value: unknown,
+  order: DateOrder,
+  yearAbove?: number,
+): string | null {
   if (typeof value === 'number') return dayOfSerial(value)
   if (value instanceof Date) {
     return Number.isNaN(value.getTime())
@@ -55,7 +65,10 @@ export function parseMigrationDate(value: unknown, order: DateOrder): string | n
   const [, word = '', date = '', inYear = ''] = nameThenDay.exec(text) ?? []
   if (monthOf(word)) return dayFrom(yearOf(inYear), monthOf(word), Number(date))
 
-  const [, first, second, last = ''] = allNumbers.exec(text) ?? []
+  const [, dayOnly, monthOnly] = withoutYear.exec(text) ?? []
+  if (dayOnly) return yearAbove ? dayFrom(yearAbove, Number(monthOnly), Number(dayOnly)) : null
+
+  const [, first, second, last = ''] = allNumbers.exec(text) ?? joined.exec(text) ?? []
   if (!first) return null
   const dayFirst = dayFrom(yearOf(last), Number(second), Number(first))
   const monthFirst = dayFrom(yearOf(last), Number(first), Number(second))
@@ -72,7 +85,12 @@ export function parseMigrationNumber(value: unknown, decimal?: DecimalMark): num
   // Spreadsheets and web pages write a real minus sign.
   const text = typeof value === 'string' ? value.trim().replace(/[−–]/g, '-') : ''
   const bracketed = /^\((.*)\)$/.exec(text)?.[1]
-  let body = (bracketed ?? text).replace(/[^\d.,+-]/g, '')
+  let body = (bracketed ?? text)
+    // The point of a shortened currency is no decimal one: "Rs.500".
+    .replace(/\p{L}+\./gu, '')
+    .replace(/[^\d.,+-]/g, '')
+    // Some ledgers write the sign behind the cents: "1.234,56-".
+    .replace(/^([\d.,]+[.,]\d\d)-$/, '-$1')
   if (!body || body === '-' || body === '+') return null
   const isNegative = bracketed !== undefined || body.startsWith('-')
   body = body.replace(/^[+-]/, '')

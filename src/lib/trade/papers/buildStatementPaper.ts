@@ -1,4 +1,4 @@
-import { sum, toNumber } from '../../number.ts'
+import { exactSum, sum, toNumber } from '../../number.ts'
 import { isObject, readFilled, readList, readObject, readText } from '../../read.ts'
 import { type AccountMove, statementOf } from '../statement.ts'
 import { languageOf, lookOf, paperFormats, partiesOf } from './buildTradePaper.ts'
@@ -21,6 +21,7 @@ export const readStatementSource = (answer: unknown) => {
     company: readObject(from.company),
     contact: isObject(from.contact) ? from.contact : null,
     moves: readList(from.moves) as unknown as AccountMove[],
+    credit: toNumber(from.credit),
   }
 }
 
@@ -29,7 +30,7 @@ export function buildStatementPaper(
   source: ReturnType<typeof readStatementSource>,
   logo?: Uint8Array | string,
 ): TradePaper {
-  const { statement, company, moves } = source
+  const { statement, company, moves, credit } = source
   const language = languageOf(source)
   const t = statementTexts[language]
   const { money: write, day } = paperFormats(company.settings, language)
@@ -39,6 +40,7 @@ export function buildStatementPaper(
   const { forward, rows } = statementOf(moves, currency, {
     before: toNumber(statement.balance_forward),
   })
+  const closing = toNumber(statement.closing_balance)
   const aging = readObject(statement.aging)
   const owed = Object.entries(ages).map(([text, keys]): [string, number] => [
     t[text as keyof typeof ages],
@@ -79,7 +81,17 @@ export function buildStatementPaper(
       { label: t.opening_balance, value: money(statement.balance_forward) },
       { label: t.total_invoiced, value: money(statement.total_invoiced) },
       { label: t.total_paid, value: money(statement.total_paid) },
-      { label: t.closing_balance, value: money(statement.closing_balance), isMain: true },
+      { label: t.closing_balance, value: money(closing), isMain: credit === 0 },
+      ...(credit > 0
+        ? [
+            { label: t.open_credit, value: money(-credit) },
+            {
+              label: t.to_pay,
+              value: money(Math.max(exactSum([closing, -credit]), 0)),
+              isMain: true,
+            },
+          ]
+        : []),
     ],
     ...(sum(owed.map(([, amount]) => amount)) > 0 && {
       strip: {

@@ -1,4 +1,4 @@
-import { currencySymbolFor } from '../../currency.ts'
+import { bookedDigits, currencySymbolFor } from '../../currency.ts'
 import { type Day, monthNames, readDay } from '../../day.ts'
 import {
   ownTerms,
@@ -124,9 +124,16 @@ function writeDay(day: Day, format: string): string {
   return format.replace(/yyyy|MMM|MM|dd|d/g, (part) => parts[part]!)
 }
 
-/** How a company writes amounts and days on papers in a language. */
+/**
+ * How a company writes amounts and days on papers in a language. In English as in Arabic a comma groups: there
+ * "KWD 184,737" would be 184 thousand.
+ */
 export function paperFormats(settings: unknown, language: PaperLanguage) {
-  const own = readLocaleSettings(readObject(settings).locale)
+  const locale = readLocaleSettings(readObject(settings).locale)
+  const own = {
+    ...locale,
+    number_format: locale.number_format.endsWith(',56') ? '1,234.56' : locale.number_format,
+  } as const
   const mark = language === 'ar' ? leftToRight : ''
   return {
     /** By its code, where its sign is one that few fonts have. */
@@ -220,7 +227,7 @@ export function buildTradePaper(
   const t = paperTexts[language]
   const formats = paperFormats(company.settings, language)
   const { day } = formats
-  const currency = readText(d.currency, '') || readText(company.base_currency, 'USD')
+  const currency = currencyOf(source)
   const money = (amount: unknown, isPrice?: boolean) => formats.money(amount, currency, isPrice)
   const template = readDocumentTemplate(company.settings, kind)
   const design =
@@ -314,14 +321,15 @@ const withSettings = (company: JsonObject) => ({
 
 function tableOf(
   kind: TradePaperKind,
-  { lines }: PaperSource,
+  source: PaperSource,
   t: PaperTexts,
   design: InvoiceDesign,
   money: (amount: unknown, isPrice?: boolean) => string,
   figure: (value: unknown) => string,
 ): Pick<TradePaper, 'columns' | 'rows'> {
+  const { lines } = source
   if (lines.length === 0) return { columns: [], rows: [] }
-  if (kind === 'goods_receipt') return receivedTable(lines, t, money, figure)
+  if (kind === 'goods_receipt') return receivedTable(receivedRows(source), t, money, figure)
   const percentOf = (line: JsonObject) => toNumber(line.discount_percent ?? line.discount_pct)
   const has = (key: string) => lines.some((line) => toNumber(line[key]) !== 0)
   const columns: { title: string; isFigure?: boolean; text: (line: JsonObject) => string }[] = [
@@ -353,14 +361,19 @@ function tableOf(
   }
 }
 
+const currencyOf = ({ document, company }: PaperSource) =>
+  readText(document.currency, '') || readText(company.base_currency, 'USD')
+
+const receivedRows = (source: PaperSource) =>
+  buildGoodsReceiptRows(source.lines, bookedDigits(currencyOf(source)))
+
 /** What came beside what was ordered. What is short or too much has a column where there is any. */
 function receivedTable(
-  lines: readonly JsonObject[],
+  { rows, totals }: ReturnType<typeof receivedRows>,
   t: PaperTexts,
   money: (amount: unknown, isPrice?: boolean) => string,
   figure: (value: unknown) => string,
 ): Pick<TradePaper, 'columns' | 'rows'> {
-  const { rows, totals } = buildGoodsReceiptRows(lines)
   type Written = [title: string, text: (row: (typeof rows)[number]) => string, isShown?: boolean]
   const all: Written[] = [
     [t.ordered, (row) => figure(row.ordered)],
@@ -379,10 +392,11 @@ function receivedTable(
 
 function sumsOf(
   kind: TradePaperKind,
-  { document: d, invoice, lines }: PaperSource,
+  source: PaperSource,
   t: PaperTexts,
   money: (amount: unknown) => string,
 ): PaperSum[] {
+  const { document: d, invoice } = source
   const sum = (label: string, amount: unknown, isMain?: boolean): PaperSum => ({
     label,
     value: money(amount),
@@ -392,7 +406,7 @@ function sumsOf(
   const used = [...some(t.applied, d.amount_applied), ...some(t.refunded, d.amount_refunded)]
   if (kind === 'delivery_note') return []
   if (kind === 'goods_receipt') {
-    return [sum(t.total, buildGoodsReceiptRows(lines).totals.value, true)]
+    return [sum(t.total, receivedRows(source).totals.value, true)]
   }
   if (kind === 'receipt') {
     return [

@@ -54,7 +54,7 @@ it("writes an invoice in its reader's language, with what the tax authority asks
   ])
 })
 
-it('writes quantities and prices as the company does, and what of an order came', () => {
+it('writes quantities and prices in full, with the marks of the paper’s language', () => {
   const company = { name: 'Kontor', settings: { locale: { number_format: '1.234,56' } } }
   const document = { grn_number: 'GRN-1', currency: 'EUR', status: 'posted' }
   const lines = [
@@ -65,11 +65,11 @@ it('writes quantities and prices as the company does, and what of an order came'
   const rowsOf = (kind: 'invoice' | 'goods_receipt', ...some: object[]) =>
     buildTradePaper(kind, sourceOf({ company, contact: null, document, lines: some })).rows
   expect(rowsOf('invoice', { ...lines[0], discount_amount: 0.03, amount: 0.35 })).toEqual([
-    ['Rope', '1,125', '€0,3333', '7,5%', '€0,35'],
+    ['Rope', '1.125', '€0.3333', '7.5%', '€0.35'],
   ])
   expect(rowsOf('goods_receipt', lines[1]!, lines[2]!)).toEqual([
-    ['Bolt', '1.200', '1.000,5', '199,5', '', '€0,00', '€0,00'],
-    ['—', '10', '12', '', '2', '€1,1111', '€13,33'],
+    ['Bolt', '1,200', '1,000.5', '199.5', '', '€0.00', '€0.00'],
+    ['—', '10', '12', '', '2', '€1.1111', '€13.33'],
   ])
 })
 

@@ -18,6 +18,9 @@ export const inksealHandlers: DueHandlers = {
   'inkseal-scheduled-send': sendWhenDue,
   'inkseal-next-signer': mailNext,
   'inkseal-reminders': remind,
+  'inkseal-extended': async (payload, host) => {
+    await mailSigners(host, documentOf(payload), { isReminder: true })
+  },
   'inkseal-expiry': async (payload, host) => {
     const { error } = await asService(host).rpc('inkseal_expire', {
       p_document_id: documentOf(payload),
@@ -26,9 +29,8 @@ export const inksealHandlers: DueHandlers = {
   },
   'inkseal-bulk': async (payload, host) => {
     const id = readText(readObject(payload).job_id, '')
-    if (await sendBulk(host, id)) {
-      await schedule(host, 'inkseal-bulk', { job_id: id }, `${id} ${Date.now()}`)
-    }
+    const next = await sendBulk(host, id)
+    if (next) await schedule(host, 'inkseal-bulk', { job_id: id }, `${id} ${next.getTime()}`, next)
   },
   'inkseal-seal': seal,
   'inkseal-report': report,

@@ -23,17 +23,31 @@ interface Letter {
   button?: { label: string; link: string }
   /** Small print below the button. */
   note?: string
+  /** Which app writes, at the head of the letter; the suite unless told otherwise. */
+  from?: string
   look?: LetterLook
+  /** English unless told otherwise. */
+  language?: 'en' | 'ar'
 }
 
 /** The one look of all mail: a heading, a few lines, one button, and the same as plain text. */
-export function letter({ to, subject, heading, paragraphs, button, note, look }: Letter): Mail {
+export function letter({
+  to,
+  subject,
+  heading,
+  paragraphs,
+  button,
+  note,
+  from = 'Orvane',
+  look,
+  language = 'en',
+}: Letter): Mail {
   const link = button && escapeHtml(button.link)
   const small = 'margin:0 0 8px;font-size:13px;line-height:20px;color:#6b7280'
   const color = look?.color ?? '#111827'
   const radius = look?.radius ?? 8
   const fonts = `${look ? `'${look.fontFamily.replace(/[^\w ]/g, '')}',` : ''}Inter,-apple-system,'Segoe UI',Roboto,Helvetica,Arial,sans-serif`
-  const company = escapeHtml(look?.company ?? 'Sharewick')
+  const company = escapeHtml(look?.company ?? from)
   const logo = look?.logoUrl
     ? `<img src="${escapeHtml(look.logoUrl)}" alt="${company}" height="32" style="display:block;height:32px;max-width:200px">`
     : company
@@ -44,7 +58,7 @@ export function letter({ to, subject, heading, paragraphs, button, note, look }:
       .filter(Boolean)
       .join('\n\n'),
     html: `<!doctype html>
-<html lang="en">
+<html lang="${language}" dir="${language === 'ar' ? 'rtl' : 'ltr'}">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">

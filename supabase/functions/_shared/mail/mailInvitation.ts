@@ -3,6 +3,7 @@ import { databaseRefusal } from '../databaseRefusal.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { letter } from './letter.ts'
+import { productName } from './productName.ts'
 
 /** Passes on why the database invites nobody, in its own words. */
 export function refuseInvitation(error: PostgrestError): never {
@@ -33,6 +34,7 @@ export async function mailInvitation(host: FunctionHost, invitation: Invitation)
   const link = requiredEnv(host, 'PAGE_URL') + place
   const sent = await host.sendMail(
     letter({
+      from: productName(host),
       to,
       subject,
       heading,

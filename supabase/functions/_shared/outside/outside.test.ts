@@ -8,7 +8,9 @@ import {
   type TestBackend,
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
+import { openMailServer } from '../../../../tests/ground/mailServer.ts'
 
+const settings: Record<string, string> = { PAGE_URL: 'https://equity.example.com' }
 let backend: TestBackend
 let ann: TestUser
 let ben: TestUser
@@ -17,7 +19,7 @@ let companyId: string
 let folder: string
 
 beforeAll(async () => {
-  backend = await openTestBackend({ PAGE_URL: 'https://equity.example.com' })
+  backend = await openTestBackend(settings)
   folder = await mkdtemp(join(tmpdir(), 'outside-'))
   backend.context.folder = folder
   ann = await backend.user('ann')
@@ -44,8 +46,8 @@ async function call(name: string, body?: object, token?: string) {
 
 async function add<
   T extends 'sharewick_option_grants' | 'sharewick_shareholders' | 'sharewick_documents',
->(table: T, row: object) {
-  const { data, error } = await ann.client
+>(table: T, row: object, client = ann.client) {
+  const { data, error } = await client
     .from(table)
     .insert({ company_id: companyId, ...row } as never)
     .select()
@@ -108,6 +110,8 @@ it('lets calls without a key through to open functions alone', async () => {
 it('shows a person’s own equity after the code, until the link ends', async () => {
   const mia = { name: 'Mia', email: 'Mia@example.com', shares: 500 }
   const { id: shareholder_id } = await add('sharewick_shareholders', mia)
+  // From a round, which asks for no address.
+  await add('sharewick_shareholders', { name: 'mia ', shares: 70 })
   const rival = { name: 'Rival', email: 'rival@example.com', shares: 9000 }
   const { id: rivalId } = await add('sharewick_shareholders', rival)
   const file_url = `http://old.test/storage/v1/s3/orvane-hub/${workspaceId}/sharewick/a b.pdf`
@@ -116,7 +120,11 @@ it('shows a person’s own equity after the code, until the link ends', async ()
   await add('sharewick_documents', { ...paper, title: 'Draft', status: 'draft' })
   await add('sharewick_documents', { ...paper, title: 'Of Rival', shareholder_id: rivalId })
   const otherFile = file_url.replace(workspaceId, companyId)
-  await add('sharewick_documents', { ...paper, title: 'Elsewhere', file_url: otherFile })
+  await add(
+    'sharewick_documents',
+    { ...paper, title: 'Elsewhere', file_url: otherFile },
+    backend.service,
+  )
   const own = { recipient_name: 'Mia', recipient_email: 'mia@example.com', status: 'vesting' }
   await add('sharewick_option_grants', { ...own, shares_granted: 4800, grant_date: '2020-01-01' })
   await add('sharewick_option_grants', {
@@ -134,7 +142,7 @@ it('shows a person’s own equity after the code, until the link ends', async ()
   const { body } = await read()
   expect(body).toMatchObject({
     name: 'Mia',
-    holdings: [{ shares: 500 }],
+    holdings: [{ shares: 570 }],
     vested: { shares: 4800, of: 4800 },
     documents: [
       { title: 'Elsewhere', fileUrl: null },
@@ -142,6 +150,10 @@ it('shows a person’s own equity after the code, until the link ends', async ()
     ],
   })
   expect(JSON.stringify(body)).not.toMatch(/Rival|7777|9000/)
+
+  // Another Mia: nobody can tell any more whose the shares without an address are.
+  await add('sharewick_shareholders', { name: 'Mia', email: 'mia@other.example', shares: 1 })
+  expect((await read()).body.holdings).toMatchObject([{ shares: 500 }])
 
   const { rows } = await backend.context.engine.asOwner((db) =>
     db.query(
@@ -236,6 +248,52 @@ it('accepts an offer for the address that it was made to, once', async () => {
   expect((await stored()).status).toBe('accepted')
 })
 
+it('asks for a code from the recipient’s mailbox where there is mail', async () => {
+  const { token, stored } = await offer({ recipient_email: 'uma@example.com' })
+  const server = await openMailServer()
+  Object.assign(settings, server.settings)
+  try {
+    const accept = (code?: string) =>
+      call('sharewick-grant-accept', { token, action: 'accept', email: 'uma@example.com', code })
+    // A colleague knows the link and the address, and not what was mailed.
+    expect((await accept()).body.code).toBe('code_needed')
+    const code = await vi.waitFor(() => {
+      const [letter = ''] = server.lettersTo('uma@example.com')
+      return /^(\d{6})\b/m.exec(letter)![1]!
+    })
+    expect((await accept(wrongFor(code))).body.code).toBe('wrong_code')
+    expect((await stored()).status).toBe('offered')
+    expect((await accept(code)).status).toBe(200)
+    expect((await stored()).status).toBe('accepted')
+  } finally {
+    for (const key of Object.keys(server.settings)) delete settings[key]
+    await server.close()
+  }
+})
+
+it('lets a holder ask for an exercise in the portal', async () => {
+  const grant = { recipient_name: 'Pia', recipient_email: 'pia@example.com', status: 'vesting' }
+  const terms = { shares_granted: 480, grant_date: '2020-01-01', strike_price: 1 }
+  const { id } = await add('sharewick_option_grants', { ...grant, ...terms })
+  const other = await add('sharewick_option_grants', {
+    ...grant,
+    ...terms,
+    recipient_name: 'Rival',
+    recipient_email: 'rival@example.com',
+  })
+  const { token } = await equityLink('pia@example.com')
+  const { body } = await verify(token, 'pia@example.com', await codeFor(token, 'pia@example.com'))
+  const ask = async (grant_id: string, shares: number) => {
+    const wish = { grant_id, shares, payment_method: 'bank_transfer' }
+    return (await call('sharewick-my-exercise', wish, body.sessionToken)).status
+  }
+  expect([await ask(id, 481), await ask(other.id, 1), await ask(id, 300)]).toEqual([422, 404, 200])
+  const { body: equity } = await call('sharewick-my-equity', undefined, body.sessionToken)
+  expect(equity.grants).toMatchObject([
+    { sharesExercisable: 180, requests: [{ shares: 300, status: 'pending' }] },
+  ])
+})
+
 it('tells a holder of an open offer until the notice is put away', async () => {
   const { token: offered } = await offer({ recipient_email: 'noa@example.com' })
   const { token } = await equityLink('noa@example.com')
@@ -279,4 +337,16 @@ it('leaves links to the equity portal to admins, and offers to editors', async (
     [false, true],
     [false, false],
   ])
+})
+
+it('shows anyone the profile of a company, once it is published', async () => {
+  const profile = { company_id: companyId, slug: 'north-wind', headline: 'Kites' }
+  await ann.client.from('sharewick_public_profiles').insert(profile)
+  const ask = () => call('sharewick-company-profile', { slug: 'north-wind' })
+  expect((await ask()).status).toBe(404)
+  await ann.client
+    .from('sharewick_public_profiles')
+    .update({ is_published: true })
+    .eq('company_id', companyId)
+  expect((await ask()).body).toMatchObject({ headline: 'Kites', slug: 'north-wind' })
 })

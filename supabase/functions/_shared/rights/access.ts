@@ -56,26 +56,14 @@ export async function requireCompany(
   }
 }
 
-/** The receipt of an expense lies in a folder of its own, which the database opens to its owner. */
-export const isReceipt = (path: string): boolean => /^[^/]+\/fiscora\/receipts\//.test(path)
-
-/** Refuses a caller who may not read (or write) these stored files of a workspace, each by its whole path. */
-export async function requireFiles(
-  person: Caller,
-  workspaceId: string,
-  paths: string[],
-  write = false,
-): Promise<void> {
-  // Whoever hands in expenses needs no other place in the workspace than that.
-  const least = paths.every(isReceipt) ? 'guest' : write ? 'editor' : 'viewer'
-  await requireWorkspaceRole(person, workspaceId, least)
-  const files = { p_paths: paths, p_write: write }
-  const answers = await Promise.all([
-    person.db.rpc('may_use_files', files),
-    person.db.rpc('may_use_note_files', files),
-  ])
-  for (const { error } of answers) if (error) throw error
-  if (answers.every(({ data }) => data === true)) return
+/** Refuses a caller who may not read (or write) these stored files, each by its whole path. */
+export async function requireFiles(person: Caller, paths: string[], write = false): Promise<void> {
+  const { data, error } = await person.db.rpc('may_use_files', { p_paths: paths, p_write: write })
+  if (error) throw error
+  if (data === true) return
+  // Whoever lacks the role in the workspace hears that first.
+  const [workspaceId = ''] = paths[0]?.split('/') ?? []
+  await requireWorkspaceRole(person, workspaceId, write ? 'editor' : 'viewer')
   const reason = write
     ? "You can't change this file: a document holds it, or what it belongs to is closed to you."
     : "You can't see this file."

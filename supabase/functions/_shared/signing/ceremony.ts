@@ -69,8 +69,8 @@ export type Act = z.infer<typeof act>
 /** Says who came and how; the database finds the signer and checks the rest. */
 export type Entry =
   | { token: string; session?: string; can_mail: boolean }
-  | { in_person: string; user_id: string }
-  | { document_id: string; user_id: string }
+  | { in_person: string; user_id: string; session?: string }
+  | { document_id: string; user_id: string; session?: string }
 
 interface Page {
   /** An agreement that was sent without the backend: by hand, or before its call failed. */

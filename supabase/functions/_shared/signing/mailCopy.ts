@@ -51,6 +51,7 @@ export async function mailCopy(
   const isAttached = bytes.length <= mostBytes
   return host.sendMail({
     ...letter({
+      from: 'Inkseal',
       to: email,
       subject: `Signed: ${title}`,
       heading: 'Everyone has signed',

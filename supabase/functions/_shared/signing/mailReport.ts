@@ -40,6 +40,7 @@ export async function mailReport(
   const bytes = await writeReport(made, settings.format)
   await host.sendMail({
     ...letter({
+      from: 'Inkseal',
       to: email,
       subject: name,
       heading: name,

@@ -1,18 +1,25 @@
-import { readFilled } from '#lib/read.ts'
+import type { Database } from '#lib/database.generated.ts'
+import { readFilled, readObject } from '#lib/read.ts'
 import { fillVariables } from '#lib/signing/fillVariables.ts'
 import { asService } from '../clients.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
+import { countLetter, isThrottled } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
 import { readBranding } from './branding.ts'
+import { requireReachableLinks } from './requireReachableLinks.ts'
 
 /** What a sender reads where messages only stay on the server. */
 export const noMailServer = 'No mail server is set up. Hand over the links yourself.'
+
+type Signer = Database['public']['Tables']['inkseal_signers']['Row']
 
 interface MailResult {
   signer_id: string
   email: string
   success: boolean
   error?: string
+  /** There were too many letters for now; this one can go out later. */
+  mustWait?: boolean
 }
 
 interface Mailing {
@@ -31,6 +38,7 @@ export async function mailSigners(
   documentId: string,
   { only, isFirst = false, isReminder = false, message }: Mailing = {},
 ): Promise<MailResult[]> {
+  requireReachableLinks(host)
   const db = asService(host)
   // Whoever is away may have handed this over.
   const delegated = await db.rpc('inkseal_delegate_signers', { p_document_id: documentId })
@@ -45,21 +53,29 @@ export async function mailSigners(
   ])
   const failure = document.error ?? signers.error ?? links.error
   if (failure) throw failure
-  const { title, workspaces, expires_at, workspace_id } = document.data!
+  const { title, workspaces, expires_at, workspace_id, owner_id, created_by } = document.data!
   const branding = await readBranding(host, workspace_id)
   const company = branding?.company ?? workspaces.name
+  const senderId = owner_id ?? created_by
+  const profile = senderId
+    ? await db.from('profiles').select('display_name').eq('user_id', senderId).maybeSingle()
+    : undefined
+  if (profile?.error) throw profile.error
+  const person = readFilled(profile?.data?.display_name)
+  const sender = person && person !== company ? `${person} (${company})` : company
   const tokens = new Map(links.data?.map(({ signer_id, token }) => [signer_id, token]))
   const text = message?.trim() || document.data!.message?.trim()
   const until = expires_at && `${new Date(expires_at).toUTCString().slice(5, 22)} UTC`
 
-  const mail = async ({ id, name, email }: { id: string; name: string; email: string }) => {
+  const mail = async ({ id, name, email, stands_in_for }: Signer) => {
+    const absent = readFilled(readObject(stands_in_for).name)
     const result = { signer_id: id, email }
     const fill = (template: string | undefined) => {
       const written = readFilled(template)
       return (
         written &&
         fillVariables(written, {
-          sender: company,
+          sender,
           company,
           signer_name: name,
           document_name: title,
@@ -68,30 +84,38 @@ export async function mailSigners(
       )
     }
     const subject = fill(branding?.email_subject_template) ?? `Please sign “${title}”`
-    const error = await host
-      .sendMail(
-        letter({
-          to: email,
-          // A subject is one line.
-          subject: (isReminder ? `Reminder: ${subject}` : subject).replace(/\s+/g, ' '),
-          heading: title,
-          paragraphs: [
-            fill(branding?.email_body_template) ??
-              `Hello ${name}, ${company} asks you to read and sign this agreement.`,
-            ...(text ? [text] : []),
-            ...(until ? [`You can sign it until ${until}.`] : []),
-          ],
-          button: {
-            label: 'Read and sign',
-            link: `${requiredEnv(host, 'PAGE_URL')}/sign/${tokens.get(id)}`,
-          },
-          note: 'This link is yours alone: whoever has it can sign for you. Don’t pass it on.',
-          look: branding?.look,
-        }),
-      )
+    const written = letter({
+      from: 'Inkseal',
+      to: email,
+      // A subject is one line.
+      subject: (isReminder ? `Reminder: ${subject}` : subject).replace(/\s+/g, ' '),
+      heading: title,
+      paragraphs: [
+        fill(branding?.email_body_template) ??
+          `Hello ${name}, ${sender} asks you to read and sign this agreement.`,
+        ...(absent ? [`You sign in place of ${absent}, who is away.`] : []),
+        ...(text ? [text] : []),
+        ...(until ? [`You can sign it until ${until}.`] : []),
+      ],
+      button: {
+        label: 'Read and sign',
+        link: `${requiredEnv(host, 'PAGE_URL')}/sign/${tokens.get(id)}`,
+      },
+      note: 'This link is yours alone: whoever has it can sign for you. Don’t pass it on.',
+      look: branding?.look,
+    })
+    let mustWait = false
+    const error = await countLetter(host, {
+      ...{ to: email, senderId, workspaceId: workspace_id },
+      about: `agreement ${documentId}`,
+    })
+      .then(() => host.sendMail(written))
       .then(
         (isSent) => (isSent ? null : noMailServer),
-        (reason: Error) => reason.message || 'The mail server did not accept the message.',
+        (reason: Error) => {
+          mustWait = isThrottled(reason)
+          return reason.message || 'The mail server did not accept the message.'
+        },
       )
     const noted = await db.rpc('inkseal_note_mail', {
       p_signer_id: id,
@@ -99,7 +123,7 @@ export async function mailSigners(
       p_is_reminder: isReminder,
     })
     if (noted.error) throw noted.error
-    return error ? { ...result, success: false, error } : { ...result, success: true }
+    return error ? { ...result, success: false, error, mustWait } : { ...result, success: true }
   }
   return Promise.all(
     (signers.data ?? [])
@@ -116,6 +140,9 @@ export function answerOf(results: readonly MailResult[]) {
     signers_notified: results.filter(({ success }) => success).length,
     results,
     ...(results.length === 0 && { error: 'Nobody has to sign at the moment.' }),
-    ...(failed && { error: failed.error }),
+    // Without a mail server it is nobody's own letter that failed.
+    ...(failed && {
+      error: failed.error === noMailServer ? noMailServer : `${failed.email}: ${failed.error}`,
+    }),
   }
 }

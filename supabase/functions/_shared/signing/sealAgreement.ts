@@ -1,4 +1,5 @@
 import { asService } from '../clients.ts'
+import { databaseRefusal } from '../databaseRefusal.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { addWatermarks } from './addWatermarks.ts'
@@ -11,8 +12,14 @@ import { openPdf, writeSignedPdf } from './signedPdf.ts'
  * Writes the signed file of a completed agreement and gives its address. Each one is a file of its own,
  * and its digest is kept for good: whoever has an earlier one can still prove it.
  */
-export async function sealAgreement(host: FunctionHost, documentId: string): Promise<string> {
+export async function sealAgreement(
+  host: FunctionHost,
+  documentId: string,
+  userId?: string,
+): Promise<string> {
   const db = asService(host)
+  const signed = await db.rpc('inkseal_require_unchanged', { p_document_id: documentId })
+  if (signed.error) throw databaseRefusal(signed.error)
   const { certificate, document } = await readCertificate(host, documentId)
   const path = pathOfFile(document.file_url)
   if (document.status !== 'completed' || !path || !certificate.originalSha256) {
@@ -43,16 +50,17 @@ export async function sealAgreement(host: FunctionHost, documentId: string): Pro
         .replace('{{doc_id}}', documentId),
     })),
   )
-  const signed = await writeSignedPdf(marked, fields.data ?? [], pages.bytes)
+  const file = await writeSignedPdf(marked, fields.data ?? [], pages.bytes)
 
   const signedPath = `${document.workspace_id}/signed/${documentId}/${crypto.randomUUID()}.pdf`
-  const url = await storeAgreementFile(host, signedPath, signed)
+  const url = await storeAgreementFile(host, signedPath, file)
   const { error } = await db.rpc('inkseal_add_signed_file', {
     p_document_id: documentId,
     p_url: url,
     p_path: signedPath,
-    p_sha256: digestOf(signed),
-    p_file_size: signed.length,
+    p_sha256: digestOf(file),
+    p_file_size: file.length,
+    p_user_id: userId,
   })
   if (error) throw error
   return url

@@ -1,3 +1,4 @@
+import { plural } from '#lib/text.ts'
 import { asService } from '../clients.ts'
 import { databaseRefusal } from '../databaseRefusal.ts'
 import type { FunctionHost } from '../host.ts'
@@ -5,6 +6,7 @@ import { mailServer } from '../mail/smtp.ts'
 import { Refusal } from '../reply.ts'
 import { digestOf, pathOfFile, readAgreementFile } from './agreementFile.ts'
 import { answerOf, mailSigners } from './mailSigners.ts'
+import { requireReachableLinks } from './requireReachableLinks.ts'
 import { openPdf, UnusablePdf } from './signedPdf.ts'
 
 /**
@@ -52,6 +54,19 @@ export async function openAgreement(
   const pdf = await openPdf(bytes).catch((error) => {
     throw error instanceof UnusablePdf ? refuse('unusable_file', error.message) : error
   })
+  const beyond = await db
+    .from('inkseal_fields')
+    .select('page_number')
+    .eq('document_id', documentId)
+    .gt('page_number', pdf.getPageCount())
+    .limit(1)
+  if (beyond.error) throw beyond.error
+  if (beyond.data[0]) {
+    throw refuse(
+      'missing_page',
+      `A field stands on page ${beyond.data[0].page_number}, but the file has ${plural(pdf.getPageCount(), 'page')}. Place it anew.`,
+    )
+  }
   const { error } = await db.rpc('inkseal_open_agreement', {
     p_document_id: documentId,
     p_path: path,
@@ -65,6 +80,7 @@ export async function openAgreement(
 
 /** Opens an agreement and mails the links to those who sign first. */
 export async function sendAgreement(host: FunctionHost, documentId: string, userId?: string) {
+  requireReachableLinks(host)
   await openAgreement(host, documentId, userId)
   return answerOf(await mailSigners(host, documentId))
 }

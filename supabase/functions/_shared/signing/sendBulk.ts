@@ -13,8 +13,12 @@ export function deliveryError(answer: ReturnType<typeof answerOf>): string | und
   return answer.error ?? 'Email provider did not accept the message'
 }
 
-/** Sends the agreements of a job one after the other. True while some are left for another time. */
-export async function sendBulk(host: FunctionHost, jobId: string): Promise<boolean> {
+const mustWait = Symbol('Too many letters for now')
+/** When it goes on after too many letters. */
+const anHour = 3_600_000
+
+/** Sends the agreements of a job one after the other. Says when to go on while some are left for another time. */
+export async function sendBulk(host: FunctionHost, jobId: string): Promise<Date | undefined> {
   const db = asService(host)
   const end = Date.now() + budget
   const job = await db
@@ -28,10 +32,11 @@ export async function sendBulk(host: FunctionHost, jobId: string): Promise<boole
     .sort((a, b) => a.position - b.position)
 
   for (const { id, document_id: documentId } of waiting) {
-    if (Date.now() > end) return true
+    if (Date.now() > end) return new Date()
     const error = documentId
       ? await sendOnce(documentId, job.data?.created_by ?? undefined)
       : 'This agreement was deleted.'
+    if (error === mustWait) return new Date(Date.now() + anHour)
     const noted = await db
       .from('inkseal_bulk_recipients')
       .update({ status: error && error !== noMailServer ? 'failed' : 'sent', error: error ?? null })
@@ -40,9 +45,12 @@ export async function sendBulk(host: FunctionHost, jobId: string): Promise<boole
     const counted = await db.rpc('inkseal_count_bulk', { p_job_id: jobId })
     if (counted.error) throw counted.error
   }
-  return false
+  return undefined
 
-  async function sendOnce(documentId: string, userId?: string): Promise<string | undefined> {
+  async function sendOnce(
+    documentId: string,
+    userId?: string,
+  ): Promise<string | typeof mustWait | undefined> {
     // The work may have been stopped between the mail and its note.
     const reached = await db
       .from('inkseal_signers')
@@ -52,7 +60,9 @@ export async function sendBulk(host: FunctionHost, jobId: string): Promise<boole
     if (reached.error) throw reached.error
     if (reached.data.length > 0) return undefined
     try {
-      const error = deliveryError(await sendAgreement(host, documentId, userId))
+      const answer = await sendAgreement(host, documentId, userId)
+      const error = deliveryError(answer)
+      if (error && answer.results.some((result) => result.mustWait)) return mustWait
       // The agreement is open and waits for its link to be handed over: nothing failed.
       return error && !mailServer(host.env) ? noMailServer : error
     } catch (error) {

@@ -1,4 +1,9 @@
-import { concatTransformationMatrix, degrees, PDFDocument } from '@cantoo/pdf-lib'
+import {
+  concatTransformationMatrix,
+  degrees,
+  PDFDocument,
+  pushGraphicsState,
+} from '@cantoo/pdf-lib'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it } from 'vitest'
 import { writeSignedPdf } from './signedPdf.ts'
@@ -45,3 +50,31 @@ it.each<[name: string, width: number, height: number, turn: number, crop?: Box]>
     expect(toRight).toBeGreaterThan(left + 5)
   },
 )
+
+it('writes over old form fields and notes, and leaves none of them to be filled in', async () => {
+  const pdf = await PDFDocument.create()
+  const page = pdf.addPage([612, 792])
+  const old = pdf.getForm().createTextField('salary')
+  old.setText('Old value')
+  old.addToPage(page, { x: 100, y: 700, width: 200, height: 20 })
+  // A page that never takes back its scale.
+  page.pushOperators(pushGraphicsState(), concatTransformationMatrix(0.1, 0, 0, 0.1, 0, 0))
+  const field = { field_type: 'text', page_number: 1, font_size: 12, font_family: null }
+  const signed = await writeSignedPdf(
+    await pdf.save(),
+    [{ ...field, x: 100, y: 72, width: 200, height: 20, value: 'New value' }],
+    await (await PDFDocument.create()).save(),
+  )
+
+  const document = await getDocument({ data: signed }).promise
+  const seen = await document.getPage(1)
+  expect(await seen.getAnnotations()).toEqual([])
+  expect(await document.getFieldObjects()).toBeNull()
+  const { items } = await seen.getTextContent()
+  const texts = items.flatMap((item) => ('str' in item && item.str ? [item] : []))
+  expect(texts.map(({ str }) => str)).toEqual(['Old value', 'New value'])
+  // As large as it was asked for, and where the old one stands.
+  const [before, after] = texts.map(({ transform }) => transform as number[])
+  expect(after![3]).toBeCloseTo(12, 0)
+  expect(Math.abs(after![5]! - before![5]!)).toBeLessThan(20)
+})

@@ -43,7 +43,7 @@ export function BalanceStrip({
   const isDone = isEven && sums.open === 0
   return (
     <section aria-label="Balances" className="@container rounded-lg border bg-card px-4 py-2.5">
-      <div className="grid @2xl:grid-cols-[7.5rem_1fr_1fr_7.5rem_1fr_1fr] grid-cols-[7.5rem_7.5rem_1fr_1fr] gap-4">
+      <div className="grid @2xl:grid-cols-[7.5rem_1fr_1fr_7.5rem_1fr_1fr] grid-cols-2 gap-4 @md:grid-cols-[7.5rem_7.5rem_1fr_1fr]">
         <Part label="Opening balance">
           <NumericInput
             aria-label="Opening balance"

@@ -114,103 +114,108 @@ export function BankMatchPanel({ desk, defaults, money }: BankMatchPanelProps) {
   }[view]
 
   return (
-    <div
-      ref={panel}
-      className="grid min-h-0 flex-1 grid-cols-[minmax(0,1fr)_minmax(0,1fr)] grid-rows-[minmax(0,1fr)] overflow-hidden rounded-lg border bg-card"
-    >
-      <section aria-label="Bank lines" className="flex min-h-0 flex-col border-r">
-        <div className="flex items-center border-b px-2 py-1.5">
-          <SegmentedControl<View>
-            label="Lines"
-            options={[
-              { value: 'open', label: `Open ${short(open.length)}` },
-              { value: 'done', label: `Explained ${short(done.length)}` },
-              { value: 'books', label: `Outstanding ${short(outstanding.length)}` },
-            ]}
-            value={view}
-            onValueChange={(next) => {
-              setView(next)
-              setSelectedId(undefined)
-              place.current = 0
-            }}
-            className="min-w-0 [&>*]:px-2"
-          />
-        </div>
-        <MatchLineList<Posting>
-          key={view}
-          label={view === 'books' ? 'Outstanding' : 'Bank lines'}
-          lines={shown}
-          money={money}
-          selectedId={selected?.id}
-          onSelect={({ id }) => setSelectedId(id)}
-          onAct={() => {
-            if (view === 'books') return
-            // Enter goes on to what can be done with the line, and from there it does it.
-            panel.current
-              ?.querySelector<HTMLElement>(
-                '[data-candidates] [tabindex="0"], form[aria-label] input',
-              )
-              ?.focus()
-          }}
-          {...(view === 'books' && { onTick: tick })}
-          matches={view === 'open' ? suggestions : undefined}
-          focusCall={focusCall}
-          empty={empty}
-        />
-      </section>
-      <section aria-label="What it is" className="flex min-h-0 flex-col">
-        {view === 'books' ? (
-          <div className="flex flex-col gap-3 p-4">
-            <p className="font-medium">Tick what you see on the statement</p>
-            <p className="text-muted-foreground">
-              The books know these movements, and no imported line tells of them. What you don’t
-              find on the statement, such as a cheque on its way, waits for a later month.
-            </p>
-            {canEdit && unticked.length > 0 && (
-              <Button
-                variant="outline"
-                size="sm"
-                className="self-start"
-                onClick={() =>
-                  reconcileTransactions(
-                    unticked.map(({ id }) => id),
-                    true,
-                  )
-                }
-              >
-                <CheckCheck aria-hidden /> Tick all {unticked.length}
-              </Button>
-            )}
-          </div>
-        ) : !selected ? (
-          lines.length > 0 &&
-          view === 'open' && (
-            <MatchEmptyState
-              icon={unticked.length > 0 ? Hourglass : BookCheck}
-              title={
-                unticked.length > 0
-                  ? `${plural(unticked.length, 'posting')} not at the bank yet`
-                  : 'The books hold nothing else'
-              }
-              text={
-                unticked.length > 0
-                  ? 'What the books know and the statement doesn’t tell of waits for a later month.'
-                  : 'All that they know of this account is on the statement.'
-              }
+    <div className="@container flex min-h-0 flex-1 flex-col max-sm:min-h-128">
+      <div
+        ref={panel}
+        className="grid min-h-0 flex-1 grid-cols-[minmax(0,1fr)_minmax(0,1fr)] grid-rows-[minmax(0,1fr)] overflow-hidden rounded-lg border bg-card @max-xl:grid-cols-1 @max-xl:grid-rows-[minmax(0,2fr)_minmax(0,3fr)]"
+      >
+        <section
+          aria-label="Bank lines"
+          className="flex min-h-0 flex-col @max-xl:border-b @xl:border-r"
+        >
+          <div className="flex items-center border-b px-2 py-1.5">
+            <SegmentedControl<View>
+              label="Lines"
+              options={[
+                { value: 'open', label: `Open ${short(open.length)}` },
+                { value: 'done', label: `Explained ${short(done.length)}` },
+                { value: 'books', label: `Outstanding ${short(outstanding.length)}` },
+              ]}
+              value={view}
+              onValueChange={(next) => {
+                setView(next)
+                setSelectedId(undefined)
+                place.current = 0
+              }}
+              className="min-w-0 [&>*]:px-2"
             />
-          )
-        ) : view === 'open' ? (
-          <OpenLinePanel
-            key={selected.id}
-            line={selected as StatementLine}
-            candidates={candidates}
+          </div>
+          <MatchLineList<Posting>
+            key={view}
+            label={view === 'books' ? 'Outstanding' : 'Bank lines'}
+            lines={shown}
             money={money}
-            onSettled={() => setFocusCall((call) => call + 1)}
+            selectedId={selected?.id}
+            onSelect={({ id }) => setSelectedId(id)}
+            onAct={() => {
+              if (view === 'books') return
+              // Enter goes on to what can be done with the line, and from there it does it.
+              panel.current
+                ?.querySelector<HTMLElement>(
+                  '[data-candidates] [tabindex="0"], form[aria-label] input',
+                )
+                ?.focus()
+            }}
+            {...(view === 'books' && { onTick: tick })}
+            matches={view === 'open' ? suggestions : undefined}
+            focusCall={focusCall}
+            empty={empty}
           />
-        ) : (
-          <SettledLinePanel key={selected.id} line={selected as StatementLine} money={money} />
-        )}
-      </section>
+        </section>
+        <section aria-label="What it is" className="flex min-h-0 flex-col">
+          {view === 'books' ? (
+            <div className="flex flex-col gap-3 p-4">
+              <p className="font-medium">Tick what you see on the statement</p>
+              <p className="text-muted-foreground">
+                The books know these movements, and no imported line tells of them. What you don’t
+                find on the statement, such as a cheque on its way, waits for a later month.
+              </p>
+              {canEdit && unticked.length > 0 && (
+                <Button
+                  variant="outline"
+                  size="sm"
+                  className="self-start"
+                  onClick={() =>
+                    reconcileTransactions(
+                      unticked.map(({ id }) => id),
+                      true,
+                    )
+                  }
+                >
+                  <CheckCheck aria-hidden /> Tick all {unticked.length}
+                </Button>
+              )}
+            </div>
+          ) : !selected ? (
+            lines.length > 0 &&
+            view === 'open' && (
+              <MatchEmptyState
+                icon={unticked.length > 0 ? Hourglass : BookCheck}
+                title={
+                  unticked.length > 0
+                    ? `${plural(unticked.length, 'posting')} not at the bank yet`
+                    : 'The books hold nothing else'
+                }
+                text={
+                  unticked.length > 0
+                    ? 'What the books know and the statement doesn’t tell of waits for a later month.'
+                    : 'All that they know of this account is on the statement.'
+                }
+              />
+            )
+          ) : view === 'open' ? (
+            <OpenLinePanel
+              key={selected.id}
+              line={selected as StatementLine}
+              candidates={candidates}
+              money={money}
+              onSettled={() => setFocusCall((call) => call + 1)}
+            />
+          ) : (
+            <SettledLinePanel key={selected.id} line={selected as StatementLine} money={money} />
+          )}
+        </section>
+      </div>
     </div>
   )
 }

@@ -1,7 +1,8 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
+import { useTextScale } from '#core/ui/useTextScale.ts'
 import type { MatchSuggestion } from '#lib/banking/reconcile/scoreBankMatch.ts'
-import { MatchLineRow, rowHeight } from './MatchLineRow.tsx'
+import { MatchLineRow, rowHeight as usualHeight } from './MatchLineRow.tsx'
 import type { Posting } from './reconciliationDesk.ts'
 
 interface MatchLineListProps<Line extends Posting> {
@@ -35,12 +36,15 @@ export function MatchLineList<Line extends Posting>({
   empty,
 }: MatchLineListProps<Line>) {
   const scroller = useRef<HTMLDivElement>(null)
+  const rowHeight = usualHeight * useTextScale()
   const virtualizer = useVirtualizer({
     count: lines.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => rowHeight,
     overscan: 8,
   })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it asks for the height of a row only then.
+  useLayoutEffect(() => virtualizer.measure(), [virtualizer, rowHeight])
   const current = Math.max(
     0,
     lines.findIndex(({ id }) => id === selectedId),

@@ -2,10 +2,12 @@ import { format, parseISO } from 'date-fns'
 import { memo, type ReactNode } from 'react'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { rem } from '#core/ui/useTextScale.ts'
 import type { MatchKind, MatchSuggestion } from '#lib/banking/reconcile/scoreBankMatch.ts'
 import type { Posting } from './reconciliationDesk.ts'
 import { TxnStatusChip } from './TxnStatusChip.tsx'
 
+/** At the usual size of text. */
 export const rowHeight = 52
 
 const Detail = ({ children }: { children: ReactNode }) => (
@@ -30,7 +32,7 @@ export function LineFacts({
         <span className="block truncate font-medium" title={line.description}>
           {line.description || '—'}
         </span>
-        <span className="flex min-w-0 items-center gap-1.5 text-muted-foreground text-xs">
+        <span className="flex min-w-0 items-center gap-1.5 overflow-clip text-muted-foreground text-xs">
           <span className="shrink-0 tabular-nums">{format(parseISO(line.date), 'MMM dd')}</span>
           {line.reference && <Detail>#{line.reference}</Detail>}
           {line.category && <Detail>{line.category}</Detail>}
@@ -100,7 +102,7 @@ export const MatchLineRow = memo(function MatchLineRow({
         'absolute inset-x-0 top-0 flex cursor-default items-center gap-3 border-b px-3 outline-none hover:bg-muted focus-visible:shadow-[inset_2px_0_0_var(--color-ring)]',
         isSelected && 'bg-primary-tint hover:bg-primary-tint',
       )}
-      style={{ height: rowHeight, transform: `translateY(${index * rowHeight}px)` }}
+      style={{ height: rem(rowHeight), transform: `translateY(${rem(index * rowHeight)})` }}
     >
       {isTicked !== undefined && (
         <input

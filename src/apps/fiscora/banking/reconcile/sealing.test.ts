@@ -79,6 +79,16 @@ it('seals a month that adds up, and opens it again', async () => {
   expect(await refusal(january(1075))).toContain('period_locked')
   await expect(post('2024-01-15', 1)).rejects.toThrow('period_locked')
   await expect(tell('2024-01-15')).rejects.toThrow('period_locked')
+  // The next file begins in the sealed month, with a line that the bank words anew.
+  const file = await c.call('ledgra_import_bank_lines', {
+    p_bank_account_id: bank,
+    p_lines: [
+      { date: '2024-01-20', amount: 25, txn_type: 'debit', description: 'Rent, flat 3' },
+      { date: '2024-03-05', amount: 5, txn_type: 'debit', description: 'Fee' },
+    ],
+    p_statement: {},
+  })
+  expect(file).toMatchObject({ added: [expect.anything()], sealed: [{ amount: 25 }], known: 0 })
 
   // The cheque is in February's report, and stays if January is opened again.
   const { data: february } = await signOff('2024-02', '2024-02-29', 1035, [cheque.line])

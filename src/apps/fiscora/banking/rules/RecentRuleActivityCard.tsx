@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { formatActivityTime } from '#lib/banking/ruleSchedules.ts'
+import { amountText } from '#lib/money.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { LineStatus } from '../transactions/lineStatus.tsx'
 import { bankRuleActivity } from './bankRules.ts'
@@ -54,7 +55,7 @@ export function RecentRuleActivityCard({ limit = 50 }: { limit?: number }) {
               {row.txn_amount !== null && row.txn_type && (
                 <span className="tabular-nums">
                   {row.txn_type === 'credit' ? '+' : '-'}
-                  {row.txn_amount.toFixed(2)}
+                  {amountText(row.txn_amount)}
                 </span>
               )}
               <time

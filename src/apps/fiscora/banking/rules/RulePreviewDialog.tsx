@@ -6,6 +6,7 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import type { RulePreview } from '#lib/banking/rulePreview.ts'
+import { amountText } from '#lib/money.ts'
 import { plural } from '#lib/text.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 
@@ -33,7 +34,7 @@ export function RulePreviewDialog({ preview, onRun, onClose }: RulePreviewDialog
         header: 'Amount',
         width: 110,
         align: 'right',
-        cell: (row) => `${row.txn_type === 'credit' ? '+' : '-'}${row.txn_amount.toFixed(2)}`,
+        cell: (row) => `${row.txn_type === 'credit' ? '+' : '-'}${amountText(row.txn_amount)}`,
       },
       {
         id: 'rule',

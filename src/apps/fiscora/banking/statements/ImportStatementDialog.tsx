@@ -15,58 +15,22 @@ import { Form } from '#core/ui/Form.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Progress } from '#core/ui/Progress.tsx'
 import { guessColumns } from '#lib/banking/guessColumns.ts'
-import {
-  parseBankStatementFile,
-  readStatementMetadata,
-  type StatementLine,
-  statementFields,
-} from '#lib/banking/parseBankStatement.ts'
-import { readSimpleRules } from '#lib/banking/simpleRules.ts'
+import { parseBankStatementFile, type StatementLine } from '#lib/banking/parseBankStatement.ts'
+import { readStatementMetadata } from '#lib/banking/statementMetadata.ts'
 import { exactSum } from '#lib/number.ts'
-import { readBoolean, readNumber, readObject, readText } from '#lib/read.ts'
-import { findHeaderRow, type TableField } from '#lib/tables/fields.ts'
+import { findHeaderRow } from '#lib/tables/fields.ts'
 import { plural } from '#lib/text.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { bankAccounts } from '../../trade/choices.ts'
 import { BankAccountSelect } from '../accounts/BankAccountSelect.tsx'
 import { ImportOutcomeView } from './ImportOutcomeView.tsx'
 import { type ImportOutcome, importStatement } from './importStatement.ts'
+import { needsConsent, StatementDoubts } from './StatementDoubts.tsx'
+import { useStatementDefaults } from './useStatementDefaults.ts'
 
 const onlyOne = <T,>(list: readonly T[]) => (list.length === 1 ? list[0] : undefined)
 const figures = (text: string | null | undefined) => text?.replace(/\D/g, '') ?? ''
-
-/** The company's own names for the columns, before those that banks commonly use. */
-function useStatementDefaults() {
-  const company = useActiveCompany()
-  const settings = readObject(company?.settings).banking
-  return useMemo(() => {
-    const own = readObject(settings)
-    const names: Record<string, string> = {
-      date: readText(own.csv_date_column, ''),
-      amount: readText(own.csv_amount_column, ''),
-      description: readText(own.csv_description_column, ''),
-    }
-    const fields: TableField[] = statementFields.map((field) => {
-      const name = names[field.key]
-      return name && name !== field.label
-        ? { ...field, headers: [name, ...field.headers] }
-        : { ...field }
-    })
-    return {
-      fields,
-      invert: readBoolean(own.csv_invert_amount, false),
-      simpleRules: readSimpleRules(own.rules),
-      matching: readBoolean(own.auto_match_enabled, true)
-        ? {
-            threshold: readNumber(own.match_confidence_threshold, 80) / 100,
-            mostDays: readNumber(own.reconciliation_tolerance_days, 2),
-          }
-        : undefined,
-    }
-  }, [settings])
-}
 
 interface ImportStatementDialogProps {
   bankAccountId?: string
@@ -93,7 +57,8 @@ export function ImportStatementDialog({
   )
   const [chosen, setChosen] = useState<string>()
   const [showsColumns, setShowsColumns] = useState(false)
-  const [leavesOut, setLeavesOut] = useState(false)
+  const [accepts, setAccepts] = useState(false)
+  const [turned, setTurned] = useState<boolean>()
   const [outcome, setOutcome] = useState<ImportOutcome>()
   const [ruled, setRuled] = useState<{ done: number; total: number }>()
 
@@ -116,8 +81,8 @@ export function ImportStatementDialog({
 
   // The file may say which account it is of, and that counts for more than the one on screen.
   const told = useMemo(
-    () => readStatementMetadata(cells?.slice(0, headerRow) ?? []),
-    [cells, headerRow],
+    () => readStatementMetadata(cells ?? [], headerRow, match.currency),
+    [cells, headerRow, match.currency],
   )
   const number = figures(told.account_number).slice(-4)
   const named = onlyOne(
@@ -144,14 +109,17 @@ export function ImportStatementDialog({
         ? `The file names the account number of ${named.account_name}.`
         : undefined
 
+  const isTurned = turned ?? bank?.statement_inverted ?? invert
   const statement = useMemo(
     () =>
       cells &&
-      parseBankStatementFile(cells, { match, headerRow, invert, ...conventions }, currency),
-    [cells, match, conventions, headerRow, invert, currency],
+      parseBankStatementFile(cells, {
+        ...{ match, headerRow, invert: isTurned, currency },
+        ...conventions,
+      }),
+    [cells, match, conventions, headerRow, isTurned, currency],
   )
   const lines = statement?.lines ?? []
-  const undated = statement?.undated ?? []
   const problem = statement?.errors[0]
   const hasDoubt = Boolean(
     table.table &&
@@ -189,12 +157,14 @@ export function ImportStatementDialog({
   const submit = async () => {
     if (!bank) return { bank_account_id: 'Choose the account that this statement is of.' }
     if (!statement || !companyId) return
+    if (needsConsent(statement) && !accepts) return { doubts: 'Say so first, or mend the file.' }
     setOutcome(
       await importStatement({
         companyId,
         bankAccountId: bank.id,
         fileName: table.table!.name,
         statement,
+        isTurned,
         matching,
         simpleRules,
         onProgress: (done, total) => setRuled({ done, total }),
@@ -206,6 +176,7 @@ export function ImportStatementDialog({
     return (
       <ImportOutcomeView
         outcome={outcome}
+        currency={currency}
         onClose={onClose}
         onShowOpen={() => {
           onShowOpen(account)
@@ -256,6 +227,11 @@ export function ImportStatementDialog({
                   )}
                 </p>
               </div>
+              <Checkbox
+                label="The file shows money in and out the other way round, as many cards do"
+                checked={isTurned}
+                onCheckedChange={setTurned}
+              />
               {doubt && <Notice tone="warning">{doubt} Check the account.</Notice>}
               <SheetChoice
                 sheets={table.table.sheets}
@@ -273,24 +249,12 @@ export function ImportStatementDialog({
               {(showsColumns || problem || table.missing.length > 0) && (
                 <ColumnMatching {...table} onMatch={table.setMatch} />
               )}
-              {undated.length > 0 && (
-                <Notice
-                  tone="warning"
-                  title={`${plural(undated.length, 'row')} without a date that can be read`}
-                >
-                  {undated
-                    .slice(0, 3)
-                    .map(({ row, description }) => `Row ${row}${description && `: ${description}`}`)
-                    .join(' · ')}
-                  {undated.length > 3 && ' …'}
-                  <Checkbox
-                    label="Leave them out"
-                    className="mt-1"
-                    checked={leavesOut}
-                    onCheckedChange={setLeavesOut}
-                  />
-                </Notice>
-              )}
+              <StatementDoubts
+                statement={statement}
+                currency={currency}
+                accepted={accepts}
+                onAccept={setAccepts}
+              />
               {lines.length > 0 && (
                 <DataTable
                   label="Lines of the file"
@@ -325,12 +289,7 @@ export function ImportStatementDialog({
           )}
           <DialogClose>Cancel</DialogClose>
           {table.table && (
-            <Button
-              type="submit"
-              disabled={
-                lines.length === 0 || Boolean(problem) || (undated.length > 0 && !leavesOut)
-              }
-            >
+            <Button type="submit" disabled={lines.length === 0 || Boolean(problem)}>
               Import {plural(lines.length, 'line')}
             </Button>
           )}

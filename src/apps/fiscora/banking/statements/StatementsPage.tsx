@@ -119,7 +119,6 @@ function StatementDialog({
   const query = useQuery(bankStatementLines(statement.id))
   const money = (amount: number) => formats.money(amount, statement.currency)
   const sums = sumStatement(query.data ?? [])
-  const hasBalances = query.data?.some(({ balance }) => balance !== 0)
   const columns: Column<Line>[] = [
     {
       id: 'date',
@@ -141,23 +140,23 @@ function StatementDialog({
       align: 'right',
       cell: ({ amount }) => money(amount),
     },
-    ...(hasBalances
+    ...(sums.closingBalance !== undefined
       ? [
           {
             id: 'balance',
             header: 'Balance',
             width: 120,
             align: 'right' as const,
-            cell: ({ balance }: Line) => money(balance),
+            cell: ({ balance }: Line) => (balance === null ? '' : money(balance)),
           },
         ]
       : []),
   ]
-  const facts: [label: string, amount: number][] = [
-    ...(hasBalances ? [['Opening balance', sums.openingBalance] as [string, number]] : []),
+  const facts: [label: string, amount: number | undefined][] = [
+    ['Opening balance', sums.openingBalance],
     ['Money in', sums.totalCredits],
     ['Money out', sums.totalDebits],
-    ...(hasBalances ? [['Closing balance', sums.closingBalance] as [string, number]] : []),
+    ['Closing balance', sums.closingBalance],
   ]
   return (
     <Dialog
@@ -170,12 +169,15 @@ function StatementDialog({
     >
       <DialogBody>
         <dl className="flex gap-8">
-          {facts.map(([label, amount]) => (
-            <div key={label}>
-              <dt className="text-muted-foreground text-xs">{label}</dt>
-              <dd className="font-semibold tabular-nums">{money(amount)}</dd>
-            </div>
-          ))}
+          {facts.map(
+            ([label, amount]) =>
+              amount !== undefined && (
+                <div key={label}>
+                  <dt className="text-muted-foreground text-xs">{label}</dt>
+                  <dd className="font-semibold tabular-nums">{money(amount)}</dd>
+                </div>
+              ),
+          )}
         </dl>
         <DataTable
           label="Lines"

@@ -32,13 +32,20 @@ export const bankStatementLines = (statementId: string) =>
       ),
   })
 
-export function sumStatement(lines: readonly { amount: number; balance: number }[]) {
-  const [first, last] = [lines[0], lines.at(-1)]
+/** What went in and out, and what the account held, as far as the bank said it. */
+export function sumStatement(lines: readonly { amount: number; balance: number | null }[]) {
   const amounts = lines.map(({ amount }) => amount)
+  const first = lines.findIndex(({ balance }) => balance !== null)
+  const last = lines.findLastIndex(({ balance }) => balance !== null)
+  const told = first >= 0
   return {
     totalCredits: exactSum(amounts.filter((amount) => amount > 0)),
     totalDebits: -exactSum(amounts.filter((amount) => amount < 0)) + 0,
-    openingBalance: first ? exactSum([first.balance, -first.amount]) : 0,
-    closingBalance: last?.balance ?? 0,
+    openingBalance: told
+      ? exactSum([lines[first]!.balance!, -exactSum(amounts.slice(0, first + 1))])
+      : undefined,
+    closingBalance: told
+      ? exactSum([lines[last]!.balance!, ...amounts.slice(last + 1)])
+      : undefined,
   }
 }

@@ -3,17 +3,21 @@ import { callDatabase } from '#core/data/functions.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { pairWithBooks } from '#lib/banking/pairWithBooks.ts'
-import type { BankStatement } from '#lib/banking/parseBankStatement.ts'
+import type { BankStatement, StatementLine } from '#lib/banking/parseBankStatement.ts'
 import type { SimpleRule } from '#lib/banking/simpleRules.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { addDays } from '#lib/day.ts'
 import { runRulesOn, suggestAccountsFor } from '../rules/bankRules.ts'
+
+type SealedLine = Pick<StatementLine, 'date' | 'description' | 'amount' | 'txn_type'>
 
 /** What became of a statement's lines. */
 export interface ImportOutcome {
   added: number
   /** They came with an earlier file. */
   known: number
+  /** New to the books, but of a month that is reconciled and sealed. */
+  sealed: SealedLine[]
   /** The books told of them already. */
   matched: number
   /** Rules decided about them, and posted some. */
@@ -28,6 +32,8 @@ interface ImportOptions {
   bankAccountId: string
   fileName: string
   statement: BankStatement
+  /** The file shows money in and out the other way round, and the next one will too. */
+  isTurned: boolean
   /** How lines are tied to what the books know; not at all without it. */
   matching?: Parameters<typeof pairWithBooks>[2]
   /** What the banking defaults say of lines that no rule takes. */
@@ -85,11 +91,12 @@ export async function importStatement({
   bankAccountId,
   fileName,
   statement,
+  isTurned,
   matching,
   simpleRules,
   onProgress,
 }: ImportOptions): Promise<ImportOutcome> {
-  const { added, known } = await write({
+  const { added, known, sealed } = await write({
     run: async () =>
       (await callDatabase('ledgra_import_bank_lines', {
         p_bank_account_id: bankAccountId,
@@ -97,15 +104,20 @@ export async function importStatement({
         p_statement: {
           file_name: fileName,
           ...statement.metadata,
+          inverted: isTurned,
           ...(statement.closingBalance !== undefined && {
             closing_balance: statement.closingBalance,
           }),
         },
-      })) as unknown as { added: string[]; known: number },
+      })) as unknown as {
+        added: string[]
+        known: number
+        sealed: SealedLine[]
+      },
     changes: changed,
     failure: false,
   })
-  const outcome = { added: added.length, known, matched: 0, classified: 0, posted: 0 }
+  const outcome = { added: added.length, known, sealed, matched: 0, classified: 0, posted: 0 }
   if (added.length === 0) return outcome
   // The lines are in. What follows can be done again by hand, so its failure is told and takes nothing back.
   try {

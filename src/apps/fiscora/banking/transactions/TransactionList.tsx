@@ -12,10 +12,17 @@ import {
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
+import { useTextScale } from '#core/ui/useTextScale.ts'
 import { useWidth } from '#core/ui/useWidth.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { type BankLine, bankLinePage, type LineFilter, linesPerPage } from './bankLines.ts'
-import { PendingRow, rowClass, rowHeight, TransactionRow } from './TransactionRow.tsx'
+import {
+  PendingRow,
+  roomyClass,
+  rowClass,
+  TransactionRow,
+  rowHeight as usualHeight,
+} from './TransactionRow.tsx'
 
 /** Rows that are drawn beyond either end of the view. */
 const overscan = 8
@@ -44,7 +51,9 @@ export function TransactionList({
 }: TransactionListProps) {
   const formats = useFinanceFormats()
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
-  const width = useWidth(scroller)
+  const scale = useTextScale()
+  const width = useWidth(scroller) / scale
+  const rowHeight = usualHeight * scale
   const first = useQuery({
     ...bankLinePage(companyId, filter, 0),
     placeholderData: keepPreviousData,
@@ -56,6 +65,8 @@ export function TransactionList({
     estimateSize: () => rowHeight,
     overscan,
   })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it asks for the height of a row only then.
+  useLayoutEffect(() => virtualizer.measure(), [virtualizer, rowHeight])
   const items = virtualizer.getVirtualItems()
   // A row that leaves at one end comes back at the other with another line: new ones cost a frame each.
   const height = virtualizer.scrollRect?.height ?? 0
@@ -159,6 +170,7 @@ export function TransactionList({
   return (
     <div
       data-wide={width >= 768 ? '' : undefined}
+      data-slim={width > 0 && width < 480 ? '' : undefined}
       className="group/lines flex min-h-0 flex-1 flex-col overflow-hidden rounded-lg border bg-card"
     >
       <div
@@ -176,13 +188,13 @@ export function TransactionList({
             onCheckedChange={() => (selected.size > 0 ? onSelect(new Map()) : onSelectAll())}
           />
         </span>
-        <span />
-        <span>Date</span>
+        <span className={roomyClass} />
+        <span className={roomyClass}>Date</span>
         <span>Description</span>
         <span className="group-data-wide/lines:block hidden">Type</span>
         <span className="text-right">Amount</span>
         <span className="group-data-wide/lines:block hidden text-right">Balance</span>
-        <span />
+        <span className={roomyClass} />
       </div>
       <div ref={setScroller} className="min-h-0 flex-1 overflow-y-scroll">
         {first.error && !first.data ? (

@@ -3,20 +3,27 @@ import { ArrowDownLeft, ArrowUpRight, CheckCircle2, Circle, Link2, ListTree } fr
 import { type KeyboardEvent, memo, type ReactNode } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
+import { rem } from '#core/ui/useTextScale.ts'
 import type { BankLine } from './bankLines.ts'
 import { LineStatus } from './lineStatus.tsx'
 
+/** At the usual size of text. */
 export const rowHeight = 52
 
-/** The columns of the list's head and rows. In a narrow list the balance stands below the amount. */
+/**
+ * The columns of the list's head and rows. In a narrow list the balance stands below the amount, and in the
+ * narrowest the day below the description.
+ */
 export const rowClass =
-  'grid grid-cols-[2.25rem_1.25rem_6.25rem_minmax(0,1fr)_7.5rem_1.75rem] items-center gap-x-2 px-2 group-data-wide/lines:grid-cols-[2.25rem_1.25rem_6.5rem_minmax(0,1fr)_4rem_8.5rem_8.5rem_1.75rem]'
+  'grid grid-cols-[2.25rem_1.25rem_6.25rem_minmax(0,1fr)_7.5rem_1.75rem] items-center gap-x-2 px-2 group-data-slim/lines:grid-cols-[2.25rem_minmax(0,1fr)_8.5rem] group-data-wide/lines:grid-cols-[2.25rem_1.25rem_6.5rem_minmax(0,1fr)_4rem_8.5rem_8.5rem_1.75rem]'
+/** Of a cell that the narrowest list has no room for. */
+export const roomyClass = 'group-data-slim/lines:hidden'
 
 /** Rows stand where they belong, whichever of the others are drawn. */
 const rowPlace = 'absolute inset-x-0 top-0 contain-strict'
 const placeOf = (index: number) => ({
-  height: rowHeight,
-  transform: `translateY(${index * rowHeight}px)`,
+  height: rem(rowHeight),
+  transform: `translateY(${rem(index * rowHeight)})`,
 })
 
 const Detail = ({ children }: { children: ReactNode }) => (
@@ -62,6 +69,7 @@ export const TransactionRow = memo(function TransactionRow({
 }: TransactionRowProps) {
   const isIn = line.txn_type === 'credit'
   const held = line.held === undefined ? '—' : money(line.held)
+  const day = format(parseISO(line.date), 'MMM dd, yyyy')
   const Direction = isIn ? ArrowDownLeft : ArrowUpRight
   const openByKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== ' ') return
@@ -101,18 +109,19 @@ export const TransactionRow = memo(function TransactionRow({
           className="tick-box"
         />
       </td>
-      <td>
+      <td className={roomyClass}>
         <Direction
           aria-hidden
           className={cn('size-4', isIn ? 'text-success' : 'text-muted-foreground')}
         />
       </td>
-      <td className="tabular-nums">{format(parseISO(line.date), 'MMM dd, yyyy')}</td>
+      <td className={cn('tabular-nums', roomyClass)}>{day}</td>
       <td className="min-w-0">
         <p className="truncate font-medium" title={line.description}>
           {line.description || '—'}
         </p>
-        <p className="flex min-w-0 items-center gap-1.5 text-muted-foreground text-xs">
+        <p className="flex min-w-0 items-center gap-1.5 overflow-clip text-muted-foreground text-xs">
+          <span className="hidden shrink-0 tabular-nums group-data-slim/lines:inline">{day}</span>
           <LineStatus status={line.status} />
           {line.is_matched && (
             <span title="Matched: the books had this movement already, and it counts once.">
@@ -143,7 +152,7 @@ export const TransactionRow = memo(function TransactionRow({
       <td className="hidden truncate text-right text-muted-foreground tabular-nums group-data-wide/lines:block">
         {held}
       </td>
-      <td className="grid place-items-center">
+      <td className={cn('grid place-items-center', roomyClass)}>
         {line.is_reconciled ? (
           <CheckCircle2 aria-label="Reconciled" className="size-4 text-success" />
         ) : (
@@ -158,8 +167,8 @@ export const TransactionRow = memo(function TransactionRow({
 export const PendingRow = ({ index }: { index: number }) => (
   <tr aria-hidden className={cn(rowClass, rowPlace, 'border-b')} style={placeOf(index)}>
     <td />
-    <td />
-    <td>
+    <td className={roomyClass} />
+    <td className={roomyClass}>
       <Skeleton className="w-20" />
     </td>
     <td className="flex flex-col gap-1.5">

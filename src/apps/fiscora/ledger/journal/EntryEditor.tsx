@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
+import { queryClient } from '#core/data/queries.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
@@ -92,6 +93,10 @@ function Editor({
   const [lines, setLines] = useState<FormLine[]>(() =>
     stored ? stored.map(toFormLine) : [emptyLine(), emptyLine()],
   )
+  // Posted again after a lost answer, it is still the same entry.
+  const [id] = useState(() => entry?.id ?? crypto.randomUUID())
+  /** Each save writes a draft's lines anew. */
+  const known = useRef(stored?.map((line) => line.id).join())
   const [mistakes, setMistakes] = useState<string[]>([])
   const [hasNotes, setHasNotes] = useState(Boolean(entry?.notes))
   const isDirty = useDirtySnapshot({ head, lines }, entry?.id ?? 'new')
@@ -120,6 +125,19 @@ function Editor({
     }
   }
 
+  /** Whether a draft can be written over: someone else may have changed it in their window. */
+  const mayReplace = async () => {
+    if (!entry) return true
+    const found = await queryClient.fetchQuery({ ...linesOf(entry.id), staleTime: 0 })
+    if (found.map((line) => line.id).join() === known.current) return true
+    return confirm({
+      title: 'This draft was changed meanwhile',
+      description:
+        'Someone saved it in another window. Your version would take the place of theirs.',
+      confirmLabel: 'Save mine',
+    })
+  }
+
   const save = async (post: boolean) => {
     const typed = validateJournalEntry(filled, currency)
     const issues =
@@ -137,7 +155,7 @@ function Editor({
     setMistakes(found)
     if (found.length > 0 || !companyId) return
     const draft = {
-      ...(entry && { id: entry.id }),
+      id,
       date: head.date,
       description: head.description.trim(),
       reference: head.reference.trim() || null,
@@ -148,6 +166,7 @@ function Editor({
       post,
     }
     try {
+      if (!(await mayReplace())) return
       const saved = await postAsking(companyId, confirm, (overrides_lock) =>
         createJournalEntry(companyId, { ...draft, overrides_lock }),
       )

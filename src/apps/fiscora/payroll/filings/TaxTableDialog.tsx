@@ -10,7 +10,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { Json } from '#lib/database.generated.ts'
 import { roundTo, toNumber } from '#lib/number.ts'
-import { payrollCountries } from '#lib/payroll/countries.ts'
+import { type PayrollCountryCode, payrollCountries } from '#lib/payroll/countries.ts'
 import { stateRates } from '#lib/payroll/stateRates.ts'
 import { bracketsOf, type PayrollTaxTable, type TaxKind } from '#lib/payroll/taxTables.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -21,8 +21,19 @@ export const taxKinds: Record<TaxKind, string> = {
   fica_ss: 'Social Security',
   fica_medicare: 'Medicare',
   state_income: 'State income tax',
+  gosi_employee: 'GOSI (employee)',
+  gosi_employer: 'GOSI (employer)',
+  gosi_employer_foreign: 'GOSI (foreigners)',
 }
-const taxedCountries = (['US', 'IN', 'UK'] as const).map((value) => ({
+/** What each country takes off pay by a table. */
+const kindsOf = {
+  US: ['federal_income', 'fica_ss', 'fica_medicare', 'state_income'],
+  IN: ['federal_income'],
+  UK: ['federal_income'],
+  SA: ['gosi_employee', 'gosi_employer', 'gosi_employer_foreign'],
+} as const satisfies Partial<Record<PayrollCountryCode, readonly TaxKind[]>>
+type TaxedCountry = keyof typeof kindsOf
+const taxedCountries = (Object.keys(kindsOf) as TaxedCountry[]).map((value) => ({
   value,
   label: payrollCountries[value].name,
 }))
@@ -43,7 +54,7 @@ interface TypedBracket {
 export function TaxTableDialog({ table, onClose }: TaxTableDialogProps) {
   const { companyId } = useCompanyContext()
   const own = taxTables.useList(companyId).rows.find(({ id }) => id === table.id)
-  const [country, setCountry] = useState(table.country)
+  const [country, setCountry] = useState(table.country as TaxedCountry)
   const [kind, setKind] = useState(table.kind as TaxKind)
   const [state, setState] = useState(table.state_code ?? null)
   const [year, setYear] = useState(String(table.year))
@@ -60,9 +71,7 @@ export function TaxTableDialog({ table, onClose }: TaxTableDialogProps) {
   })
   const edit = (at: number, change: Partial<TypedBracket>) =>
     setBrackets((now) => now.map((bracket, i) => (i === at ? { ...bracket, ...change } : bracket)))
-  const kinds = (Object.keys(taxKinds) as TaxKind[])
-    .filter((value) => country === 'US' || value === 'federal_income')
-    .map((value) => ({ value, label: taxKinds[value] }))
+  const kinds = kindsOf[country].map((value: TaxKind) => ({ value, label: taxKinds[value] }))
 
   const save = async () => {
     if (kind === 'state_income' && !state) return { state: 'Choose the state.' }
@@ -104,17 +113,20 @@ export function TaxTableDialog({ table, onClose }: TaxTableDialogProps) {
       <Field label="Country">
         <Select
           options={taxedCountries}
-          value={country as 'US'}
+          value={country}
           onValueChange={(value) => {
             setCountry(value)
-            if (value !== 'US') setKind('federal_income')
+            if (!(kindsOf[value] as readonly TaxKind[]).includes(kind)) setKind(kindsOf[value][0])
           }}
         />
       </Field>
       <Field label="Tax">
         <Select options={kinds} value={kind} onValueChange={setKind} />
       </Field>
-      <Field label="Tax year" help={country === 'US' ? undefined : 'The year in which it begins.'}>
+      <Field
+        label="Tax year"
+        help={country === 'IN' || country === 'UK' ? 'The year in which it begins.' : undefined}
+      >
         <NumericInput required noFormat value={year} onChange={setYear} />
       </Field>
       {kind === 'state_income' && (
@@ -140,7 +152,7 @@ export function TaxTableDialog({ table, onClose }: TaxTableDialogProps) {
                 aria-label={`Bracket ${i + 1} begins at`}
                 className="flex-1"
                 step="0.01"
-                suffix={payrollCountries[country as 'US'].currency}
+                suffix={payrollCountries[country].currency}
                 value={above}
                 onChange={(text) => edit(i, { above: text })}
               />

@@ -141,8 +141,7 @@ export default function TaxTablesPage() {
     <>
       <Toolbar>
         <p className="text-muted-foreground">
-          Press a built-in table to begin your own from it. The Emirates and Saudi Arabia don’t tax
-          pay.
+          Press a built-in table to begin your own from it. The Emirates don’t tax pay.
         </p>
         {canEdit && <CommandButton command={add} size="sm" variant="default" className="ml-auto" />}
       </Toolbar>

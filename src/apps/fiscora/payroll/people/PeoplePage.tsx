@@ -166,7 +166,7 @@ export default function PeoplePage() {
             <EmptyState
               icon={IdCard}
               title="No employees yet"
-              description="People from Crewden show here by themselves. Add everyone else whom you pay."
+              description="Add everyone whom you pay. People in your HR records show here by themselves."
               command={add}
             />
           )

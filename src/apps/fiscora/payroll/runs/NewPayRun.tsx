@@ -27,6 +27,7 @@ import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useLeave } from '../leave/leave.ts'
 import { useHomeCountry, usePayrollEmployees } from '../people/employees.ts'
 import { endOfPeriod, planPayRun } from './candidates.ts'
+import { earlierPays } from './earlierPay.ts'
 import { type LineToSave, payRuns, peopleInPayRuns, savePayRun, taxTables } from './payRuns.ts'
 import { RateField } from './RateField.tsx'
 
@@ -71,7 +72,13 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
   const end = typedEnd === undefined ? start && endOfPeriod(start, frequency) : typedEnd
   const payDay = typedPayDay === undefined ? end : typedPayDay
   const paid = useQuery(peopleInPayRuns(companyId, start, end))
-  const sources = [query, leave.query, tables.query, paid]
+  const earlier = useQuery(
+    earlierPays(
+      companyId,
+      start && payDay ? { country, pay_period_start: start, payment_date: payDay } : undefined,
+    ),
+  )
+  const sources = [query, leave.query, tables.query, paid, earlier]
   const isReady = sources.every(({ data }) => data !== undefined)
 
   const plan = useMemo(() => {
@@ -82,6 +89,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
       leave: leave.records,
       tables: tables.rows,
       paid: paid.data ?? {},
+      earlier: earlier.data ?? {},
       period: {
         country,
         pay_frequency: frequency,
@@ -97,6 +105,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
     leave.records,
     tables.rows,
     paid.data,
+    earlier.data,
     country,
     frequency,
     start,
@@ -217,7 +226,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
         )}
         <CommandButton command={create} size="sm" variant="default" />
       </RecordHead>
-      <div className="grid shrink-0 grid-cols-[repeat(auto-fit,minmax(8.5rem,1fr))] gap-3">
+      <div className="grid shrink-0 grid-cols-[repeat(auto-fit,minmax(min(100%,8.5rem),1fr))] gap-3">
         <Field label="Country">
           <Select options={countries} value={country} onValueChange={setCountry} />
         </Field>

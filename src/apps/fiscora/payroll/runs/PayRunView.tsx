@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import {
   Check,
   CreditCard,
@@ -23,6 +24,7 @@ import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
 import { peopleById } from '#lib/payroll/people.ts'
 import { counted, matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
+import { useCompanyRate } from '../../currencies/useCompanyRate.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
@@ -37,6 +39,7 @@ import { downloadPayslip, markSent } from '../files/payslips.ts'
 import { useLeave } from '../leave/leave.ts'
 import { usePayrollEmployees } from '../people/employees.ts'
 import { ApproveDialog } from './ApproveDialog.tsx'
+import { earlierPays } from './earlierPay.ts'
 import { notesOn } from './notesOn.ts'
 import { PayDialog } from './PayDialog.tsx'
 import { PayslipSheet } from './PayslipSheet.tsx'
@@ -49,8 +52,7 @@ import {
   type WholePayRun,
 } from './payRuns.ts'
 import { payslipColumns } from './payslipColumns.tsx'
-import { useCompanyRate } from './RateField.tsx'
-import { takeOut, workOutAgain } from './workOutAgain.ts'
+import { isOutdated, takeOut, workOutAgain } from './workOutAgain.ts'
 
 interface PayRunViewProps {
   run: WholePayRun
@@ -65,9 +67,21 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const { employees, query } = usePayrollEmployees()
   const tables = taxTables.useList(run.company_id)
   const leave = useLeave()
+  const earlier = useQuery(earlierPays(run.company_id, run))
   // Read before a dialog asks for one: a choice that fills itself would count as the user's.
   const banks = usePayingBanks(run.company_id)
-  const isKnown = Boolean(query.data && tables.query.data && leave.query.data)
+  const isKnown = [query, tables.query, leave.query, earlier].every(({ data }) => data)
+  const known = useMemo(
+    () =>
+      isKnown
+        ? { employees, leave: leave.records, tables: tables.rows, earlier: earlier.data! }
+        : undefined,
+    [isKnown, employees, leave.records, tables.rows, earlier.data],
+  )
+  const isBehind = useMemo(
+    () => run.status === 'draft' && known !== undefined && isOutdated(run, known),
+    [run, known],
+  )
   const canEdit = useMay('payroll.edit')
   const canApprove = useMay('payroll.approve')
   const canPay = useMay('payroll.post')
@@ -116,7 +130,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         label: 'Work out again',
         icon: RefreshCw,
         available: isKnown,
-        run: () => workOutAgain(run, { employees, leave: leave.records, tables: tables.rows }),
+        run: () => workOutAgain(run, known!),
       },
     !isDraft &&
       canApprove &&
@@ -233,6 +247,11 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const at = rows.findIndex((line) => line.id === lineId)
   const opened = rows[at] ?? lines.find((line) => line.id === lineId)
   const notes = isDraft ? notesOn(run, tables.rows) : []
+  if (isBehind) {
+    notes.unshift(
+      'What these payslips follow from has changed: salaries, leave, earlier payslips or tax tables. “Work out again” brings them up to date.',
+    )
+  }
   const facts = [
     run.exchange_rate && `${run.exchange_rate} ${currency} for one ${formats.currency}`,
     run.bank && `Paid from ${run.bank.account_name}`,
@@ -332,7 +351,8 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
           line={opened}
           employee={peopleById(employees).get(opened.employee_id)}
           tables={tables.rows}
-          canEdit={isDraft && canEdit}
+          earlier={earlier.data ?? {}}
+          canEdit={isDraft && canEdit && isKnown}
           previous={rows[at - 1]?.id}
           next={rows[at + 1]?.id}
           onOpen={(line) => onOpen(line ? `${id}/${line}` : id)}

@@ -18,6 +18,7 @@ import type { PayrollEmployee } from '#lib/payroll/people.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
 import { PayslipGroup, PayslipRow } from './PayslipRows.tsx'
 import { type PayRunLine, savePayRunLine, type WholePayRun } from './payRuns.ts'
 
@@ -26,6 +27,7 @@ interface PayslipSheetProps {
   line: PayRunLine
   employee?: PayrollEmployee
   tables: readonly PayrollTaxTable[]
+  earlier: EarlierPays
   canEdit: boolean
   /** The payslips before and after it, as the list shows them. */
   previous?: string
@@ -57,6 +59,7 @@ export function PayslipSheet({
   line,
   employee,
   tables,
+  earlier,
   canEdit,
   previous,
   next,
@@ -95,6 +98,7 @@ export function PayslipSheet({
         },
         { ...run, pay_frequency: run.pay_frequency as PayFrequency },
         tables,
+        taxFactsOf(line.employee_id, employee, run.country, earlier),
         Object.fromEntries(
           Object.entries(fixed).map(([key, text]) => [key, roundTo(toNumber(text), 2)]),
         ),
@@ -151,7 +155,7 @@ export function PayslipSheet({
     />
   )
   const shownDeductions = employeeDeductions.filter(
-    (key) => figures[key] > 0 || key in fixed || (canEdit && how(key)),
+    (key) => figures[key] !== 0 || key in fixed || (canEdit && how(key)),
   )
   const employer = (Object.keys(employerLabels) as (keyof typeof employerLabels)[]).filter(
     (key) => figures[key] > 0,

@@ -1,26 +1,9 @@
-import { useQuery } from '@tanstack/react-query'
-import { tableQuery } from '#core/data/queries.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import type { Day } from '#lib/day.ts'
 import { numberText } from '#lib/number.ts'
-import { findExchangeRate } from '../../currencies/exchangeRates.ts'
-import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useCompanyRate } from '../../currencies/useCompanyRate.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
-
-/** The company's rate for pay in another currency on a day: null where it has none, undefined until it is read. */
-export function useCompanyRate(currency: string, day: Day | null): number | null | undefined {
-  const { companyId } = useCompanyContext()
-  const { currency: own } = useFinanceFormats()
-  return useQuery(
-    tableQuery({
-      key: ['fiscora-exchange-rate', companyId, currency, day],
-      tables: ['ledgra_fx_rates', 'ledgra_companies'],
-      enabled: Boolean(companyId && day) && currency !== own,
-      read: () => findExchangeRate(companyId!, currency, day!),
-    }),
-  ).data
-}
 
 interface RateFieldProps {
   currency: string

@@ -9,6 +9,7 @@ import { type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { frequencyOf, isOfHr, type PayrollEmployee } from '#lib/payroll/people.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
 import { countryOf } from '../people/payDetails.ts'
+import { type EarlierPays, taxFactsOf } from './earlierPay.ts'
 import type { LineToSave } from './payRuns.ts'
 
 /** The last day of a pay period that begins on a day. */
@@ -34,10 +35,12 @@ interface Circumstances {
   tables: readonly PayrollTaxTable[]
   /** Who is in another pay run for these days, with its number. */
   paid: Readonly<Record<string, string>>
+  earlier: EarlierPays
 }
 
 /** Everyone whom a pay run is for, with their pay worked out, and those it leaves out although they work here. */
-export function planPayRun({ employees, period, home, leave, tables, paid }: Circumstances) {
+export function planPayRun(circumstances: Circumstances) {
+  const { employees, period, home, leave, tables, paid, earlier } = circumstances
   const { pay_period_start: start, pay_period_end: end } = period
   const lines: LineToSave[] = []
   const leftOut: LeftOut[] = []
@@ -84,7 +87,7 @@ export function planPayRun({ employees, period, home, leave, tables, paid }: Cir
       employee_id: person.id,
       employee_name: person.name,
       department: person.department,
-      ...workOutLine(facts, period, tables),
+      ...workOutLine(facts, period, tables, taxFactsOf(person.id, person, period.country, earlier)),
     })
   }
   return { lines, leftOut, partly }

@@ -20,6 +20,7 @@ import { deleteDraft, type WholeDocument } from '../../trade/documents.ts'
 import { ApprovalPanel } from '../approvals/ApprovalPanel.tsx'
 import { useApprovalGate } from '../approvals/useApprovalGate.ts'
 import { MatchPanel } from '../matching/MatchPanel.tsx'
+import type { BilledLine } from '../matching/useThreeWayMatch.ts'
 import { billableOrders, outstandingLines } from './bills.ts'
 
 interface BillEditorProps {
@@ -46,7 +47,9 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
   const fillFromOrder = async (id: string) => {
     try {
       const order = orders.find((each) => each.id === id)
-      const lines = await outstandingLines(id, bill?.id)
+      const received = await outstandingLines(id, bill?.id)
+      const isEarly = received.length === 0
+      const lines = isEarly ? await outstandingLines(id, bill?.id, true) : received
       if (!order || lines.length === 0) {
         financeToast.info(
           'No outstanding lines on this PO — everything has already been received and billed.',
@@ -63,7 +66,9 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
         term: people.find((each) => each.id === order.contact_id)?.payment_terms ?? 30,
         lines,
       })
-      financeToast.success(`Prefilled ${plural(lines.length, 'line')} from PO`)
+      financeToast.success(
+        `Prefilled ${plural(lines.length, 'line')} from PO${isEarly ? '. The goods are still to come' : ''}`,
+      )
     } catch (cause) {
       financeToast.error(cause, 'Could not prefill from PO')
     }
@@ -87,7 +92,7 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
       stored={stored}
       filled={filled}
       second={{ column: 'due_date', label: 'Due date', days: 30 }}
-      more={
+      more={(typed) => (
         <>
           <Field label="Purchase order" optional>
             <Combobox
@@ -107,10 +112,15 @@ export function BillEditor({ stored, onClose }: BillEditorProps) {
           {tags.fields}
           {bill && <ApprovalPanel documentId={bill.id} number={bill.bill_number} />}
           {bill?.purchase_order_id && (
-            <MatchPanel billId={bill.id} purchaseOrderId={bill.purchase_order_id} isShort />
+            <MatchPanel
+              billId={bill.id}
+              purchaseOrderId={bill.purchase_order_id}
+              typed={typed as readonly BilledLine[]}
+              isShort
+            />
           )}
         </>
-      }
+      )}
       moreValues={{
         purchase_order_id: orderId,
         ...tags.values,

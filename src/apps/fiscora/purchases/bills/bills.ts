@@ -1,6 +1,7 @@
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { bookedDigits } from '#lib/currency.ts'
 import { addDays, dayOf, daysBetween } from '#lib/day.ts'
 import { roundTo } from '#lib/number.ts'
 import { buildBillLinesFromPo } from '#lib/trade/purchaseOrders.ts'
@@ -110,16 +111,20 @@ export async function billOrder(order: DocumentRow<'purchase_order'>): Promise<F
   )
 }
 
-/** What came of an order and isn't billed yet, as the lines of a bill. Services count as come. */
+/**
+ * What came of an order and isn't billed yet, as the lines of a bill. Services count as come, and for a bill that
+ * is there before its goods, everything does.
+ */
 export async function outstandingLines(
   orderId: string,
   billId: string | undefined,
+  isEarly = false,
 ): Promise<DocumentLine<'bill'>[]> {
   const lines =
     dataOf(
       await supabase
         .from('ledgra_purchase_order_lines')
-        .select('*, item:ledgra_items (track_inventory)')
+        .select('*, item:ledgra_items (track_inventory), order:ledgra_purchase_orders (currency)')
         .eq('po_id', orderId)
         .order('position'),
     ) ?? []
@@ -133,12 +138,15 @@ export async function outstandingLines(
         .eq('ordered.po_id', orderId)
         .neq('bill.status', 'void'),
     ) ?? []
+  const digits = bookedDigits(lines[0]?.order?.currency ?? 'USD')
   const open = buildBillLinesFromPo({
+    digits,
     poLines: lines.map((line) => ({
       ...line,
       quantity_received: line.item?.track_inventory ? line.quantity_received : line.quantity,
     })),
     priorBillLines: billed.filter(({ bill_id }) => bill_id !== billId),
+    capAtReceived: !isEarly,
   })
   return open.map((line, position) => {
     const { discount_percent, discount_amount, quantity, project_id, company_id } = lines.find(
@@ -152,7 +160,7 @@ export async function outstandingLines(
       position,
       project_id,
       discount_percent,
-      discount_amount: roundTo((discount_amount * line.quantity) / quantity, 2),
+      discount_amount: roundTo((discount_amount * line.quantity) / quantity, digits),
       goods_receipt_line_id: null,
       received_cost: null,
     }

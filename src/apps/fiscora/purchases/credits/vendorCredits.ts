@@ -4,6 +4,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import type { Json } from '#lib/database.generated.ts'
+import { amountText } from '#lib/money.ts'
 import { changeDocuments } from '../../trade/documents.ts'
 
 export type VendorCredit = Row<'ledgra_vendor_credits'> & { contact_name: string | null }
@@ -71,7 +72,7 @@ export const applyVendorCredit = (
     // Fractions of a cent are what floating point leaves over.
     if (amount - remaining > 0.01 + 1e-6) {
       throw new Error(
-        `Amount ($${amount.toFixed(2)}) exceeds available credit ($${remaining.toFixed(2)})`,
+        `Amount ($${amountText(amount)}) exceeds available credit ($${amountText(remaining)})`,
       )
     }
     return callDatabase('ledgra_use_credit', {

@@ -4,11 +4,13 @@ import { cn } from '#core/ui/cn.ts'
 import { plural } from '#lib/text.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { documentOf } from '../../trade/documents.ts'
-import { useThreeWayMatch } from './useThreeWayMatch.ts'
+import { type BilledLine, useThreeWayMatch } from './useThreeWayMatch.ts'
 
 interface MatchPanelProps {
   billId: string
   purchaseOrderId: string
+  /** The bill's lines while they are typed. */
+  typed?: readonly BilledLine[]
   /** What differs alone, without the figures. */
   isShort?: boolean
 }
@@ -16,10 +18,10 @@ interface MatchPanelProps {
 const figures = 'text-right tabular-nums'
 
 /** Whether a bill agrees with what was ordered and what came. */
-export function MatchPanel({ billId, purchaseOrderId, isShort }: MatchPanelProps) {
+export function MatchPanel({ billId, purchaseOrderId, typed, isShort }: MatchPanelProps) {
   const formats = useFinanceFormats()
   const order = useQuery(documentOf('purchase_order', purchaseOrderId)).data
-  const { summary } = useThreeWayMatch({ billId, purchaseOrderId })
+  const { summary } = useThreeWayMatch({ billId, purchaseOrderId, typed })
   if (!summary) return null
   const { matched, discrepancies, lines } = summary
   const money = (amount: number) => formats.money(amount, order?.document.currency)

@@ -25,8 +25,15 @@ async function billedElsewhere(billId: string, orderId: string, signal: AbortSig
   return quantities
 }
 
-async function readMatch(billId: string, orderId: string | null, signal?: AbortSignal) {
-  if (!orderId) return threeWayMatch([], [], [])
+export interface BilledLine {
+  po_line_id?: string | null
+  description: string | null
+  quantity: number
+  unit_price: number
+}
+
+/** What a bill is compared with, and its lines as they are stored. */
+async function readPapers(billId: string, orderId: string, signal?: AbortSignal) {
   const some = signal ?? new AbortController().signal
   const [ordered, received, billed] = await Promise.all([
     supabase
@@ -63,7 +70,14 @@ async function readMatch(billId: string, orderId: string | null, signal?: AbortS
         !item?.track_inventory && !receipts.some(({ po_line_id }) => po_line_id === id),
     )
     .map(({ id, quantity }) => ({ po_line_id: id, quantity }))
-  const own = (dataOf(billed) ?? []).map((line) => ({
+  return { lines, elsewhere, came: [...receipts, ...services], billed: dataOf(billed) ?? [] }
+}
+
+function match(
+  { lines, elsewhere, came }: Awaited<ReturnType<typeof readPapers>>,
+  billed: readonly BilledLine[],
+) {
+  const own = billed.map((line) => ({
     ...line,
     // A line that names none of the order's goes by what it says.
     po_line_id: line.po_line_id ?? line.description,
@@ -78,8 +92,7 @@ async function readMatch(billId: string, orderId: string | null, signal?: AbortS
       .map((line) => ({ ...line, ordered_quantity: line.quantity - taken(line.id) })),
     // What other bills have taken didn't come for this one.
     [
-      ...receipts,
-      ...services,
+      ...came,
       ...[...elsewhere].map(([po_line_id, quantity]) => ({ po_line_id, quantity: -quantity })),
     ],
     own,
@@ -89,11 +102,12 @@ async function readMatch(billId: string, orderId: string | null, signal?: AbortS
 interface Matched {
   billId: string | undefined
   purchaseOrderId: string | null
-  enabled?: boolean
+  /** The bill's lines while they are typed. */
+  typed?: readonly BilledLine[]
 }
 
 /** A bill beside its order and what came for it. */
-export function useThreeWayMatch({ billId, purchaseOrderId, enabled = true }: Matched) {
+export function useThreeWayMatch({ billId, purchaseOrderId, typed }: Matched) {
   const { data, isLoading, refetch } = useQuery(
     tableQuery({
       key: ['fiscora-bill-three-way-match', billId ?? null, purchaseOrderId],
@@ -104,9 +118,9 @@ export function useThreeWayMatch({ billId, purchaseOrderId, enabled = true }: Ma
         'ledgra_bill_lines',
       ],
       staleTime: 30_000,
-      enabled: enabled && Boolean(billId),
-      read: (signal) => readMatch(billId!, purchaseOrderId, signal),
+      enabled: Boolean(billId && purchaseOrderId),
+      read: (signal) => readPapers(billId!, purchaseOrderId!, signal),
     }),
   )
-  return { summary: data ?? null, isLoading, refetch }
+  return { summary: data ? match(data, typed ?? data.billed) : null, isLoading, refetch }
 }

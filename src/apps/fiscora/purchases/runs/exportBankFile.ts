@@ -6,7 +6,10 @@ type Vendor = WholeRun['lines'][number]['vendor']
 
 /** An IBAN names the bank too; a plain account number needs its routing number beside it. */
 const canBePaid = (vendor: Vendor) =>
-  Boolean(vendor?.bank_iban || (vendor?.bank_account_number && vendor.bank_routing_number))
+  Boolean(
+    vendor?.bank?.bank_iban ||
+      (vendor?.bank?.bank_account_number && vendor.bank.bank_routing_number),
+  )
 
 /** The suppliers whose bank details a transfer lacks. */
 export const withoutAccount = ({ lines }: WholeRun): string[] => [
@@ -24,8 +27,10 @@ export async function exportBankFile(run: WholeRun): Promise<void> {
     currency,
     lines: run.lines.map(({ vendor, bill, bill_id, amount }) => ({
       vendor_name: vendor?.name ?? 'Vendor',
-      vendor_account: vendor?.bank_iban || vendor?.bank_account_number,
-      vendor_routing: vendor?.bank_iban ? vendor.bank_bic : vendor?.bank_routing_number,
+      vendor_account: vendor?.bank?.bank_iban || vendor?.bank?.bank_account_number,
+      vendor_routing: vendor?.bank?.bank_iban
+        ? vendor.bank.bank_bic
+        : vendor?.bank?.bank_routing_number,
       bill_number: bill?.bill_number,
       amount,
       reference: `${run_number ?? ''}/${bill?.bill_number || bill_id.slice(0, 6)}`,

@@ -44,14 +44,14 @@ export const paymentRun = (runId: string | undefined) =>
       'ledgra_payment_run_lines',
       'ledgra_bills',
       'ledgra_contacts',
-      'ledgra_bank_accounts',
+      'ledgra_contact_bank_details',
     ],
     enabled: runId !== undefined,
     read: async (signal) => {
       const [run, lines] = await Promise.all([
         supabase
           .from('ledgra_payment_runs')
-          .select('*, bank:ledgra_bank_accounts (account_name)')
+          .select()
           .eq('id', runId!)
           .abortSignal(signal)
           .maybeSingle(),
@@ -60,7 +60,7 @@ export const paymentRun = (runId: string | undefined) =>
             .from('ledgra_payment_run_lines')
             .select(
               `*, bill:ledgra_bills (bill_number, due_date),
-              vendor:ledgra_contacts (id, name, bank_account_number, bank_routing_number, bank_iban, bank_bic)`,
+              vendor:ledgra_contacts (id, name, bank:ledgra_contact_bank_details (*))`,
             )
             .eq('run_id', runId!)
             .order('position')

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { Link } from 'react-router'
 import { OptionCardPicker } from '#core/ui/OptionCardPicker.tsx'
 import { periodSubtitle, type ReportPeriod, tidyPeriod } from '#lib/reports/period.ts'
 import { sheetFromRows } from '#lib/reports/workbook.ts'
@@ -82,7 +83,12 @@ export default function TaxComplianceReport() {
     return (
       <>
         {choice}
-        <ReportEmptyMessage message="Form 16 generation requires payroll data — connect Crewden payroll to enable." />
+        <ReportEmptyMessage message="Form 16 generation requires payroll data." />
+        <p className="text-center">
+          <Link to="/fiscora/pay-runs/year-end" className="text-primary hover:underline">
+            Year-end forms of your pay runs
+          </Link>
+        </p>
       </>
     )
   }

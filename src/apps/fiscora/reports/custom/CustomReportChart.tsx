@@ -39,7 +39,11 @@ export default function CustomReportChart({
     <div className="p-4">
       <div role="img" aria-label={`Bar chart of ${shown.length} groups`}>
         <ResponsiveContainer width="100%" height={320}>
-          <BarChart data={shown} margin={{ top: 8, right: 12, bottom: 8, left: 8 }}>
+          <BarChart
+            accessibilityLayer={false}
+            data={shown}
+            margin={{ top: 8, right: 12, bottom: 8, left: 8 }}
+          >
             <CartesianGrid vertical={false} strokeDasharray="3 3" stroke="var(--border)" />
             <XAxis
               dataKey="key"

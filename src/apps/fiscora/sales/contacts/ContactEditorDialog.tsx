@@ -1,4 +1,5 @@
-import { useState } from 'react'
+import { useQuery } from '@tanstack/react-query'
+import { useRef, useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
@@ -8,6 +9,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { formErrors } from '#lib/fieldIssues.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { numberText, toNumber, typedNumber } from '#lib/number.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { validateContact } from '#lib/trade/contacts.ts'
@@ -15,9 +17,14 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
-import { readInvoicing } from '../../ledger/numbering/invoicing.ts'
 import type { FinanceContact } from '../../trade/ContactPicker.tsx'
 import { contacts } from '../../trade/choices.ts'
+import {
+  bankDetailFields,
+  bankDetailsOf,
+  saveBankDetails,
+  type TypedBankDetails,
+} from './bankDetails.ts'
 import type { ContactKind } from './ContactsPage.tsx'
 
 const addressKeys = ['street', 'city', 'state', 'zip', 'country'] as const
@@ -61,9 +68,14 @@ interface ContactEditorDialogProps {
 export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDialogProps) {
   const { companyId } = useCompanyContext()
   const formats = useFinanceFormats()
+  const maySeeBank = useMay('purchases.view')
   const mayBuy = useMay('purchases.edit')
+  const [id] = useState(() => contact?.id ?? crypto.randomUUID())
+  const added = useRef<FinanceContact>(undefined)
+  const { data: details } = useQuery(bankDetailsOf(maySeeBank ? contact?.id : undefined))
+  const [bank, setBank] = useState<TypedBankDetails>({})
   const { rows } = contacts.useList(companyId)
-  const terms = readInvoicing(useActiveCompany()?.settings).payment_terms_days
+  const terms = readFinanceSettings(useActiveCompany()?.settings, 'invoicing').payment_terms_days
   const [values, setValues] = useState(() => ({
     customer_type: contact?.customer_type ?? 'business',
     contact_type: contact?.contact_type ?? kind,
@@ -90,10 +102,6 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
     parent_contact_id: contact?.parent_contact_id ?? '',
     billing_rollup_to_parent: contact?.billing_rollup_to_parent ?? false,
     enable_portal: contact?.enable_portal ?? false,
-    bank_iban: contact?.bank_iban ?? '',
-    bank_account_number: contact?.bank_account_number ?? '',
-    bank_routing_number: contact?.bank_routing_number ?? '',
-    bank_bic: contact?.bank_bic ?? '',
     remarks: contact?.remarks ?? '',
   }))
   const [billing, setBilling] = useState(() => readAddress(contact?.billing_address))
@@ -155,10 +163,6 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
       billing_rollup_to_parent:
         Boolean(values.parent_contact_id) && values.billing_rollup_to_parent,
       enable_portal: values.enable_portal,
-      bank_iban: filled(values.bank_iban),
-      bank_account_number: filled(values.bank_account_number),
-      bank_routing_number: filled(values.bank_routing_number),
-      bank_bic: filled(values.bank_bic),
       remarks: filled(values.remarks),
       notes: filled(values.remarks),
       billing_address: { ...billing },
@@ -170,7 +174,11 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
     if (issues.length > 0) {
       return formErrors(issues)
     }
-    await contacts.save(contact, { company_id: companyId!, ...row })
+    const opened = contact ?? added.current
+    await contacts.save(opened, { company_id: companyId!, ...row, ...(!opened && { id }) })
+    // Where the bank details fail, the next try goes on with the same contact.
+    added.current = { ...row, id } as unknown as FinanceContact
+    if (Object.keys(bank).length > 0) await saveBankDetails(companyId!, id, bank)
   }
 
   const address = (value: Address, change: (next: Address) => void, title: string) => (
@@ -337,20 +345,14 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
           )}
         </>
       ) : (
-        (
-          [
-            ['bank_iban', 'IBAN'],
-            ['bank_bic', 'BIC'],
-            ['bank_account_number', 'Account number'],
-            ['bank_routing_number', 'Routing number'],
-          ] as const
-        ).map(([key, label]) => (
+        maySeeBank &&
+        bankDetailFields.map(([key, label]) => (
           <Field key={key} label={label} optional>
             <Input
-              value={values[key]}
+              value={bank[key] ?? details?.[key] ?? ''}
               autoComplete="off"
-              disabled={!!contact && !mayBuy}
-              onValueChange={(next) => set({ [key]: next })}
+              disabled={!mayBuy}
+              onValueChange={(next) => setBank((now) => ({ ...now, [key]: next }))}
             />
           </Field>
         ))

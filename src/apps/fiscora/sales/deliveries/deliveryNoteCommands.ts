@@ -1,4 +1,4 @@
-import { Ban, CheckCheck, FileText, PackageCheck, Truck } from 'lucide-react'
+import { Ban, CheckCheck, FileText, PackageCheck, PackageOpen, Truck } from 'lucide-react'
 import type { Command } from '#core/ui/commands.ts'
 import type { Icon } from '#core/ui/icon.ts'
 import { financeToast } from '../../kit/financeToast.ts'
@@ -28,6 +28,11 @@ export function deliveryNoteConfirmText(kind: string, number: string) {
       title: 'Cancel Delivery Note?',
       description: `This cancels delivery note ${number}. Cancelled delivery notes cannot be invoiced.`,
       confirmLabel: 'Cancel delivery note',
+    },
+    unpack: {
+      title: 'Unpack Delivery Note?',
+      description: `Delivery note ${number} is a draft again, so that its quantities and its warehouse can be changed.`,
+      confirmLabel: 'Unpack delivery note',
     },
     invoice: {
       title: 'Create Invoice From Delivery Note?',
@@ -73,7 +78,7 @@ export function deliveryNoteCommands(
   })
   const all: (Command | false)[] = [
     canEdit &&
-      status === 'draft' &&
+      ['draft', 'packed'].includes(status) &&
       step('cancelled', 'Cancel', Ban, () =>
         moveDeliveryNote(id, 'cancelled', `Cancelled ${number}`),
       ),
@@ -81,6 +86,11 @@ export function deliveryNoteCommands(
       status === 'draft' &&
       step('packed', 'Pack', PackageCheck, () =>
         moveDeliveryNote(id, 'packed', `Packed ${number}`),
+      ),
+    canEdit &&
+      status === 'packed' &&
+      step('unpack', 'Unpack', PackageOpen, () =>
+        moveDeliveryNote(id, 'draft', `Unpacked ${number}`),
       ),
     canPost &&
       status === 'packed' &&

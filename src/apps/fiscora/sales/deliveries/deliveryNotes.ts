@@ -6,6 +6,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { plural } from '#lib/text.ts'
 import { financeToast } from '../../kit/financeToast.ts'
+import { sayClosed } from '../../kit/friendlyErrorMessage.ts'
 import { changeDocuments } from '../../trade/documents.ts'
 
 type NoteRow = Row<'ledgra_delivery_notes'>
@@ -73,6 +74,28 @@ export const deliveryNoteOf = (id: string) =>
   })
 
 const noteRow = (answer: unknown) => answer as NoteRow
+
+/** Stocked goods of an invoice that no delivery note takes out. */
+export const undeliveredGoods = (invoiceId: string) =>
+  tableQuery({
+    key: ['fiscora-undelivered-goods', invoiceId],
+    tables: ['ledgra_invoices', 'ledgra_delivery_notes', 'ledgra_items'],
+    read: async () =>
+      (await callDatabase('ledgra_undelivered_goods', {
+        p_invoice_id: invoiceId,
+      })) as unknown as { item_id: string; description: string; quantity: number }[],
+  })
+
+/** Takes them out of a warehouse, with a delivery note that is shipped at once. */
+export const deliverInvoice = (invoiceId: string, warehouseId: string | null) =>
+  changeDocuments(
+    () =>
+      callDatabase('ledgra_deliver_invoice', {
+        p_invoice_id: invoiceId,
+        ...(warehouseId && { p_warehouse_id: warehouseId }),
+      }).catch(sayClosed),
+    'Delivered',
+  )
 
 /** A note for everything of an order that is still to be delivered. */
 export const makeDeliveryNote = (orderId: string) =>

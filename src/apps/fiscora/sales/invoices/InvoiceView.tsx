@@ -13,6 +13,7 @@ import { DocumentView } from '../../trade/DocumentView.tsx'
 import { recordDocumentPayment, type WholeDocument } from '../../trade/documents.ts'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
 import { RecordPaymentDialog } from '../../trade/RecordPaymentDialog.tsx'
+import { UndeliveredGoods } from '../deliveries/UndeliveredGoods.tsx'
 import { InvoiceDesignPicker } from './InvoiceDesignPicker.tsx'
 import { duplicateInvoice, paymentsOf, updateInvoiceStatus } from './invoices.ts'
 import { SendInvoiceDialog } from './SendInvoiceDialog.tsx'
@@ -107,6 +108,7 @@ export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceVi
       commands={commands}
       onClose={() => onClose()}
     >
+      <UndeliveredGoods invoiceId={id} />
       <DocumentPayments
         kind="invoice"
         documentId={id}

@@ -1,4 +1,6 @@
+import { BackendError } from '#core/data/errors.ts'
 import { callFunction } from '#core/data/functions.ts'
+import { whereLetterLies } from '#core/data/keptLetters.ts'
 import { toBase64 } from '#lib/base64.ts'
 import { isEmail } from '#lib/email.ts'
 import { plural } from '#lib/text.ts'
@@ -62,7 +64,9 @@ export async function sendInvoiceEmail({ id, recipients, message, attachPdf }: S
           ...(attachment && { attachment }),
         })
       } catch (error) {
-        failures.push({ email, message: (error as Error).message || 'send failed' })
+        const isKept = error instanceof BackendError && error.code === 'mail_not_set_up'
+        const message = isKept ? await whereLetterLies() : (error as Error).message
+        failures.push({ email, message: message || 'send failed' })
       }
     }
     if (failures.length === recipients.length) {

@@ -15,6 +15,7 @@ import { readList, readObject, readText } from '#lib/read.ts'
 import { capitalize } from '#lib/text.ts'
 import { validateRecurringSchedule } from '#lib/trade/recurringSchedule.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
+import { useCompanyRate } from '../../currencies/useCompanyRate.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { ContactPicker } from '../../trade/ContactPicker.tsx'
@@ -47,6 +48,8 @@ export function RecurringInvoiceDialog({ schedule, onClose }: RecurringInvoiceDi
   const { rows: rates } = taxRates.useList(companyId)
   const template = readObject(schedule?.template_data)
   const [currency, setCurrency] = useState(readText(template.currency, '') || formats.currency)
+  const companyRate = useCompanyRate(currency, dayOf(new Date()))
+  const rate = currency === formats.currency ? 1 : companyRate
   const [values, setValues] = useState({
     name: schedule?.name ?? '',
     contact_id: schedule?.contact_id ?? null,
@@ -85,6 +88,9 @@ export function RecurringInvoiceDialog({ schedule, onClose }: RecurringInvoiceDi
       } as unknown as Json,
     }
     const mistakes = validateRecurringSchedule(row)
+    if (lines.some(({ listed, unit_price }) => listed && !unit_price)) {
+      mistakes.push(`Enter the prices in ${currency}: the company has no exchange rate for it`)
+    }
     if (mistakes.length > 0) throw new Error(mistakes.join('; '))
     await recurringInvoices.save(schedule, { company_id: companyId!, ...row })
   }
@@ -146,7 +152,13 @@ export function RecurringInvoiceDialog({ schedule, onClose }: RecurringInvoiceDi
         />
       </Field>
       <div className="col-span-4">
-        <LineEditor lines={lines} onChange={setLines} currency={currency} side="sales" />
+        <LineEditor
+          lines={lines}
+          onChange={setLines}
+          currency={currency}
+          rate={rate}
+          side="sales"
+        />
       </div>
       <div className="col-span-2">
         <Checkbox

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { whereLetterLies } from '#core/data/keptLetters.ts'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
@@ -38,7 +39,11 @@ export function GenerateStatementDialog({ onClose }: { onClose: () => void }) {
     })
     if (!autoSend) financeToast.success('Statement generated')
     else if (email?.sent) financeToast.success(`Statement emailed to ${customer!.email}`)
-    else financeToast.warn('Statement generated, but not emailed: mail is not set up.')
+    else {
+      financeToast.warn('Statement generated, but not emailed', {
+        description: await whereLetterLies(),
+      })
+    }
   }
   return (
     <FormDialog

@@ -1,4 +1,5 @@
 import { BackendError } from '#core/data/errors.ts'
+import { whereLetterLies } from '#core/data/keptLetters.ts'
 
 export interface BulkSendResult {
   sent: number
@@ -48,7 +49,7 @@ export async function sendStatementsInBulk<Input extends { label: string }>(
       try {
         const { email } = await send(input)
         if (email?.reason === 'no_email') result.noEmail += 1
-        else if (email && !email.sent) throw new Error('Mail is not set up on this system.')
+        else if (email && !email.sent) throw new Error(await whereLetterLies())
         else result.sent += 1
         if (attempt > 0) result.retried += 1
         return

@@ -8,7 +8,7 @@ import {
   Send,
   Snowflake,
 } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
@@ -16,9 +16,11 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { PageHeader } from '#core/ui/Page.tsx'
+import { PageHeader, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
 import { numberText, typedNumber } from '#lib/number.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
@@ -68,6 +70,8 @@ function CountSheet({ count, lines, onClose }: StocktakeDetailProps & { lines: S
   const mayEdit = useMay('purchases.edit')
   const mayApprove = useMay('purchases.approve')
   const mayPost = useMay('purchases.post')
+  const [search, setSearch] = useState('')
+  const byId = useMemo(() => new Map(items.map((item) => [item.id, item])), [items])
   const canCount = mayEdit && (status === 'draft' || status === 'in_progress')
   const hidesExpected = blind_count && canCount
   // Only what differs from what is stored, so that others can count the other lines meanwhile.
@@ -237,6 +241,11 @@ function CountSheet({ count, lines, onClose }: StocktakeDetailProps & { lines: S
           value={hidesExpected ? '•••' : signed(summary.total_variance_value, formats.money)}
         />
       </FigureRow>
+      {lines.length > 10 && (
+        <Toolbar>
+          <SearchField label="Search items to count" value={search} onValueChange={setSearch} />
+        </Toolbar>
+      )}
       {status === 'approved' && problem && <Notice tone="warning">{problem.message}</Notice>}
       <div className="@container min-h-40 shrink overflow-auto rounded-lg border bg-card">
         <table className="w-full min-w-[38rem] table-fixed [&_td]:h-11 [&_td]:px-3 [&_th]:h-9 [&_th]:px-3 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
@@ -252,25 +261,29 @@ function CountSheet({ count, lines, onClose }: StocktakeDetailProps & { lines: S
             </tr>
           </thead>
           <tbody className="divide-y">
-            {lines.map((line, index) => (
-              <CountRow
-                key={line.id}
-                line={line}
-                item={items.find((item) => item.id === line.item_id)}
-                variance={variances[index]!}
-                value={typed[line.id] ?? typedOf(line)}
-                canCount={canCount}
-                hidesExpected={hidesExpected}
-                formats={formats}
-                onChange={(changes) =>
-                  setTyped((before) => ({
-                    ...before,
-                    [line.id]: { ...(before[line.id] ?? typedOf(line)), ...changes },
-                  }))
-                }
-                onLeave={() => void save().catch(() => {})}
-              />
-            ))}
+            {lines.map((line, index) => {
+              const item = byId.get(line.item_id)
+              if (!matchesSearch(search, [item?.name, item?.sku])) return null
+              return (
+                <CountRow
+                  key={line.id}
+                  line={line}
+                  item={item}
+                  variance={variances[index]!}
+                  value={typed[line.id] ?? typedOf(line)}
+                  canCount={canCount}
+                  hidesExpected={hidesExpected}
+                  formats={formats}
+                  onChange={(changes) =>
+                    setTyped((before) => ({
+                      ...before,
+                      [line.id]: { ...(before[line.id] ?? typedOf(line)), ...changes },
+                    }))
+                  }
+                  onLeave={() => void save().catch(() => {})}
+                />
+              )
+            })}
           </tbody>
         </table>
       </div>

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import type { Row } from '#core/data/client.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
+import { sortRows } from '#core/ui/sortRows.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { financeToast } from '../../kit/financeToast.ts'
 import { items as records } from '../../trade/choices.ts'
@@ -13,7 +14,9 @@ const live = ['ledgra_items', 'ledgra_stock_locations'] as const
 /** The catalogue of the company that is open, and what of it is kept in stock. */
 export function useItems() {
   const { companyId } = useCompanyContext()
-  const { rows: items, query, isLoading } = records.useList(companyId)
+  const { rows, query, isLoading } = records.useList(companyId)
+  // As people count: 2 before 10.
+  const items = useMemo(() => sortRows(rows, ({ name }) => name, 'asc'), [rows])
   useLiveRows('fiscora-stock-', live, 'company_id', companyId ?? undefined)
   const inventoryItems = useMemo(() => items.filter((item) => item.track_inventory), [items])
   const lowStockItems = useMemo(

@@ -7,6 +7,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { formErrors } from '#lib/fieldIssues.ts'
 import { typedNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { useWarehouses, WarehousePicker } from '../kit/pickers.tsx'
 import { advancePackage, type Package } from './packages.ts'
 import { validateShipment } from './shipmentRules.ts'
 
@@ -21,10 +22,13 @@ export function ShipDialog({ parcel, onClose }: ShipDialogProps) {
   const [form, setForm] = useState({ carrier: '', service: '', number: '', link: '', cost: '' })
   const set = (key: keyof typeof form) => (value: string) =>
     setForm((before) => ({ ...before, [key]: value }))
+  const { active, usual } = useWarehouses()
+  const [chosen, setWarehouse] = useState<string>()
+  const warehouse = chosen ?? usual
   const isTracked = Object.values(form).some((value) => value.trim())
   const ship = async (): Promise<FormErrors | undefined> => {
     if (!isTracked) {
-      await advancePackage(parcel.id, 'shipped')
+      await advancePackage(parcel.id, 'shipped', { warehouse_id: warehouse })
       return
     }
     const cost = typedNumber(form.cost)
@@ -40,7 +44,7 @@ export function ShipDialog({ parcel, onClose }: ShipDialogProps) {
     if (issues.length > 0) {
       return formErrors(issues)
     }
-    await advancePackage(parcel.id, 'shipped', shipment)
+    await advancePackage(parcel.id, 'shipped', { ...shipment, warehouse_id: warehouse })
   }
   return (
     <FormDialog
@@ -50,6 +54,11 @@ export function ShipDialog({ parcel, onClose }: ShipDialogProps) {
       onSubmit={ship}
       onClose={onClose}
     >
+      {active.length > 1 && (
+        <Field label="Leaves from">
+          <WarehousePicker value={warehouse} onValueChange={setWarehouse} />
+        </Field>
+      )}
       <Field label="Carrier" name="carrier" optional>
         <Input value={form.carrier} onValueChange={set('carrier')} />
       </Field>

@@ -76,7 +76,13 @@ export function SalesReturnForm({ onClose }: { onClose: () => void }) {
         currency: invoice.currency,
         exchange_rate: invoice.exchange_rate,
       },
-      lines.map(toReturnLine),
+      lines.map((entry) =>
+        toReturnLine({
+          ...entry,
+          before: before?.get(entry.line.id) ?? 0,
+          currency: invoice.currency,
+        }),
+      ),
     )
     return {}
   }

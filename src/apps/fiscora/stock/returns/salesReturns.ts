@@ -4,6 +4,7 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { bookedDigits } from '#lib/currency.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { roundTo } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -73,6 +74,9 @@ export const returnedOf = (invoiceId: string | null) =>
   })
 
 interface ReturnedLine {
+  /** How much of the line came back before. */
+  before: number
+  currency: string
   line: Pick<
     Row<'ledgra_invoice_lines'>,
     'id' | 'item_id' | 'description' | 'quantity' | 'amount' | 'tax_amount'
@@ -82,17 +86,32 @@ interface ReturnedLine {
   condition: string
 }
 
-/** Returned goods are worth what was paid for them, discounts taken off. */
-export const toReturnLine = ({ line, quantity, restock, condition }: ReturnedLine) => ({
-  original_invoice_line_id: line.id,
-  item_id: line.item_id,
-  description: line.description,
+/**
+ * Returned goods are worth what was paid for them, discounts taken off: their share of the line's amount, so that
+ * all of them come to all of it. A price for each, rounded, would lose a lot on thousands of bolts.
+ */
+export function toReturnLine({
+  line,
+  before,
   quantity,
-  unit_price: line.quantity ? roundTo(line.amount / line.quantity, 4) : 0,
-  tax_amount: line.quantity ? roundTo((quantity * line.tax_amount) / line.quantity, 4) : 0,
+  currency,
   restock,
   condition,
-})
+}: ReturnedLine) {
+  const shareOf = (returned: number) =>
+    roundTo((line.amount * returned) / line.quantity, bookedDigits(currency))
+  const share = shareOf(before + quantity) - shareOf(before)
+  return {
+    original_invoice_line_id: line.id,
+    item_id: line.item_id,
+    description: line.description,
+    quantity,
+    unit_price: line.quantity ? roundTo(share / quantity, 10) : 0,
+    tax_amount: line.quantity ? roundTo((quantity * line.tax_amount) / line.quantity, 4) : 0,
+    restock,
+    condition,
+  }
+}
 
 export const createSalesReturn = (
   companyId: string,

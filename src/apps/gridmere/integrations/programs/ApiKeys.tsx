@@ -4,6 +4,7 @@ import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -17,8 +18,6 @@ import { capitalize } from '#lib/text.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
 import { useGridmereApiKeys } from './apiKeys.ts'
 import { CopyField } from './CopyField.tsx'
-
-const day = (moment: string) => new Date(moment).toLocaleDateString('en', { dateStyle: 'medium' })
 
 const lives = [
   { value: '0', label: 'Never expires' },
@@ -132,8 +131,8 @@ export function ApiKeys() {
                       key.expires_at &&
                         (new Date(key.expires_at) < new Date()
                           ? 'expired'
-                          : `until ${day(key.expires_at)}`),
-                      key.last_used_at ? `used ${day(key.last_used_at)}` : 'never used',
+                          : `until ${writeDate(key.expires_at)}`),
+                      key.last_used_at ? `used ${writeDate(key.last_used_at)}` : 'never used',
                     ]
                       .filter(Boolean)
                       .join(' · ')}

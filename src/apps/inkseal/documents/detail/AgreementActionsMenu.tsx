@@ -1,14 +1,16 @@
 import { Ban, BellRing, Download, Ellipsis, Link2 } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
-import type { DocumentRow } from '../../records/documents.ts'
+import { type DocumentRow, fileToHandOut } from '../../records/documents.ts'
 import { isClosable } from '../agreementCommands.ts'
 import { isOpen } from './AgreementDetailPanel.tsx'
 import { copySigningLink } from './copySigningLink.ts'
 import { saveStoredFile } from './saveStoredFile.ts'
 
 interface AgreementActionsMenuProps {
-  agreement: Pick<DocumentRow, 'title' | 'status' | 'file_url' | 'file_name'>
+  agreement: Pick<DocumentRow, 'title' | 'status' | 'file_url' | 'signed_file_url' | 'file_name'>
+  /** Only its sender goes on with an agreement. */
+  isOwn: boolean
   /** Whose link is copied: the first who has to sign now. */
   signerId: string | undefined
   onRemind: () => unknown
@@ -16,11 +18,15 @@ interface AgreementActionsMenuProps {
 }
 
 export function AgreementActionsMenu({
-  agreement: { title, status, file_url, file_name },
+  agreement,
+  isOwn,
   signerId,
   onRemind,
   onVoid,
 }: AgreementActionsMenuProps) {
+  const { title, status, file_url, file_name } = agreement
+  const file = fileToHandOut(agreement)
+  const name = file === file_url ? file_name || `${title}.pdf` : `${title}-signed.pdf`
   return (
     <DropdownMenu
       align="end"
@@ -30,18 +36,15 @@ export function AgreementActionsMenu({
         </Button>
       }
     >
-      <MenuItem
-        icon={Download}
-        onClick={() =>
-          void saveStoredFile(file_url, file_name || `${title}.pdf`, 'Download started')
-        }
-      >
+      <MenuItem icon={Download} onClick={() => void saveStoredFile(file, name, 'Download started')}>
         Download
       </MenuItem>
-      <MenuItem icon={Link2} onClick={() => void copySigningLink(signerId)}>
-        Copy Link
-      </MenuItem>
-      {isOpen(status) && (
+      {isOwn && (
+        <MenuItem icon={Link2} onClick={() => void copySigningLink(signerId)}>
+          Copy Link
+        </MenuItem>
+      )}
+      {isOwn && isOpen(status) && (
         <MenuItem icon={BellRing} onClick={() => void onRemind()}>
           Reminders
         </MenuItem>

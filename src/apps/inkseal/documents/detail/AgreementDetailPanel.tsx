@@ -2,6 +2,7 @@ import { useCallback, useEffect, useId, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useCommands } from '#core/ui/commands.ts'
+import { confirm } from '#core/ui/confirm.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { isSignerDone, mustSign } from '#lib/signing/signers.ts'
 import { useAgreementPlaces } from '../../parts/useAgreementPlaces.ts'
@@ -64,9 +65,11 @@ export function AgreementDetailPanel({ agreement, onClose }: AgreementDetailPane
   const [tab, setTab] = useState<DetailTab>('overview')
   const [isSending, setSending] = useState(false)
   const current = currentSigners(agreement, signers)
-  const isMine = current.some(
+  const isSigner = current.some(
     ({ email }) => email.trim().toLowerCase() === user?.email?.toLowerCase(),
   )
+  // The server holds to it; here nobody is offered what it refuses.
+  const isOwn = [agreement.owner_id, agreement.created_by].includes(user?.id ?? '')
   useCommands([
     { id: 'agreement.close', label: 'Close agreement', shortcut: 'Escape', run: onClose },
   ])
@@ -78,6 +81,15 @@ export function AgreementDetailPanel({ agreement, onClose }: AgreementDetailPane
   }, [tab, setTool])
 
   const remind = async (signerId?: string) => {
+    const names = current.map(({ name }) => name).join(', ')
+    const isSure =
+      signerId !== undefined ||
+      (await confirm({
+        title: `Remind ${names}?`,
+        description: `${current.length > 1 ? 'Each gets' : 'They get'} a letter with their link now.`,
+        confirmLabel: 'Send reminder',
+      }))
+    if (!isSure) return
     // A failure is told where the call is made.
     await reminders.invoke('send_now', { documentId: id, signerId }).then(
       () => toast.success('Reminder sent'),
@@ -92,12 +104,13 @@ export function AgreementDetailPanel({ agreement, onClose }: AgreementDetailPane
           agreement={agreement}
           titleId={titleId}
           viewers={viewers}
-          onSign={isMine ? () => sign(id) : undefined}
-          onSend={() => setSending(true)}
+          onSign={isSigner ? () => sign(id) : undefined}
+          onSend={isOwn ? () => setSending(true) : undefined}
           onClose={onClose}
           menu={
             <AgreementActionsMenu
               agreement={agreement}
+              isOwn={isOwn}
               signerId={current[0]?.id}
               onRemind={() => remind()}
               onVoid={() => askToVoid([id], `“${title}”`)}

@@ -3,10 +3,18 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { fieldTypeLabel } from '#lib/signing/fieldTypes.ts'
+import { fieldTypeLabel, isFilled, isSignedByHand } from '#lib/signing/fieldTypes.ts'
 import { FIELD_TYPE_CATALOGUE, isFieldType } from '../../editor/fieldCatalogue.ts'
-import { useAgreementFields } from '../../records/fields.ts'
+import { type SigningField, useAgreementFields } from '../../records/fields.ts'
 import type { TabProps } from './AgreementTabContent.tsx'
+
+/** What the signer has put in place of what the sender had filled in, in words. */
+function changeOf(field: SigningField): string | undefined {
+  const { field_type, default_value: before, value, filled_at } = field
+  const isTyped = !isSignedByHand(field_type) && field_type !== 'date_signed'
+  if (!isTyped || !filled_at || !isFilled(before) || before === value) return undefined
+  return `“${before}” to “${value ?? ''}”`
+}
 
 type AgreementFieldsTabProps = Pick<TabProps, 'agreement' | 'signers' | 'onEditFields'>
 
@@ -42,21 +50,32 @@ export function AgreementFieldsTab({
         {() => (
           <>
             <ul className="divide-y rounded-lg border bg-card">
-              {fields.map(({ id, label, field_type, page_number, signer_id, required }) => (
-                <li key={id} className="flex min-h-12 items-center gap-3 px-4 py-2">
-                  <div className="min-w-0 flex-1">
-                    <p className="truncate font-medium">{label || fieldTypeLabel(field_type)}</p>
-                    <p className="truncate text-muted-foreground text-xs">
-                      Page {page_number}
-                      {nameOf.has(signer_id ?? '') && ` · ${nameOf.get(signer_id ?? '')}`}
-                      {required && ' · Required'}
-                    </p>
-                  </div>
-                  <Badge>
-                    {isFieldType(field_type) ? FIELD_TYPE_CATALOGUE[field_type].category : 'field'}
-                  </Badge>
-                </li>
-              ))}
+              {fields.map((field) => {
+                const { id, label, field_type, page_number, signer_id, required } = field
+                const changed = changeOf(field)
+                return (
+                  <li key={id} className="flex min-h-12 items-center gap-3 px-4 py-2">
+                    <div className="min-w-0 flex-1">
+                      <p className="truncate font-medium">{label || fieldTypeLabel(field_type)}</p>
+                      <p className="truncate text-muted-foreground text-xs">
+                        Page {page_number}
+                        {nameOf.has(signer_id ?? '') && ` · ${nameOf.get(signer_id ?? '')}`}
+                        {required && ' · Required'}
+                      </p>
+                      {changed && (
+                        <p className="break-words text-warning text-xs">
+                          The signer changed this from {changed}
+                        </p>
+                      )}
+                    </div>
+                    <Badge>
+                      {isFieldType(field_type)
+                        ? FIELD_TYPE_CATALOGUE[field_type].category
+                        : 'field'}
+                    </Badge>
+                  </li>
+                )
+              })}
             </ul>
             {onEditFields && (
               <Button variant="outline" className="border-dashed" onClick={() => onEditFields(id)}>

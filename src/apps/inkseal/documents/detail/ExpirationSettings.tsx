@@ -23,15 +23,27 @@ export function ExpirationSettings({
   const stored = expires_at && dayOf(new Date(expires_at))
   const today = dayOf(new Date())
   const [day, setDay] = useState<Day | null>(stored)
-  if (hasEnded(status)) {
+  const isOver = status === 'expired'
+  if (hasEnded(status) && !isOver) {
     return <Notice>This agreement is closed, so nothing expires any more.</Notice>
   }
   const save = async () => {
     await documentRecords.update({ id, expires_at: day && endOf(day) })
-    toast.success(day ? 'Expiry saved' : 'It no longer expires')
+    toast.success(
+      isOver
+        ? 'It can be signed again, and the signers hear of it'
+        : day
+          ? 'Expiry saved'
+          : 'It no longer expires',
+    )
   }
   return (
     <Form onSubmit={save} className="max-w-md">
+      {isOver && (
+        <Notice tone="warning" title="The time to sign has run out">
+          With a later day it can be signed again. What was signed so far still counts.
+        </Notice>
+      )}
       <Field label="Last day to sign" name="day" optional help="Without one it never expires.">
         <DatePicker value={day} onValueChange={setDay} min={today} />
       </Field>

@@ -1,4 +1,5 @@
 import { CircleCheck, Download, Mail, RefreshCw, TriangleAlert } from 'lucide-react'
+import { messageOf } from '#core/data/errors.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
@@ -12,14 +13,14 @@ import { saveStoredFile } from './saveStoredFile.ts'
 
 async function generate(documentId: string) {
   try {
-    const answer = await callFunction<unknown>('inkseal-generate-signed-pdf', { documentId })
+    const answer = await callFunction('inkseal-generate-signed-pdf', { documentId })
     if (isObject(answer) && answer.signedFileUrl) {
       toast.success('Signed PDF regenerated')
       await refreshTables(['inkseal_documents'])
     } else toast.error('Failed to generate signed PDF')
   } catch (error) {
     toast.error('Failed to regenerate signed PDF', {
-      description: error instanceof Error ? error.message : undefined,
+      description: messageOf(error),
     })
   }
 }

@@ -1,29 +1,46 @@
 import { Download, History, Save, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { messageOf } from '#core/data/errors.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { toast } from '#core/ui/toast.tsx'
 import { formatEventTime } from '#lib/relativeTime.ts'
-import type { DocumentRow } from '../../records/documents.ts'
+import { storeAgreementFile } from '../../records/agreementFile.ts'
+import { type DocumentRow, documentRecords } from '../../records/documents.ts'
 import { useAgreementVersions } from '../../records/versions.ts'
+import { type CheckedPdf, PdfDrop } from '../../sending/PdfDrop.tsx'
 import { saveStoredFile } from './saveStoredFile.ts'
 
 type VersionsPanelProps = {
-  agreement: Pick<DocumentRow, 'id' | 'file_url' | 'file_name' | 'file_size'>
+  agreement: Pick<
+    DocumentRow,
+    'id' | 'workspace_id' | 'status' | 'file_url' | 'file_name' | 'file_size'
+  >
 }
 
-/** The states of the agreement's file that were kept, and a way to keep the one of today. */
+/** The states of the agreement's file that were kept. A draft takes a newer file in place of its own. */
 export function VersionsPanel({
-  agreement: { id: document_id, file_url, file_name, file_size },
+  agreement: { id: document_id, workspace_id, status, file_url, file_name, file_size },
 }: VersionsPanelProps) {
   const { versions, query, createVersion, deleteVersion } = useAgreementVersions(document_id)
   const nameOf = usePeople(versions.map(({ created_by }) => created_by))
   const [note, setNote] = useState('')
   const save = async () => {
     await createVersion({ document_id, file_url, file_name, file_size, note: note.trim() || null })
+    setNote('')
+  }
+  const replace = async ({ file, pageCount }: CheckedPdf) => {
+    const stored = await storeAgreementFile(workspace_id, file)
+    // The one before is kept, unless it was already.
+    if (file_url && !versions.some((version) => version.file_url === file_url)) {
+      await createVersion({ document_id, file_url, file_name, file_size })
+    }
+    await createVersion({ document_id, ...stored, note: note.trim() || null })
+    await documentRecords.update({ id: document_id, ...stored, page_count: pageCount })
     setNote('')
   }
   return (
@@ -39,6 +56,19 @@ export function VersionsPanel({
           <Save aria-hidden /> Save version
         </Button>
       </div>
+      {status === 'draft' && (
+        <PdfDrop
+          files={[]}
+          title="Drop a newer file here, or choose it"
+          onChange={([checked]) => {
+            if (checked) {
+              void replace(checked).catch((error) =>
+                toast.error('The file was not replaced', { description: messageOf(error) }),
+              )
+            }
+          }}
+        />
+      )}
       <QueryView
         query={query}
         failure="The versions could not be loaded."

@@ -1,3 +1,4 @@
+import { messageOf } from '#core/data/errors.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { signingLink } from '../../records/signingLink.ts'
 
@@ -9,7 +10,7 @@ export async function copySigningLink(signerId: string | undefined): Promise<voi
     toast.success('Signing link copied to clipboard')
   } catch (error) {
     toast.error('A signing link is not available yet', {
-      description: error instanceof Error ? error.message : undefined,
+      description: messageOf(error),
     })
   }
 }

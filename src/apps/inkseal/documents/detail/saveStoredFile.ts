@@ -1,3 +1,4 @@
+import { messageOf } from '#core/data/errors.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { readAgreementFile } from '../../records/agreementFile.ts'
@@ -14,7 +15,7 @@ export async function saveStoredFile(
     toast.success(success)
   } catch (error) {
     toast.error('Failed to download document', {
-      description: error instanceof Error ? error.message : undefined,
+      description: messageOf(error),
     })
   }
 }

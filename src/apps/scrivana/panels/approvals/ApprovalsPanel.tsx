@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Stamp, Undo2 } from 'lucide-react'
 import { useState } from 'react'
+import { whereLetterLies } from '#core/data/keptLetters.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
@@ -170,7 +171,7 @@ function Request({ waiting }: { waiting: readonly string[] }) {
     await flush()
     const isMailed = await askForApproval(document.id, approverId, message)
     toast.success('Approval requested', {
-      description: isMailed ? undefined : 'No e-mail went out: tell them yourself.',
+      description: isMailed ? undefined : await whereLetterLies(),
     })
     setApproverId(null)
     setMessage('')

@@ -23,7 +23,8 @@ export function AccountArea({ panel, onPanelChange, companies, onNavigateTab }: 
   const { invitations } = useInvitations()
   return (
     <PanelLayout
-      nav={
+      label="Your account"
+      nav={(close) => (
         <nav aria-label="Account sections">
           <h2 className="px-2 pb-1.5 font-medium text-muted-foreground text-xs">Your account</h2>
           {accountSections.map(({ key, label, icon }) => (
@@ -31,7 +32,10 @@ export function AccountArea({ panel, onPanelChange, companies, onNavigateTab }: 
               key={key}
               icon={icon}
               isCurrent={key === panel}
-              onClick={() => onPanelChange(key)}
+              onClick={() => {
+                close()
+                onPanelChange(key)
+              }}
               badge={
                 key === 'invitations' &&
                 invitations.length > 0 && <Badge tone="primary">{invitations.length}</Badge>
@@ -41,7 +45,7 @@ export function AccountArea({ panel, onPanelChange, companies, onNavigateTab }: 
             </NavItem>
           ))}
         </nav>
-      }
+      )}
     >
       {panel === 'profile' && <ProfilePanel />}
       {panel === 'files' && <MyFilesPanel companies={companies} />}

@@ -17,6 +17,7 @@ interface ShortcutItem {
 
 const items: ShortcutItem[] = [
   { keys: '⌘K', heading: 'Everywhere', name: 'Find a view, setting or action' },
+  { keys: '⌘B', heading: 'Everywhere', name: 'Sidebar' },
   { keys: 'S', heading: 'Everywhere', name: 'Settings' },
   { keys: '/', heading: 'Everywhere', name: 'Search the settings' },
   ...(screenAt('learn')

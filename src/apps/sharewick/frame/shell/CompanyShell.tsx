@@ -1,6 +1,7 @@
 import { GraduationCap, Settings } from 'lucide-react'
 import { useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
+import { Drawer } from '#core/frame/Drawer.tsx'
 import { NoticesMenu } from '#core/frame/notices/NoticesMenu.tsx'
 import { SearchButton } from '#core/frame/SearchButton.tsx'
 import { SubTabBar } from '#core/frame/SubTabBar.tsx'
@@ -10,6 +11,8 @@ import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { ViewContent } from '#core/frame/ViewContent.tsx'
 import { CommandPalette } from '#core/ui/CommandPalette.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
+import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
+import { readBoolean } from '#lib/read.ts'
 import { RosterDropTarget } from '../../intake/people/RosterDropTarget.tsx'
 import { screenAt } from '../../views.ts'
 import { AccountArea } from '../account/AccountArea.tsx'
@@ -55,7 +58,8 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
   const { companyId, companies, selectCompany, navigate, canEdit, format } = useEquity()
   const { startTour } = useTour()
   const followPath = useNavigate()
-  const isLearning = isLearningPath(useLocation().pathname) && Boolean(LearningCentre)
+  const { pathname, key: visit } = useLocation()
+  const isLearning = isLearningPath(pathname) && Boolean(LearningCentre)
 
   const views = useOfferedViews()
   const here = useViewAddress(views, !isLearning)
@@ -67,10 +71,15 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
   const { notices, open: openNotice, markAllRead } = useCompanyNotices(companies, openIn)
 
   const { pins, pinOf, unpin } = usePinnedViews(views)
-  const [sidebarIsOpen, setSidebarOpen] = useStoredValue('sharewick-sidebar-open', (stored) =>
-    // On a phone it would leave no room for the page.
-    typeof stored === 'boolean' ? stored : window.innerWidth >= 768,
+  const [wantsSidebar, setWantsSidebar] = useStoredValue('sharewick-sidebar-open', (stored) =>
+    readBoolean(stored, true),
   )
+  // In a narrow window it would leave no room for the page: there it opens over it.
+  const isNarrow = useMediaQuery('(max-width: 768px)')
+  const sidebarIsOpen = wantsSidebar && !isNarrow
+  /** The visit over which it was opened: going anywhere closes it. */
+  const [drawerAt, setDrawerAt] = useState<string>()
+  const toggleSidebar = () => (isNarrow ? setDrawerAt(visit) : setWantsSidebar(!sidebarIsOpen))
   const [layer, setLayer] = useState<'palette' | 'shortcuts' | 'company'>()
   const layerProps = (name: typeof layer) => ({
     open: layer === name,
@@ -88,6 +97,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
     runAnywhere,
     addCompany,
     startTour,
+    toggleSidebar,
     openShortcuts,
     openLearning,
   })
@@ -123,6 +133,16 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
     )
   }
 
+  const sidebar = (
+    <Sidebar
+      views={views}
+      current={isLearning ? 'learn' : here.view}
+      top={<CompanySwitcher />}
+      pins={pins}
+      onOpenPin={navigate}
+      onUnpin={unpin}
+    />
+  )
   const part = view?.subTabs.find(({ slug }) => slug === here.subTab)?.label
   return (
     <ShellFrame
@@ -135,7 +155,11 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
           pin={view && pinOf(view, here.subTab)}
         />
       }
-      sidebar={{ isOpen: sidebarIsOpen, toggle: () => setSidebarOpen(!sidebarIsOpen) }}
+      sidebar={{
+        isOpen: sidebarIsOpen,
+        label: isNarrow ? 'Open menu' : undefined,
+        toggle: toggleSidebar,
+      }}
       search={<SearchButton onClick={() => setLayer('palette')} />}
       buttons={
         <NoticesMenu
@@ -146,16 +170,14 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
         />
       }
     >
-      {sidebarIsOpen && (
-        <Sidebar
-          views={views}
-          current={isLearning ? 'learn' : here.view}
-          top={<CompanySwitcher />}
-          pins={pins}
-          onOpenPin={navigate}
-          onUnpin={unpin}
-        />
-      )}
+      {sidebarIsOpen && sidebar}
+      <Drawer
+        label="Sharewick menu"
+        open={isNarrow && drawerAt === visit}
+        onOpenChange={() => setDrawerAt(undefined)}
+      >
+        {sidebar}
+      </Drawer>
       <main className="flex min-w-0 flex-1 flex-col">
         {!sidebarIsOpen && (
           <EquityTabBar

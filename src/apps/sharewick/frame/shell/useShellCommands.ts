@@ -1,4 +1,13 @@
-import { Compass, GraduationCap, Keyboard, type LucideIcon, Moon, Plus, Sun } from 'lucide-react'
+import {
+  Compass,
+  GraduationCap,
+  Keyboard,
+  type LucideIcon,
+  Moon,
+  PanelLeft,
+  Plus,
+  Sun,
+} from 'lucide-react'
 import { useTheme } from '#core/theme/ThemeProvider.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { accountSections } from '../account/accountSections.ts'
@@ -21,6 +30,7 @@ interface ShellActions {
   runAnywhere: (command: string, view: TopLevelView) => void
   addCompany: () => unknown
   startTour: () => void
+  toggleSidebar: () => void
   openShortcuts: () => void
   openLearning: () => unknown
 }
@@ -48,6 +58,13 @@ export function useShellCommands(views: OfferedView[], actions: ShellActions): v
           )
         : [goTo('Go to', key, label, viewIcons[key])],
     ),
+    {
+      id: 'sidebar.toggle',
+      label: 'Change the sidebar',
+      icon: PanelLeft,
+      shortcut: '⌘B',
+      run: actions.toggleSidebar,
+    },
     {
       id: 'learn.open',
       label: 'Learning center',

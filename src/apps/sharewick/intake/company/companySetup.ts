@@ -44,12 +44,15 @@ export const emptyCompany: SetupCompany = {
   par_value: '',
 }
 
+/** What founders usually pay for a share. Investors pay more, so of a preferred class it says nothing. */
+export const foundersPrice = '0.0001'
+
 export const newShareClass = (name = '', class_type = 'common', id = newId()): SetupShareClass => ({
   id,
   name,
   class_type,
   authorized_shares: '',
-  price_per_share: '0.0001',
+  price_per_share: class_type === 'preferred' ? '' : foundersPrice,
   votes_per_share: '1',
   liquidation_preference: '1.0',
 })

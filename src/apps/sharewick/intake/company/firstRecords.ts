@@ -1,6 +1,7 @@
 import { toNumber, typedNumber } from '#lib/number.ts'
 import type { FirstRecords } from '../../frame/onboarding/createCompany.ts'
 import {
+  foundersPrice,
   founderTotal,
   type SetupCompany,
   type SetupFounder,
@@ -30,12 +31,17 @@ export function firstRecordsOf(
     records: {
       share_classes: classes.map((each, i) => {
         const isPool = each.class_type === 'option_pool'
+        const isPreferred = each.class_type === 'preferred'
+        const isUnknown = isPool || (isPreferred && each.price_per_share === foundersPrice)
+        const price = isUnknown ? null : typedNumber(each.price_per_share)
         return {
           id: each.id,
           name: each.name.trim(),
           class_type: each.class_type,
           authorized_shares: Math.trunc(toNumber(each.authorized_shares)),
-          price_per_share: isPool ? null : typedNumber(each.price_per_share),
+          price_per_share: price,
+          // What a sale pays back first.
+          original_issue_price: isPreferred ? price : null,
           votes_per_share: isPool ? 0 : Math.trunc(toNumber(each.votes_per_share)),
           liquidation_preference: typedNumber(each.liquidation_preference) ?? 1,
           seniority: i,

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { messageOf } from '#core/data/errors.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
@@ -9,10 +10,11 @@ import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { useShareClasses } from '../../records/shareClasses.ts'
-import { useShareholders } from '../../records/shareholders.ts'
+import { askAboutNewShares, useShareholders } from '../../records/shareholders.ts'
 import { addImportFiles, type DocumentSource, isTabular } from './addImportFiles.ts'
-import { commitWizardRows } from './commitWizardRows.ts'
-import { findNewClasses, type RosterClass } from './newClasses.ts'
+import { commitWizardRows, newSharesOf } from './commitWizardRows.ts'
+import { NewClassTerms } from './NewClassTerms.tsx'
+import { findNewClasses, lacksPrice, proposedPrice, type RosterClass } from './newClasses.ts'
 import {
   buildPreviewRowsFromMapping,
   findDuplicates,
@@ -128,11 +130,11 @@ export function RosterImportWizard({ files, onClose }: RosterImportWizardProps) 
     const stored = allClasses.filter((each) => !each.archived_at)
     const found = findNewClasses(tabular, stored)
     const classes = [...stored, ...found]
-    setNamed(found)
     const built = tabular.flatMap((source) =>
       buildPreviewRowsFromMapping(source, classes, defaultClassOf(classes)),
     )
     if (built.length === 0) return toast.error('No rows could be parsed from your mapping.')
+    setNamed(found.map((each) => ({ ...each, price: proposedPrice(each.id, built) })))
     const drafts = sources.flatMap((source) => (isTabular(source) ? [] : source.drafts))
     showRows([...built, ...drafts])
     toast.success(`Mapped ${plural(built.length + drafts.length, 'shareholder')}`)
@@ -155,7 +157,14 @@ export function RosterImportWizard({ files, onClose }: RosterImportWizardProps) 
     if (unsure > 0)
       return toast.error(`Say for ${plural(unsure, 'row')} whether you have them first`)
     if (chosen.length === 0) return toast.error('Select at least one shareholder')
+    const unpriced = usedClasses.find(lacksPrice)
+    if (unpriced) return toast.error(`Enter what a share of ${unpriced.name} was issued for`)
     commit(async () => {
+      try {
+        await askAboutNewShares(companyId, newSharesOf(chosen, shareholders))
+      } catch (error) {
+        return toast.message(messageOf(error))
+      }
       setDone(0)
       stopped.current = false
       try {
@@ -237,12 +246,12 @@ export function RosterImportWizard({ files, onClose }: RosterImportWizardProps) 
               </Notice>
             )}
             {usedClasses.length > 0 && (
-              <Notice
-                title={`${plural(usedClasses.length, 'new share class', 'new share classes')}`}
-              >
-                {usedClasses.map(({ name }) => name).join(', ')}. The import adds what the list
-                names and the company doesn't have. Set the terms under Cap table afterwards.
-              </Notice>
+              <NewClassTerms
+                classes={usedClasses}
+                onChange={(changed) =>
+                  setNamed(named.map((each) => (each.id === changed.id ? changed : each)))
+                }
+              />
             )}
             <RosterPreview
               rows={rows}

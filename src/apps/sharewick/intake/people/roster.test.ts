@@ -292,10 +292,10 @@ describe('stored row by row', () => {
   it('brings the classes along that a list names, and stops when told to', async () => {
     const list = 'Name;Anteile;Class\nSummand;10;Seed\nZoe;20;seed shares\nYui;5;\nSumme;35;Alle'
     const source = pastedSource(parsePastedTable(list)!)
-    const mapping = { ...source.mapping, shares: 'Anteile' }
-    const newClasses = findNewClasses([{ ...source, mapping }], [])
-    expect(newClasses).toMatchObject([{ name: 'Seed', class_type: 'common' }])
-    const built = buildPreviewRowsFromMapping({ ...source, mapping }, newClasses, '')
+    expect(source.mapping.shares).toBe('Anteile')
+    const newClasses = findNewClasses([source], [])
+    expect(newClasses).toMatchObject([{ name: 'Seed', class_type: 'preferred' }])
+    const built = buildPreviewRowsFromMapping(source, newClasses, '')
     expect(built.map(({ selected }) => selected)).toEqual([true, true, true, false])
 
     let written = 0

@@ -2,7 +2,7 @@ import { type NewRow, type RowChange, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import type { Shareholder } from '../../records/shareholders.ts'
 
-// One call for each row of a list. The lists say once at the end what happened, so these say nothing.
+// The lists say once at the end what happened, so these say nothing.
 
 const holders = () => supabase.from('sharewick_shareholders')
 
@@ -18,6 +18,10 @@ export async function createHolder(row: NewRow<'sharewick_shareholders'>): Promi
 
 const oneRow = (rows: { id: string }[] | null) => {
   if (!rows?.length) throw new BackendError('refused', 'You may not change this, or it is gone')
+}
+
+export async function createHolders(rows: NewRow<'sharewick_shareholders'>[]): Promise<void> {
+  if (rows.length > 0) dataOf(await holders().insert(rows))
 }
 
 export async function updateHolder(

@@ -86,7 +86,7 @@ export default function ImportExport() {
                 <Row
                   icon={<FileSpreadsheet aria-hidden />}
                   title="Import"
-                  text="From a CSV or Excel file, checked before anything is stored"
+                  text="Adds the holders of a CSV or Excel file and leaves those you have. To update them too, or to read papers, import under Stakeholders."
                 >
                   <Button variant="outline" size="sm" onClick={() => setImporting(true)}>
                     Choose a file
@@ -99,7 +99,7 @@ export default function ImportExport() {
                 <Row
                   icon={<DatabaseBackup aria-hidden />}
                   title="Download"
-                  text="All records of the company in one file. It holds personal data: keep it safe."
+                  text="All records of the company in one file, but none of the documents’ files. It holds personal data: keep it safe."
                 >
                   <Button
                     variant="outline"

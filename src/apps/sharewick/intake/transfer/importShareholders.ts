@@ -1,6 +1,7 @@
+import { sum } from '#lib/number.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
-import type { Shareholder } from '../../records/shareholders.ts'
+import { askAboutNewShares, type Shareholder } from '../../records/shareholders.ts'
 import { holdingFinder, type Sameness } from '../sameHolding.ts'
 import { isStakeholderType, type StakeholderType } from '../stakeholderTypes.ts'
 import { isTotalLine, refusedAmount, refusedCount } from '../tableLimits.ts'
@@ -12,29 +13,58 @@ export const shareholderImportFields = [
     key: 'name',
     label: 'Name',
     required: 'column',
-    headers: ['Shareholder', 'Holder', 'Stakeholder', 'Full name', 'Investor'],
+    headers: [
+      'Shareholder',
+      'Holder',
+      'Stakeholder',
+      'Full name',
+      'Investor',
+      'Gesellschafter',
+      'Aktionär',
+      'Anteilseigner',
+    ],
     check: (name: string) => (isTotalLine(name) ? 'This line is a total' : undefined),
   },
-  { key: 'email', label: 'Email', headers: ['E-mail address'] },
+  { key: 'email', label: 'Email', headers: ['E-mail address', 'E-Mail-Adresse'] },
   {
     key: 'type',
     label: 'Type (founder/angel/vc/employee/advisor/entity)',
-    headers: ['Type', 'Role', 'Stakeholder type'],
+    headers: ['Type', 'Role', 'Stakeholder type', 'Typ', 'Rolle'],
   },
   {
     key: 'shares',
     label: 'Shares',
     kind: 'number',
     required: 'column',
-    headers: ['Total shares', 'Share count', 'Quantity', 'Number of shares'],
+    headers: [
+      'Total shares',
+      'Share count',
+      'Quantity',
+      'Number of shares',
+      'Anteile',
+      'Aktien',
+      'Stückzahl',
+    ],
     check: refusedCount,
   },
   {
     key: 'invested_amount',
     label: 'Invested Amount',
     kind: 'number',
-    headers: ['Invested', 'Investment', 'Amount', 'Cash paid'],
+    headers: ['Invested', 'Investment', 'Amount', 'Cash paid', 'Investiert', 'Einlage', 'Betrag'],
     check: refusedAmount,
+  },
+  {
+    key: 'share_class',
+    label: 'Share class',
+    headers: [
+      'Class',
+      'Security class',
+      'Stock class',
+      'Anteilsklasse',
+      'Aktiengattung',
+      'Gattung',
+    ],
   },
   { key: 'notes', label: 'Notes', headers: ['Comment', 'Comments'] },
 ] as const
@@ -68,14 +98,21 @@ export const findKnownHolders = rememberLast(
 )
 
 /** Writes the mapped rows in one transaction. */
-export function importShareholderRows(
+export async function importShareholderRows(
   companyId: string,
   records: readonly ShareholderRecord[],
   known: ReadonlyMap<number, Sameness<Shareholder>>,
   choices: RowChoices,
 ) {
   const shareholders = records.map((record) => {
-    const { name, email, shares, invested_amount: invested, notes } = record.values
+    const {
+      name,
+      email,
+      shares,
+      invested_amount: invested,
+      notes,
+      share_class: className,
+    } = record.values
     const is = choices.get(record.row)?.is ?? known.get(record.row)?.is
     if (is === 'unsure') {
       throw new Error(
@@ -90,10 +127,14 @@ export function importShareholderRows(
       type: typeOfRow(record, choices),
       invested_amount: invested ?? 0,
       notes: notes || null,
+      ...(className && { share_class_name: className }),
       ...(is === 'same' && { duplicate: true }),
       ...(choices.get(record.row)?.is === 'new' && { duplicate: false }),
     }
   })
+  const added = shareholders.filter((holder) => !('duplicate' in holder && holder.duplicate))
+  const shares = sum(added.map((holder) => holder.shares))
+  await askAboutNewShares(companyId, [{ classId: null, shares }])
   return importRecords(
     companyId,
     { source: 'CSV/Excel shareholder import', shareholders },

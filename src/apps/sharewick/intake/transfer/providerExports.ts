@@ -83,7 +83,8 @@ export type ProviderPayload = {
 
 export function classTypeOf(name: string): ClassType {
   const text = name.toLowerCase()
-  if (text.includes('pref')) return 'preferred'
+  // "Series A" and "Seed" are sold to investors, who are paid before the common holders.
+  if (/pref|\bseries\b|^seed\b/.test(text)) return 'preferred'
   return /option|pool/.test(text) ? 'option_pool' : 'common'
 }
 

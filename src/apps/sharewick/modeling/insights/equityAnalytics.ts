@@ -1,5 +1,5 @@
 import type { Day } from '#lib/day.ts'
-import { buildCapTable, openGrantShares, poolSize } from '#lib/equity/fullyDiluted.ts'
+import { buildCapTable, poolSize } from '#lib/equity/fullyDiluted.ts'
 import { holderType } from '#lib/equity/holders.ts'
 import type {
   FundingRound,
@@ -9,7 +9,8 @@ import type {
   Shareholder,
   Warrant,
 } from '#lib/equity/records.ts'
-import { grantBudgetUnits, isOutstanding, wholeNumber } from '#lib/grants/grant.ts'
+import { grantBudgetUnits, openGrantShares } from '#lib/grants/budgetUnits.ts'
+import { isOutstanding, wholeNumber } from '#lib/grants/grant.ts'
 import { grantVesting } from '#lib/grants/vesting.ts'
 import { percentOfWhole, sum, toNumber } from '#lib/number.ts'
 import { capitalize } from '#lib/text.ts'
@@ -108,9 +109,9 @@ export function computeEquityAnalytics<Valuation extends { valuation_date: Day }
 
   const totalShares = sharesOf(shareholders)
   const founderShares = sharesOf(shareholders.filter(({ type }) => type === 'founder'))
-  const totalGranted = sum(grants.map(openGrantShares))
+  const totalGranted = sum(grants.map((grant) => openGrantShares(grant, today)))
   const free = inGroup('pool')?.totalSecurities ?? 0
-  const taken = sum(grants.map(grantBudgetUnits))
+  const taken = sum(grants.map((grant) => grantBudgetUnits(grant, today)))
   const pool = Math.max(taken, poolSize(shareClasses, optionPoolAuthorized))
 
   const closedRounds = rounds

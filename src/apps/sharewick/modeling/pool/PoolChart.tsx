@@ -92,7 +92,12 @@ function PartBars<Row extends { id: string; name: string; authorized: number }>(
     <div className="flex flex-col gap-2">
       <div aria-hidden style={{ height: rows.length * barHeight }}>
         <ResponsiveContainer>
-          <BarChart data={data} layout="vertical" margin={{ top: 0, right: 4, bottom: 0, left: 0 }}>
+          <BarChart
+            accessibilityLayer={false}
+            data={data}
+            layout="vertical"
+            margin={{ top: 0, right: 4, bottom: 0, left: 0 }}
+          >
             <XAxis type="number" hide domain={[0, 'dataMax']} />
             <YAxis
               type="category"

@@ -1,6 +1,9 @@
+import type { Day } from '#lib/day.ts'
 import { isPool } from '#lib/equity/fullyDiluted.ts'
 import type { Numeric, ShareClass } from '#lib/equity/records.ts'
-import { type Grant, grantBudgetUnits } from '#lib/grants/grant.ts'
+import { grantBudgetUnits } from '#lib/grants/budgetUnits.ts'
+import type { Grant } from '#lib/grants/grant.ts'
+import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 
 export type PoolClass = Pick<ShareClass, 'id' | 'name' | 'class_type' | 'authorized_shares'> & {
   archived_at?: string | null
@@ -42,4 +45,5 @@ export const isAfter = (grant: PoolGrant, cutoffISO: string | undefined): boolea
 export const countedGrants = <G extends PoolGrant>(
   grants: readonly G[],
   cutoffISO: string | undefined,
-): G[] => grants.filter((grant) => grantBudgetUnits(grant) > 0 && !isAfter(grant, cutoffISO))
+  day: Day = cutoffISO ?? todayIsoDate(),
+): G[] => grants.filter((grant) => grantBudgetUnits(grant, day) > 0 && !isAfter(grant, cutoffISO))

@@ -1,7 +1,8 @@
 import { addDays, type Day, daysBetween, readDay } from '#lib/day.ts'
-import { grantBudgetUnits } from '#lib/grants/grant.ts'
+import { grantBudgetUnits } from '#lib/grants/budgetUnits.ts'
+import { lastDayOf } from '#lib/grants/leaving.ts'
 import { toNumber } from '#lib/number.ts'
-import { countedGrants, type PoolClass, type PoolGrant, poolIdOf } from './poolGrants.ts'
+import { isAfter, type PoolClass, type PoolGrant, poolIdOf } from './poolGrants.ts'
 
 export interface PoolSeriesPoint {
   date: Day
@@ -36,11 +37,19 @@ export function buildPoolGrantSeries(
   const first = addDays(last, 1 - count)
   const authorized = toNumber(pool.authorized_shares)
   const added = Array.from({ length: count }, () => 0)
-  for (const grant of countedGrants(grants, last)) {
-    if (poolIdOf(grant, fallbackPoolId) !== pool.id) continue
-    // Older grants, and those without a date, are there from the beginning.
-    const day = grant.grant_date ? Math.max(0, daysBetween(first, grant.grant_date)) : 0
-    added[day]! += grantBudgetUnits(grant)
+  for (const grant of grants) {
+    if (isAfter(grant, last) || poolIdOf(grant, fallbackPoolId) !== pool.id) continue
+    // Older grants, and those without a date, are there from the beginning. What people who left don't
+    // earn comes back the day after, and what they don't exercise once the time for it is over.
+    const granted = readDay(grant.grant_date) ?? first
+    const ends = [readDay(grant.termination_date), lastDayOf(grant)]
+    const changes = ends.flatMap((day) => (day && day >= granted ? addDays(day, 1) : []))
+    let units = 0
+    for (const day of [granted, ...changes.sort()].filter((each) => each <= last)) {
+      const now = grantBudgetUnits(grant, day)
+      added[Math.max(0, daysBetween(first, day))]! += now - units
+      units = now
+    }
   }
   let total = 0
   return added.map((shares, i) => {

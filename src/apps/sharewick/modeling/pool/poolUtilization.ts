@@ -1,5 +1,8 @@
-import { type Grant, grantBudgetUnits, wholeNumber } from '#lib/grants/grant.ts'
+import type { Day } from '#lib/day.ts'
+import { grantBudgetUnits } from '#lib/grants/budgetUnits.ts'
+import { type Grant, wholeNumber } from '#lib/grants/grant.ts'
 import { percentOfWhole, sum, toNumber } from '#lib/number.ts'
+import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import { grantStatuses, grantTypes } from '../../grants/grantWords.ts'
 import {
   countedGrants,
@@ -35,9 +38,10 @@ function rowOf(
   id: string,
   name: string,
   authorized: number,
+  day: Day,
   grants: readonly PoolGrant[] = [],
 ): PoolUtilizationRow {
-  const granted = Math.min(authorized, sum(grants.map(grantBudgetUnits)))
+  const granted = Math.min(authorized, sum(grants.map((grant) => grantBudgetUnits(grant, day))))
   return {
     id,
     name,
@@ -55,21 +59,23 @@ export function buildUtilizationRows(
   grants: readonly PoolGrant[],
   cutoffISO?: string,
   groupBy: GroupBy = 'pool',
+  today: Day = todayIsoDate(),
 ): PoolUtilizationRow[] {
   const pools = poolsAmong(shareClasses)
   const [fallback] = pools
   if (!fallback) return []
-  const counted = countedGrants(grants, cutoffISO)
+  const day = cutoffISO ?? today
+  const counted = countedGrants(grants, cutoffISO, day)
   if (groupBy === 'pool') {
     const byPool = Map.groupBy(counted, (grant) => poolIdOf(grant, fallback.id))
     return pools.map(({ id, name, authorized_shares }) =>
-      rowOf(id, name, toNumber(authorized_shares), byPool.get(id)),
+      rowOf(id, name, toNumber(authorized_shares), day, byPool.get(id)),
     )
   }
   const whole = sum(pools.map((pool) => toNumber(pool.authorized_shares)))
   const groups = Map.groupBy(counted, (grant) => groupName[groupBy](grant) || unassigned)
   return [...groups]
-    .map(([name, own]) => rowOf(`${groupBy}:${name}`, name, whole, own))
+    .map(([name, own]) => rowOf(`${groupBy}:${name}`, name, whole, day, own))
     .filter(({ name, granted }) => granted > 0 || name === unassigned)
     .sort((a, b) =>
       groupBy === 'grantYear' ? a.name.localeCompare(b.name) : b.granted - a.granted,

@@ -1,5 +1,6 @@
 import { type Day, readDay } from '#lib/day.ts'
-import { grantBudgetUnits, isClosed, wholeNumber } from '#lib/grants/grant.ts'
+import { grantBudgetUnits } from '#lib/grants/budgetUnits.ts'
+import { isClosed, wholeNumber } from '#lib/grants/grant.ts'
 import { grantVesting, vestingTerms } from '#lib/grants/vesting.ts'
 import { sum, toNumber } from '#lib/number.ts'
 import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
@@ -33,7 +34,7 @@ export function vestedSharesAt(grant: PoolGrant, day: Day): number | undefined {
 }
 
 function partsOf(grant: PoolGrant, day: Day): VestingParts {
-  const shares = grantBudgetUnits(grant)
+  const shares = grantBudgetUnits(grant, day)
   const exercised = Math.min(shares, wholeNumber(grant.shares_exercised))
   const known = vestedSharesAt(grant, day)
   if (known === undefined) {

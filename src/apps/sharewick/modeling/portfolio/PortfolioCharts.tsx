@@ -87,7 +87,7 @@ export function PortfolioCharts({ companies, stats, currencyOf, shorten }: Portf
 function RaisedAndWorth({ points, write }: { points: Point[]; write: (amount: number) => string }) {
   return (
     <ResponsiveContainer>
-      <ScatterChart margin={{ top: 8, right: 16, bottom: 0, left: 8 }}>
+      <ScatterChart accessibilityLayer={false} margin={{ top: 8, right: 16, bottom: 0, left: 8 }}>
         <CartesianGrid stroke="var(--muted-foreground)" strokeDasharray="3 3" strokeOpacity={0.3} />
         <XAxis
           type="number"

@@ -1,9 +1,11 @@
 import { type Day, dayOf, daysBetween, readDay } from '#lib/day.ts'
 import { poolSize } from '#lib/equity/fullyDiluted.ts'
 import type { Numeric } from '#lib/equity/records.ts'
-import { grantBudgetUnits, isOutstanding } from '#lib/grants/grant.ts'
+import { grantBudgetUnits } from '#lib/grants/budgetUnits.ts'
+import { isOutstanding } from '#lib/grants/grant.ts'
 import { isConvertibleRound } from '#lib/notes/tagLines.ts'
 import { sum, toNumber } from '#lib/number.ts'
+import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import type { EquityCompany } from '../../records/companies.ts'
 import type { OptionGrant } from '../../records/grants.ts'
 import type { FundingRound } from '../../records/rounds.ts'
@@ -30,10 +32,11 @@ export interface PortfolioRows {
     | 'notes'
     | 'archived_at'
   >[]
-  grants: Pick<
+  grants: (Pick<
     OptionGrant,
     'id' | 'company_id' | 'shares_granted' | 'shares_exercised' | 'status' | 'archived_at'
-  >[]
+  > &
+    Partial<OptionGrant>)[]
   shareClasses: Pick<
     ShareClass,
     'id' | 'company_id' | 'class_type' | 'authorized_shares' | 'archived_at'
@@ -83,7 +86,7 @@ export function computePortfolioCompanyStats(
   const last = closed.at(-1)
 
   const grants = own(rows.grants)
-  const grantedShares = sum(grants.map(grantBudgetUnits))
+  const grantedShares = sum(grants.map((grant) => grantBudgetUnits(grant, todayIsoDate())))
   const poolAuthorized = poolSize(
     own(rows.shareClasses).map((shareClass) => ({ name: '', issued_shares: 0, ...shareClass })),
     optionPoolAuthorized,

@@ -60,7 +60,7 @@ const portfolioRows = (companyIds: string[]) =>
         readAll((from, to) =>
           supabase
             .from('sharewick_option_grants')
-            .select('id, company_id, shares_granted, shares_exercised, status, archived_at')
+            .select(grantColumns)
             .in('company_id', companyIds)
             .order('id')
             .range(from, to)
@@ -81,6 +81,10 @@ const portfolioRows = (companyIds: string[]) =>
   })
 
 const noStats: PortfolioStats = new Map()
+
+/** What tells how much of a pool a grant takes today, that of people who have left included. */
+const grantColumns =
+  'id, company_id, shares_granted, shares_exercised, status, archived_at, grant_type, grant_date, vesting_start_date, vesting_end_date, vesting_period_months, cliff_months, vesting_schedule, termination_date, exercise_window_days, ptt_window_days_override, expiration_date, early_vests, notes'
 
 export function usePortfolioStats(companies: readonly PortfolioCompany[]) {
   const ids = companies.map(({ id }) => id).sort()

@@ -4,9 +4,10 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { currencyDigits, currencySymbolFor } from '#lib/currency.ts'
-import { isOutstanding } from '#lib/equity/conversion.ts'
+import { UnpricedClasses } from '../../classes/UnpricedClasses.tsx'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import type { Capital } from '../../parts/useCapTable.ts'
+import { moneyWords } from '../waterfall/moneyWords.ts'
 import { EscrowFields } from './EscrowFields.tsx'
 import { ExitPayouts } from './ExitPayouts.tsx'
 import { ExitSummary } from './ExitSummary.tsx'
@@ -70,14 +71,11 @@ export function ExitTab({
   return (
     <>
       <EscrowFields exit={exit} errors={errors} onChange={onChange} />
+      <UnpricedClasses shareClasses={capital.shareClasses} />
       {outcome && <ExitSummary result={outcome.result} />}
       <Section
         title="Payouts"
-        description={`On today’s cap table, without the rounds of this scenario.${
-          capital.safes.some(isOutstanding)
-            ? ` ${format.terms('safe')} and notes take no part, since they have no shares yet.`
-            : ''
-        }`}
+        description={`On today’s cap table, without the rounds of this scenario. ${moneyWords(capital.safes, format)}`}
         actions={<CommandButton command={exportPdf} />}
       >
         <ExitPayouts outcome={outcome} baseline={baseline} />

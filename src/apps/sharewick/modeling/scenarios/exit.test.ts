@@ -61,7 +61,10 @@ const pay = (terms: object, exit = 20_000_000) => {
     grants,
   }
   const table = buildCapTable({ ...records, today })
-  return prepareExit({ ...records, warrants: [], table } as unknown as Capital, today)(exit)
+  return prepareExit(
+    { ...records, warrants: [], safes: [], table } as unknown as Capital,
+    today,
+  )(exit)
 }
 const paid = (result: { payouts: { name: string; payout: number }[] } | undefined) =>
   Object.fromEntries(result?.payouts.map(({ name, payout }) => [name, payout]) ?? [])

@@ -1,6 +1,6 @@
-import { openGrantShares } from '#lib/equity/fullyDiluted.ts'
 import type { Numeric, Shareholder } from '#lib/equity/records.ts'
 import type { WaterfallClassRow } from '#lib/equity/waterfall/waterfall.ts'
+import { isOutstanding } from '#lib/grants/grant.ts'
 import { sum, toNumber } from '#lib/number.ts'
 import type { CountedGrant } from './computeRoundScenario.ts'
 
@@ -48,7 +48,13 @@ export function computeScenarioExitWaterfall(
   grants: readonly CountedGrant[],
 ): ExitResult | undefined {
   if (!(exitValue > 0) || !(totalShares > 0)) return undefined
-  const granted = sum(grants.map((grant) => openGrantShares({ status: 'accepted', ...grant })))
+  const granted = sum(
+    grants
+      .filter(({ status = 'accepted', archived_at }) => isOutstanding({ status, archived_at }))
+      .map((grant) =>
+        Math.max(0, toNumber(grant.shares_granted) - toNumber(grant.shares_exercised)),
+      ),
+  )
   const fullyDilutedShares = totalShares + granted
   const preferred = shareClasses
     .filter(({ class_type: type }) => type === 'preferred')

@@ -1,7 +1,6 @@
 import type { Day } from '#lib/day.ts'
 import { allRows } from '#lib/equity/fullyDiluted.ts'
-import { holderLines } from '#lib/equity/waterfall/holderLines.ts'
-import { preparePayouts } from '#lib/equity/waterfall/payouts.ts'
+import { prepareSale, saleStages } from '#lib/equity/waterfall/sale.ts'
 import { toWaterfallClass } from '#lib/equity/waterfall/waterfall.ts'
 import { roundTo, sum } from '#lib/number.ts'
 import type { Capital } from '../../parts/useCapTable.ts'
@@ -16,7 +15,7 @@ interface PaidExit extends ExitResult {
   payouts: PersonPayout[]
 }
 
-type ExitCapital = Omit<Capital, 'safes' | 'issuedOnly'>
+type ExitCapital = Omit<Capital, 'issuedOnly'>
 
 /**
  * What a sale brings everybody, to the smallest unit of the currency. Who holds what is gathered
@@ -28,9 +27,9 @@ export function prepareExit(
   digits = 2,
 ): (exitValue: number) => PaidExit | undefined {
   const { table, shareClasses } = capital
-  const lines = holderLines(capital, today)
   const expenses = { bankerFeePct: 0, escrowHoldbackPct: 0 }
-  const payAt = preparePayouts(shareClasses.map(toWaterfallClass), lines, expenses, digits)
+  const stages = saleStages(capital, shareClasses.map(toWaterfallClass), today)
+  const { holders: lines, payAt } = prepareSale(stages, expenses, digits)
 
   const types = new Map(allRows(table).map(({ id, type }) => [id, type]))
   const positions = Map.groupBy(lines.keys(), (position) => {
@@ -43,7 +42,6 @@ export function prepareExit(
       id,
       name,
       type: types.get(id) ?? type,
-      shares: sum(own.map((position) => lines[position]!.shares)),
       invested: sum(own.map((position) => lines[position]!.investedAmount)),
       positions: own,
     }
@@ -53,12 +51,14 @@ export function prepareExit(
     if (!(exitValue > 0) || lines.length === 0) return undefined
     const { shareholderPayouts, classPayout, totalDistributed } = payAt(exitValue)
     const payouts = people.map(({ positions: own, invested, ...person }): PersonPayout => {
-      const paid = sum(own.map((position) => shareholderPayouts[position]!.payout))
-      const payout = roundTo(paid, digits)
+      const paid = own.map((position) => shareholderPayouts[position]!)
+      const payout = roundTo(sum(paid.map((line) => line.payout)), digits)
+      const shares = sum(paid.map((line) => line.shares))
       return {
         ...person,
+        shares,
         payout,
-        perShare: perShareOf(payout, person.shares),
+        perShare: perShareOf(payout, shares),
         returnMultiple: invested > 0 ? payout / invested : null,
       }
     })

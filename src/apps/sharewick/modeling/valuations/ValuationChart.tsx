@@ -30,7 +30,11 @@ export default function ValuationChart({ points, valuations }: ValuationChartPro
   const day = (at: number) => format.formatDate(new Date(at).toISOString().slice(0, 10))
   return (
     <ResponsiveContainer>
-      <ComposedChart data={data} margin={{ top: 8, right: 24, bottom: 0, left: 0 }}>
+      <ComposedChart
+        accessibilityLayer={false}
+        data={data}
+        margin={{ top: 8, right: 24, bottom: 0, left: 0 }}
+      >
         <CartesianGrid
           vertical={false}
           stroke="var(--muted-foreground)"

@@ -26,7 +26,9 @@ function breakpointLines(
 ): BreakpointLine[] {
   const lines = new Map<string, BreakpointLine>()
   for (const point of breakpoints) {
-    lines.set(idOf(point), { ...point, id: idOf(point), exact: point.exitValue })
+    // SAFEs are one class, and each may change its mind at another price.
+    const id = lines.has(idOf(point)) ? `${idOf(point)} ${point.exitValue}` : idOf(point)
+    lines.set(id, { ...point, id, exact: point.exitValue })
   }
   for (const point of estimates) {
     const id = idOf(point)

@@ -26,6 +26,8 @@ import type { WaterfallPrefs } from './waterfallPrefs.ts'
 interface ExportMenuProps {
   /** False while an input is wrong: nobody should hand over what follows from it. */
   available: boolean
+  /** Puts the payouts on the screen while they are drawn, whatever stands there. */
+  withPayouts: (draw: () => Promise<void>) => Promise<void>
   /** What the picture shows. */
   picture: RefObject<HTMLElement | null>
   waterfall: Waterfall
@@ -37,6 +39,7 @@ interface ExportMenuProps {
 /** The analysis as files. What writes them is loaded when the first one is asked for. */
 export function ExportMenu({
   available,
+  withPayouts,
   picture,
   waterfall,
   prefs,
@@ -47,11 +50,11 @@ export function ExportMenu({
   const { user } = useAuth()
   const { currentWorkspace } = useWorkspace()
   const { entries: history } = useWaterfallPrefsAudit()
-  const { classes, holders, expenses, breakpoints, digits, result, symbol } = waterfall
+  const { classes, holders, expenses, breakpoints, digits, payAt, result, symbol } = waterfall
   // The menu closes on a choice; the button shows that the file is being written.
   const [busy, setBusy] = useState(false)
   const companyName = company.name
-  const input = { companyName, classes, holders, expenses, breakpoints, digits }
+  const input = { companyName, classes, holders, expenses, breakpoints, digits, payAt }
   const found = `Exported ${breakpoints.length} breakpoints`
   const { overriddenIds, entries } = overrides
   const mine = overriddenIds.size
@@ -76,7 +79,9 @@ export function ExportMenu({
       exportWaterfallXlsx(result, companyName, format.formatCurrency),
     ),
     command('png', 'This sale as a picture', Image, () =>
-      exportWaterfallPng(picture.current, companyName, result.exitValue, format.formatCurrency),
+      withPayouts(() =>
+        exportWaterfallPng(picture.current, companyName, result.exitValue, format.formatCurrency),
+      ),
     ),
     command('audit', 'Audit pack as PDF', ShieldCheck, () =>
       exportWith(

@@ -18,7 +18,12 @@ interface HolderPayoutsProps {
   shortenMoney: (amount: number) => string
 }
 
-const rowId = ({ id }: ShareholderPayout) => id
+/** Someone's shares of one class may stand in two lines; each keeps its place at every price. */
+interface Line extends ShareholderPayout {
+  place: number
+}
+
+const rowId = ({ place }: Line) => String(place)
 
 /** What each holder receives for what they hold of a class. */
 export const HolderPayouts = memo(function HolderPayouts({
@@ -32,17 +37,16 @@ export const HolderPayouts = memo(function HolderPayouts({
   const locale = useContext(NumberLocaleContext)
   const rows = useMemo(
     () =>
-      search.trim()
-        ? result.shareholderPayouts.filter(({ name, className }) =>
-            matchesSearch(search, [name, className]),
-          )
-        : result.shareholderPayouts,
+      result.shareholderPayouts
+        .map((line, place) => ({ ...line, place }))
+        .filter(
+          ({ name, className }) => !search.trim() || matchesSearch(search, [name, className]),
+        ),
     [result, search],
   )
 
   const comparedAt = compared && shortenMoney(compared.exitValue)
-  const columns = useMemo<Column<ShareholderPayout>[]>(() => {
-    const others = new Map(compared?.shareholderPayouts.map(({ id, payout }) => [id, payout]))
+  const columns = useMemo<Column<Line>[]>(() => {
     return [
       {
         id: 'name',
@@ -62,11 +66,11 @@ export const HolderPayouts = memo(function HolderPayouts({
       money('payout', 'Receives', 145, ({ payout }) => payout, { summed: true }),
       ...(comparedAt
         ? [
-            money<ShareholderPayout>(
+            money<Line>(
               'compared',
               `At ${comparedAt}`,
               135,
-              ({ id }) => others.get(id),
+              ({ place }) => compared?.shareholderPayouts[place]?.payout,
               {
                 summed: true,
               },

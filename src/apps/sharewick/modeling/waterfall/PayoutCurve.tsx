@@ -173,7 +173,7 @@ const CurveLines = memo(function CurveLines({
       ))}
       {inRange.map(({ exitValue, classId, event }) => (
         <circle
-          key={classId + event}
+          key={classId + event + exitValue}
           cx={x.at(exitValue)}
           cy={y.at(curve.pointAt(exitValue).totals[classId] ?? 0)}
           r={3.5}

@@ -1,5 +1,6 @@
 import { Bookmark } from 'lucide-react'
 import { useCallback, useDeferredValue, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { SubTabBar } from '#core/frame/SubTabBar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { chartColor } from '#core/ui/chartColor.ts'
@@ -8,6 +9,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { plural } from '#lib/text.ts'
+import { UnpricedClasses } from '../../classes/UnpricedClasses.tsx'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import type { Capital } from '../../parts/useCapTable.ts'
 import { useFigures } from '../../parts/useFigures.ts'
@@ -17,6 +19,7 @@ import { ClassTermsDialog } from './ClassTermsDialog.tsx'
 import { Deductions } from './Deductions.tsx'
 import { ExportMenu } from './ExportMenu.tsx'
 import { HolderPayouts } from './HolderPayouts.tsx'
+import { moneyWords } from './moneyWords.ts'
 import { PresetsDialog } from './PresetsDialog.tsx'
 import { SalePrice } from './SalePrice.tsx'
 import type { useUserClassOverrides } from './useUserClassOverrides.ts'
@@ -45,7 +48,7 @@ const parts = [
 const lineColor = (position: number) => chartColor([0, 1, 2, 4, 5, 6, 7, 3][position % 8]!)
 
 export function WaterfallAnalysis({ capital, saved, overrides }: WaterfallAnalysisProps) {
-  const { settings } = useEquity()
+  const { settings, format } = useEquity()
   const { shortenMoney } = useFigures()
   const [edits, setEdits] = useState<Partial<WaterfallPrefs>>({})
   const [part, setPart] = useState('classes')
@@ -94,6 +97,15 @@ export function WaterfallAnalysis({ capital, saved, overrides }: WaterfallAnalys
     [series],
   )
 
+  const withPayouts = async (draw: () => Promise<void>) => {
+    if (part !== 'holders') flushSync(() => setPart('classes'))
+    try {
+      await draw()
+    } finally {
+      setPart(part)
+    }
+  }
+
   const tried = capital.shareClasses.find(({ id }) => id === triedClass)
 
   /** Brings back a preset's inputs and terms. Terms of one's own that it doesn't know are asked about. */
@@ -138,6 +150,7 @@ export function WaterfallAnalysis({ capital, saved, overrides }: WaterfallAnalys
         </Button>
         <ExportMenu
           available={isSound}
+          withPayouts={withPayouts}
           picture={picture}
           waterfall={waterfall}
           prefs={prefs}
@@ -146,6 +159,7 @@ export function WaterfallAnalysis({ capital, saved, overrides }: WaterfallAnalys
         />
       </Toolbar>
 
+      <UnpricedClasses shareClasses={overrides.classes} />
       <div ref={picture} className="flex flex-col gap-5">
         <SalePrice
           prefs={prefs}
@@ -202,8 +216,7 @@ export function WaterfallAnalysis({ capital, saved, overrides }: WaterfallAnalys
           />
         )}
         <p className="text-muted-foreground text-xs">
-          SAFEs and notes take no part, since they have no shares yet. Options and warrants count
-          net of their strike price, vested or not.
+          {moneyWords(capital.safes, format)} Options and warrants count net of their strike price.
           {part === 'classes' && ' Press a preferred class to try other terms for it.'}
         </p>
       </div>

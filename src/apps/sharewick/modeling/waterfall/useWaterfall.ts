@@ -1,9 +1,8 @@
 import { useMemo } from 'react'
 import { currencyDigits, currencySymbolFor } from '#lib/currency.ts'
-import { findPayoutBends, findWaterfallBreakpoints } from '#lib/equity/waterfall/breakpoints.ts'
-import { preparePayoutCurve } from '#lib/equity/waterfall/curve.ts'
+import { findWaterfallBreakpoints } from '#lib/equity/waterfall/breakpoints.ts'
 import { holderLines } from '#lib/equity/waterfall/holderLines.ts'
-import { preparePayouts } from '#lib/equity/waterfall/payouts.ts'
+import { prepareSale, saleStages } from '#lib/equity/waterfall/sale.ts'
 import { toWaterfallClass } from '#lib/equity/waterfall/waterfall.ts'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
@@ -48,16 +47,17 @@ export function useWaterfall(
     [bankerFee, escrowHoldback, carveOutPct, escrowAmount],
   )
 
+  const stages = useMemo(() => saleStages(capital, classes, todayIsoDate()), [capital, classes])
+
   const prepared = useMemo(() => {
-    const given = [classes, holders, expenses] as const
     const most = Math.max(farthestEstimate, waterfall.defaultMaxExit)
+    const sale = prepareSale(stages, expenses, digits)
     return {
-      payAt: preparePayouts(...given, digits),
-      curve: preparePayoutCurve(...given),
-      breakpoints: findPayoutBends(...given, Infinity, symbol, locale),
-      estimates: findWaterfallBreakpoints(...given, most, symbol, locale),
+      ...sale,
+      breakpoints: sale.breakpoints(symbol, locale),
+      estimates: findWaterfallBreakpoints(classes, holders, expenses, most, symbol, locale),
     }
-  }, [classes, holders, expenses, digits, symbol, locale, waterfall.defaultMaxExit])
+  }, [stages, classes, holders, expenses, digits, symbol, locale, waterfall.defaultMaxExit])
 
   const { payAt } = prepared
   const result = useMemo(() => payAt(exitValue), [payAt, exitValue])
@@ -65,7 +65,7 @@ export function useWaterfall(
     () => (prefs.compareMode ? payAt(compareExit) : undefined),
     [payAt, prefs.compareMode, compareExit],
   )
-  return { classes, holders, expenses, symbol, digits, result, compared, ...prepared }
+  return { expenses, symbol, digits, result, compared, ...prepared }
 }
 
 export type Waterfall = ReturnType<typeof useWaterfall>

@@ -1,4 +1,5 @@
 import { Minus, TrendingDown, TrendingUp } from 'lucide-react'
+import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { PersonGrant } from '#lib/equity/personEquity.ts'
@@ -23,7 +24,21 @@ export function optionMoneyness({
 }
 
 /** One grant: what it is worth, how far it has vested, and its terms. */
-export function OptionGrantCard({ grant, currency }: { grant: PersonGrant; currency: string }) {
+interface OptionGrantCardProps {
+  grant: PersonGrant
+  currency: string
+  /** Opens the form in which the holder asks for an exercise. */
+  onExercise: () => void
+}
+
+const answers: Record<string, string> = {
+  pending: 'waits for an answer',
+  approved: 'approved',
+  declined: 'declined',
+  cancelled: 'withdrawn',
+}
+
+export function OptionGrantCard({ grant, currency, onExercise }: OptionGrantCardProps) {
   const { currentFmv, strikePrice, sharesGranted, vestedPercent } = grant
   const noun = isStockAward({ grant_type: grant.type }) ? 'shares' : 'options'
   // Without a value nobody can say how it stands.
@@ -95,6 +110,23 @@ export function OptionGrantCard({ grant, currency }: { grant: PersonGrant; curre
           </div>
         ))}
       </dl>
+      {grant.requests.length > 0 && (
+        <ul className="flex flex-col gap-1 border-t pt-3 text-sm">
+          {grant.requests.map((request, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: nothing else tells two equal requests apart.
+            <li key={i}>
+              {dateText(request.date)}: exercise of {countText(request.shares)},{' '}
+              {answers[request.status] ?? request.status}
+              {request.reason && `. ${request.reason}`}
+            </li>
+          ))}
+        </ul>
+      )}
+      {grant.sharesExercisable > 0 && grant.type !== 'sar' && (
+        <OutsideButton variant="secondary" onClick={onExercise}>
+          Exercise options
+        </OutsideButton>
+      )}
     </article>
   )
 }

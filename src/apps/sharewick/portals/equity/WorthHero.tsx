@@ -4,13 +4,13 @@ import { amountText, dateText, priceText } from '../portalFormats.ts'
 
 /** The answer to the first question: what is it worth? */
 export function WorthHero({ equity }: { equity: PortalAnswer }) {
-  const { company, name, value, unvestedValue, fmv, nextVest, holdings, grants } = equity
+  const { company, name, value, unvestedValue, fmv, nextVest, holdings, grants, vested } = equity
   const holdsNothing = holdings.length === 0 && grants.length === 0
   const hint = holdsNothing
     ? `${company.name} has no shares or options on record for this address. If that is wrong, ask the company to check it.`
     : value === null
       ? `${company.name} has not said what a share is worth.`
-      : value === 0 && nextVest
+      : vested.shares === 0 && holdings.length === 0 && nextVest
         ? `Nothing has vested yet. The first shares do on ${dateText(nextVest.date)}.`
         : 'Vested shares and options, before tax. An estimate, not an offer.'
   return (

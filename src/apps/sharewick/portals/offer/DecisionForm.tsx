@@ -1,26 +1,34 @@
 import { type FormEvent, useState } from 'react'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
+import { MailedCodeInput } from '#core/outside/OutsideForm.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import type { useGrantOffer } from './useGrantOffer.ts'
 
 type DecisionFormProps = Pick<
   ReturnType<typeof useGrantOffer>,
-  'error' | 'submitting' | 'submitGrantDecision'
+  'error' | 'needsCode' | 'submitting' | 'submitGrantDecision'
 >
 
 const field =
   'w-full rounded-xl border border-input/60 bg-field px-4 text-lg outline-offset-0 focus-visible:border-ring'
 
 /** Accepting takes the address that the offer went to; declining may say why. */
-export function DecisionForm({ error, submitting, submitGrantDecision }: DecisionFormProps) {
+export function DecisionForm({
+  error,
+  needsCode,
+  submitting,
+  submitGrantDecision,
+}: DecisionFormProps) {
   const [email, setEmail] = useState('')
   const [declines, setDeclines] = useState(false)
   const [reason, setReason] = useState('')
-  const canDecide = email.includes('@')
+  const [code, setCode] = useState('')
+  const canDecide = email.includes('@') && (!needsCode || code.length === 6)
 
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (canDecide) void submitGrantDecision(declines ? 'decline' : 'accept', { email, reason })
+    if (canDecide)
+      void submitGrantDecision(declines ? 'decline' : 'accept', { email, reason, code })
   }
 
   return (
@@ -37,6 +45,12 @@ export function DecisionForm({ error, submitting, submitGrantDecision }: Decisio
           className={`${field} h-12 font-normal`}
         />
       </label>
+      {needsCode && (
+        <div className="flex flex-col gap-1.5 text-base">
+          <p>We have mailed you a code, so that nobody decides in your place.</p>
+          <MailedCodeInput value={code} onChange={setCode} />
+        </div>
+      )}
       {declines && (
         <label className="flex flex-col gap-1.5 font-medium text-base">
           Reason, if you like

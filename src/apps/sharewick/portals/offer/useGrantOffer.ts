@@ -36,6 +36,8 @@ export function useGrantOffer(token: string | undefined) {
   /** The decision was made on this page, and not before or by the company. */
   const [isOwn, setOwn] = useState(false)
   const [isGone, setGone] = useState(false)
+  /** A code is on its way to the recipient's mailbox. */
+  const [needsCode, setNeedsCode] = useState(false)
 
   const load = useCallback(async () => {
     setError(undefined)
@@ -55,18 +57,28 @@ export function useGrantOffer(token: string | undefined) {
 
   const submitGrantDecision = async (
     action: 'accept' | 'decline',
-    { email, reason }: { email: string; reason?: string },
+    { email, reason, code }: { email: string; reason?: string; code?: string },
   ) => {
     if (!token || submitting) return
     setSubmitting(action)
     setError(undefined)
     try {
       await callOutside('sharewick-grant-accept', {
-        body: { token, action, email, reason: reason || undefined, termsId: offer?.termsId },
+        body: {
+          token,
+          action,
+          email,
+          reason: reason || undefined,
+          code: code || undefined,
+          termsId: offer?.termsId,
+        },
       })
       setOwn(true)
       setOutcome(action === 'accept' ? 'accepted' : 'declined')
     } catch (failure) {
+      if (failure instanceof PortalHttpError && failure.body.code === 'code_needed') {
+        return setNeedsCode(true)
+      }
       setError(messageOf(failure))
       if (!(failure instanceof PortalHttpError)) return
       setOutcome(outcomeOf(failure.body))
@@ -80,5 +92,5 @@ export function useGrantOffer(token: string | undefined) {
     }
   }
 
-  return { offer, outcome, error, isOwn, isGone, submitting, load, submitGrantDecision }
+  return { offer, outcome, error, isOwn, isGone, needsCode, submitting, load, submitGrantDecision }
 }

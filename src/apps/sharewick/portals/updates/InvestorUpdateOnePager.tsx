@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { Download, Eraser, Link2, Table2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { saveFile } from '#core/files/saveFile.ts'
@@ -16,6 +17,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { currencySymbolFor } from '#lib/currency.ts'
 import { dayOf } from '#lib/day.ts'
+import { recordsOn } from '#lib/equity/capTableOn.ts'
 import {
   buildInvestorUpdateModel,
   closedRounds,
@@ -29,6 +31,7 @@ import { totalsByCurrency } from '../../parts/writeTotals.ts'
 import { useInvestorPortalSettings } from '../../records/investorPortal.ts'
 import { createInvestorUpdateShare, useInvestorUpdates } from '../../records/investorUpdates.ts'
 import { type FundingRound, useRounds } from '../../records/rounds.ts'
+import { ledgerSince } from '../../records/transactions.ts'
 import { ownershipCsv, ownershipCsvName } from './ownershipCsv.ts'
 import { SharedUpdates } from './SharedUpdates.tsx'
 import { UpdateForm } from './UpdateForm.tsx'
@@ -75,7 +78,7 @@ function symbolOf(currency: string): string {
   return /\p{L}$/u.test(symbol) ? `${symbol}\u00a0` : symbol
 }
 
-function Editor({ capital, rounds }: { capital: Capital; rounds: FundingRound[] }) {
+function Editor({ capital, rounds: allRounds }: { capital: Capital; rounds: FundingRound[] }) {
   const { company, companyId, settings, format, canEdit } = useEquity()
   const { profile } = useAuth()
   const { portal } = useInvestorPortalSettings(companyId)
@@ -98,17 +101,22 @@ function Editor({ capital, rounds }: { capital: Capital; rounds: FundingRound[] 
     ...typed,
   }
 
-  const { shareholders, shareClasses, grants, warrants, safes } = capital
+  // The ledger tells how things stood on an earlier day.
+  const since = useQuery(ledgerSince(companyId, asOfDate))
+  const isPast = asOfDate < today
+  const isReady = !isPast || since.data !== undefined
+  const records = useMemo(
+    () => recordsOn(asOfDate, { ...capital, rounds: allRounds }, (isPast && since.data) || []),
+    [asOfDate, capital, allRounds, isPast, since.data],
+  ) as Pick<Capital, 'shareholders' | 'shareClasses' | 'grants' | 'warrants' | 'safes'> & {
+    rounds: FundingRound[]
+  }
+  const { shareholders, grants, safes, rounds } = records
   const closed = useMemo(() => closedRounds(rounds), [rounds])
   const model = useMemo(
     () =>
       buildInvestorUpdateModel({
-        shareholders,
-        shareClasses,
-        grants,
-        warrants,
-        safes,
-        rounds,
+        ...records,
         optionPoolAuthorized: company.option_pool_authorized,
         totalRaisedPriced: sum(
           closed
@@ -118,18 +126,7 @@ function Editor({ capital, rounds }: { capital: Capital; rounds: FundingRound[] 
         pinnedRoundId,
         today: asOfDate,
       }),
-    [
-      shareholders,
-      shareClasses,
-      grants,
-      warrants,
-      safes,
-      rounds,
-      closed,
-      company,
-      pinnedRoundId,
-      asOfDate,
-    ],
+    [records, closed, company, pinnedRoundId, asOfDate],
   )
   const update: PublishedUpdate = {
     companyName: company.name,
@@ -203,7 +200,7 @@ function Editor({ capital, rounds }: { capital: Capital; rounds: FundingRound[] 
       label: 'Create share link',
       icon: Link2,
       group,
-      available: canEdit,
+      available: canEdit && isReady,
       run: share,
     },
     pdf: {
@@ -211,6 +208,7 @@ function Editor({ capital, rounds }: { capital: Capital; rounds: FundingRound[] 
       label: 'Download PDF',
       icon: Download,
       group,
+      available: isReady,
       run: downloadPdf,
     },
     csv: {
@@ -228,38 +226,42 @@ function Editor({ capital, rounds }: { capital: Capital; rounds: FundingRound[] 
     ({ currency, status }) => currency && (status === 'outstanding' || status === 'converted'),
   )
   return (
-    <div className="grid grid-cols-[minmax(18rem,22rem)_minmax(0,42rem)] items-start gap-6">
-      <div className="flex flex-col gap-4">
-        <UpdateForm
-          draft={draft}
-          onChange={(values) => setTyped({ ...typed, ...values })}
-          asOfDate={asOfDate}
-          onAsOfDate={setAsOfDate}
-          rounds={closed}
-          pinnedRoundId={pinnedRoundId}
-          onPin={setPinnedRoundId}
-        />
-        <CommandButton command={commands.clear} variant="ghost" className="w-fit" />
+    <div className="@container">
+      <div className="grid @2xl:grid-cols-[minmax(18rem,22rem)_minmax(0,42rem)] items-start gap-6">
+        <div className="flex flex-col gap-4">
+          <UpdateForm
+            draft={draft}
+            onChange={(values) => setTyped({ ...typed, ...values })}
+            asOfDate={asOfDate}
+            onAsOfDate={setAsOfDate}
+            rounds={closed}
+            pinnedRoundId={pinnedRoundId}
+            onPin={setPinnedRoundId}
+          />
+          <CommandButton command={commands.clear} variant="ghost" className="w-fit" />
+        </div>
+        <div className="flex min-w-0 flex-col gap-3">
+          <Toolbar className="sticky top-0 z-10 -my-2 justify-end bg-background py-2">
+            <CommandButton command={commands.csv} size="icon" />
+            <CommandButton command={commands.pdf} />
+            {canEdit && <CommandButton command={commands.share} variant="default" />}
+          </Toolbar>
+          {elsewhere.length > 0 && (
+            <Notice>
+              Not counted, since it is in another currency:{' '}
+              {totalsByCurrency(
+                elsewhere.map(({ investment_amount: amount, currency }) => ({ amount, currency })),
+                format.formatCurrency,
+              ).join(' and ')}{' '}
+              in convertibles.
+            </Notice>
+          )}
+          <QueryView query={isPast ? since : { ...since, data: [] }}>
+            {() => <UpdateSheet update={update} />}
+          </QueryView>
+        </div>
+        {shared && <UpdateLinkDialog link={shared} onClose={() => setSharedId(undefined)} />}
       </div>
-      <div className="flex min-w-0 flex-col gap-3">
-        <Toolbar className="sticky top-0 z-10 -my-2 justify-end bg-background py-2">
-          <CommandButton command={commands.csv} size="icon" />
-          <CommandButton command={commands.pdf} />
-          {canEdit && <CommandButton command={commands.share} variant="default" />}
-        </Toolbar>
-        {elsewhere.length > 0 && (
-          <Notice>
-            Not counted, since it is in another currency:{' '}
-            {totalsByCurrency(
-              elsewhere.map(({ investment_amount: amount, currency }) => ({ amount, currency })),
-              format.formatCurrency,
-            ).join(' and ')}{' '}
-            in convertibles.
-          </Notice>
-        )}
-        <UpdateSheet update={update} />
-      </div>
-      {shared && <UpdateLinkDialog link={shared} onClose={() => setSharedId(undefined)} />}
     </div>
   )
 }

@@ -8,6 +8,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { Day } from '#lib/day.ts'
+import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import { chooseLogo } from './chooseLogo.ts'
 import type { UpdateDraft } from './updateDraft.ts'
 
@@ -43,7 +44,11 @@ export function UpdateForm({
           <Input {...text('periodLabel')} placeholder="Investor Update" />
         </Field>
         <Field label="Figures of">
-          <DatePicker value={asOfDate} onValueChange={(day) => day && onAsOfDate(day)} />
+          <DatePicker
+            max={todayIsoDate()}
+            value={asOfDate}
+            onValueChange={(day) => day && onAsOfDate(day)}
+          />
         </Field>
       </div>
       <Field label="Highlights" help="Begin a line with “-” for a point.">

@@ -7,7 +7,7 @@ export type MediaKind = 'image' | 'video' | 'audio' | 'file'
 type Report = (percent: number) => void
 
 interface Store {
-  app: string
+  app: 'editor/images' | 'editor/videos' | 'editor/audio' | 'jotwell'
   folder?: string
   mostBytes: number
   usualType: string

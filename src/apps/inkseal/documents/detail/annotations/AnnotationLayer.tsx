@@ -1,7 +1,8 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { PageSize } from '#core/pdf/PdfPage.tsx'
 import { CommentComposer } from '#core/talk/CommentComposer.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { clamp } from '#lib/number.ts'
 import { type Place, placeOn, storedPlace } from '#lib/signing/places.ts'
 import { type Annotation, useAgreementAnnotations } from '../../../records/annotations.ts'
 import { useChosenTools } from './annotationTools.ts'
@@ -15,6 +16,15 @@ interface AnnotationLayerProps {
 }
 
 const noteSize = 20
+/** How far an arrow key moves the place that is to be marked. */
+const step = 12
+
+const boxBetween = (from: { x: number; y: number }, to: { x: number; y: number }): Place => ({
+  x: Math.min(to.x, from.x),
+  y: Math.min(to.y, from.y),
+  width: Math.abs(to.x - from.x),
+  height: Math.abs(to.y - from.y),
+})
 const px = ({ x, y, width, height }: Place) => ({ left: x, top: y, width, height })
 
 /** The members' marks over a page. With a tool chosen, a press makes a new one. */
@@ -25,6 +35,8 @@ export function AnnotationLayer({ documentId, page, size, onSeen }: AnnotationLa
   const start = useRef<{ x: number; y: number }>(undefined)
   const [drawn, setDrawn] = useState<Place>()
   const [note, setNote] = useState<Place>()
+  /** Where the keyboard stands on the page. */
+  const [cursor, setCursor] = useState<{ x: number; y: number }>()
 
   useEffect(() => {
     if (!onSeen || !layer.current) return
@@ -63,14 +75,7 @@ export function AnnotationLayer({ documentId, page, size, onSeen }: AnnotationLa
   }
   const draw = (event: PointerEvent) => {
     if (!start.current) return
-    const { x, y } = pointOf(event)
-    const from = start.current
-    setDrawn({
-      x: Math.min(x, from.x),
-      y: Math.min(y, from.y),
-      width: Math.abs(x - from.x),
-      height: Math.abs(y - from.y),
-    })
+    setDrawn(boxBetween(start.current, pointOf(event)))
   }
   const end = () => {
     start.current = undefined
@@ -79,9 +84,53 @@ export function AnnotationLayer({ documentId, page, size, onSeen }: AnnotationLa
     if (drawn && drawn.width > 4 && drawn.height > 4) void add(drawn)
   }
 
+  /** Arrows move the place, Enter marks it; a highlight goes from one Enter to the next. */
+  const steer = (event: KeyboardEvent) => {
+    if (!tool || event.target !== layer.current) return
+    const at = cursor ?? { x: size.width / 2, y: size.height / 3 }
+    const length = event.shiftKey ? 5 * step : step
+    const moves: Record<string, [number, number]> = {
+      ArrowLeft: [-length, 0],
+      ArrowRight: [length, 0],
+      ArrowUp: [0, -length],
+      ArrowDown: [0, length],
+    }
+    const move = moves[event.key]
+    if (move) {
+      const next = {
+        x: clamp(at.x + move[0], 0, size.width),
+        y: clamp(at.y + move[1], 0, size.height),
+      }
+      setCursor(next)
+      if (start.current) setDrawn(boxBetween(start.current, next))
+    } else if (event.key === 'Enter') {
+      if (tool === 'sticky_note') setNote({ ...at, width: noteSize, height: noteSize })
+      else if (start.current) end()
+      else start.current = at
+    } else if (event.key === 'Escape' && start.current) {
+      start.current = undefined
+      setDrawn(undefined)
+    } else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: with a tool chosen it is an application of its own.
     <div
       ref={layer}
+      {...(tool && {
+        role: 'application',
+        tabIndex: 0,
+        'aria-label': `Page ${page}. Choose a place with the arrow keys, and press Enter to mark it.`,
+      })}
+      onKeyDown={steer}
+      onFocus={({ target }) => {
+        if (target === layer.current && tool && target.matches(':focus-visible')) {
+          setCursor({ x: size.width / 2, y: size.height / 3 })
+        }
+      }}
+      onBlur={() => setCursor(undefined)}
       onPointerDown={begin}
       onPointerMove={draw}
       onPointerUp={end}
@@ -97,6 +146,13 @@ export function AnnotationLayer({ documentId, page, size, onSeen }: AnnotationLa
           <Mark key={annotation.id} annotation={annotation} size={size} />
         ))}
       {drawn && <div className="absolute opacity-40" style={{ ...px(drawn), background: color }} />}
+      {cursor && (
+        <span
+          aria-hidden
+          className="pointer-events-none absolute size-4 -translate-1/2 rounded-full border-2 border-primary"
+          style={{ left: cursor.x, top: cursor.y }}
+        />
+      )}
       {note && tool && (
         <div
           className="absolute z-10 w-64 max-w-full rounded-lg border bg-popover p-2 shadow-popover"

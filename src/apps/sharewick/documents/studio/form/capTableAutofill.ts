@@ -122,8 +122,8 @@ export function buildCapTableAutofill(sources: Sources): FieldValues {
       counterparty_signer_name: party.signer,
       transferor_title: party.title,
       transferor_signer_name: party.signer,
+      // What they paid for these stays out: a new agreement is about new money.
       share_count: amount(shareholder.shares),
-      purchase_amount: amount(shareholder.invested_amount),
     })
   }
   if (transferee) {

@@ -113,7 +113,7 @@ function auditPackPaper(pack: AuditPack, now = new Date()): Paper {
       {
         kind: 'paragraph',
         small: true,
-        text: 'SAFEs and notes take no part. Options and warrants count net of their strike price, vested or not.',
+        text: 'SAFEs and notes get their money back, or what the shares of their cap are worth if that is more. Options and warrants count net of their strike price.',
       },
       heading('Inputs'),
       table(

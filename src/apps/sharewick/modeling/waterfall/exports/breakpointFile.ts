@@ -12,12 +12,14 @@ import {
 export interface BreakpointExport {
   companyName: string
   /** With the terms that the user assumes. */
-  classes: WaterfallClass[]
-  holders: WaterfallHolder[]
+  classes: readonly WaterfallClass[]
+  holders: readonly WaterfallHolder[]
   expenses: WaterfallExpenses
   breakpoints: WaterfallBreakpoint[]
   /** Of the currency's smallest unit. */
   digits?: number
+  /** What a sale pays, where more takes part in it than these holders. */
+  payAt?: (exitValue: number) => WaterfallResult
 }
 
 export const eventLabel = (event: string): string =>
@@ -30,8 +32,8 @@ export function* payoutsAtBreakpoints({
   expenses,
   breakpoints,
   digits,
+  payAt = preparePayouts(classes, holders, expenses, digits),
 }: BreakpointExport): Generator<[WaterfallBreakpoint, WaterfallResult]> {
-  const payAt = preparePayouts(classes, holders, expenses, digits)
   for (const breakpoint of breakpoints) yield [breakpoint, payAt(breakpoint.exitValue)]
 }
 

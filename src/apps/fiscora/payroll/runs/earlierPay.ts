@@ -1,0 +1,57 @@
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { exactSum } from '#lib/number.ts'
+import type { EarlierPay } from '#lib/payroll/computePayrollDeductions.ts'
+import type { PayPeriod, TaxFacts } from '#lib/payroll/payLine.ts'
+import type { PayrollEmployee } from '#lib/payroll/people.ts'
+import { taxYearDays, taxYearOf } from '#lib/payroll/taxTables.ts'
+
+/** By the id under which each payslip names its person. */
+export type EarlierPays = Readonly<Record<string, EarlierPay>>
+
+/** What everyone was paid in the tax year of a pay run, before its period. */
+export const earlierPays = (
+  companyId: string | null,
+  period: Pick<PayPeriod, 'country' | 'pay_period_start' | 'payment_date'> | undefined,
+) => {
+  const { country = 'US', pay_period_start = '', payment_date = '' } = period ?? {}
+  const [from, to] = payment_date
+    ? taxYearDays(country, taxYearOf(country, payment_date))
+    : ['', '']
+  return tableQuery({
+    key: ['fiscora-earlier-pays', companyId, country, from, pay_period_start],
+    tables: ['ledgra_pay_runs', 'ledgra_pay_run_lines'],
+    enabled: Boolean(companyId && period),
+    read: async () =>
+      (await callDatabase('ledgra_earlier_pays', {
+        p_company_id: companyId!,
+        p_country: country,
+        p_from: from,
+        p_to: to,
+        p_before: pay_period_start,
+      })) as unknown as EarlierPays,
+  })
+}
+
+type Person = Pick<PayrollEmployee, 'id' | 'details_id' | 'national_id'>
+
+/** What counts for someone's taxes in a pay run. Payslips from before HR knew them have the id they had here. */
+export function taxFactsOf(
+  id: string,
+  person: Person | undefined,
+  country: string,
+  earlier: EarlierPays,
+): TaxFacts {
+  const ids = new Set([id, person?.id, person?.details_id])
+  const paid = [...ids].flatMap((each) => earlier[each ?? ''] ?? [])
+  const total = (key: keyof EarlierPay) => exactSum(paid.map((pay) => pay[key]))
+  return {
+    earlier: {
+      gross_pay: total('gross_pay'),
+      federal_tax: total('federal_tax'),
+      share_of_year: total('share_of_year'),
+    },
+    // An Iqama, the residence permit of foreigners, has a number that begins with 2.
+    ...(country === 'SA' && { is_citizen: !person?.national_id?.trim().startsWith('2') }),
+  }
+}

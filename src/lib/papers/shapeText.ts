@@ -1,0 +1,53 @@
+import type { Font } from 'fontkit'
+
+/** A sign of a font where it stands in a syllable, in thousandths of the text's size. */
+export interface Glyph {
+  id: number
+  /** The first letter that it stands for, or FFFD where that has no short code. */
+  letter: number
+  x: number
+  y: number
+  /** Stands above or below another one, and takes no room of its own. */
+  isMark: boolean
+}
+
+type Shape = (text: string) => { glyphs: Glyph[]; width: number }
+
+let create: ((font: Uint8Array) => Font) | undefined
+
+export async function loadShaping(): Promise<void> {
+  create ??= (await import('fontkit')).create as unknown as typeof create
+}
+
+/** How a font writes syllables, whose signs change, join and move; undefined until that is loaded. */
+export function shapingOf(font: Uint8Array): Shape | undefined {
+  const opened = create?.(font)
+  return (
+    opened &&
+    ((text) => {
+      const { glyphs, positions } = opened.layout(text)
+      const scale = 1000 / opened.unitsPerEm
+      let width = 0
+      const placed = glyphs.map(({ id, codePoints }, i) => {
+        const { xAdvance, xOffset, yOffset } = positions[i]!
+        const x = (width + xOffset) * scale
+        width += xAdvance
+        const [first = 0] = codePoints
+        const letter = first > 0xffff ? 0xfffd : first
+        return { id, letter, x, y: yOffset * scale, isMark: xAdvance === 0 }
+      })
+      return { glyphs: placed, width: width * scale }
+    })
+  )
+}
+
+const joining = '\\u094d\\u09cd\\u0a4d\\u0acd\\u0b4d\\u0bcd\\u0c4d\\u0ccd\\u0d4d\\u0dca'
+const letter = '(?!\\p{M})[\\u0900-\\u0eff]'
+const syllable = new RegExp(
+  `(?:${letter}\\p{M}*?[${joining}][\\u200c\\u200d]?)*${letter}[\\p{M}\\u0e33\\u0eb3\\u200c\\u200d]*|.`,
+  'gsu',
+)
+
+/** A text's letters; those of a syllable whose signs depend on each other stay together. */
+export const lettersOf = (text: string): string[] =>
+  /[\u0900-\u0eff]/.test(text) ? (text.match(syllable) ?? []) : [...text]
