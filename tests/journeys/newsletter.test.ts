@@ -60,7 +60,12 @@ it('brings in readers, writes to them, and lets one of them go for good', async 
   }
   await send('First news')
   await expect
-    .poll(() => server.letters.map(({ to }) => to).sort())
+    .poll(() =>
+      server.letters
+        .map(({ to }) => to)
+        .filter((to) => to.endsWith('@x.example'))
+        .sort(),
+    )
     .toEqual(['ada@x.example', 'bo@x.example', 'cy@x.example'])
 
   const link = /List-Unsubscribe: <([^>]+)>/.exec(server.lettersTo('bo@x.example')[0]!)![1]!

@@ -1,0 +1,65 @@
+-- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
+set check_function_bodies = off;
+drop function heraldo_import_rows(uuid,uuid,jsonb,text[],text,jsonb,uuid);
+
+create or replace function public.heraldo_import_rows(
+  p_workspace_id uuid, p_job jsonb, p_columns text[], p_mode text, p_rows jsonb, p_job_id uuid default null, p_audience_id uuid default null
+) returns table (job_id uuid, imported int, updated int) language plpgsql security definer set search_path = '' as $$
+declare
+  v_ids uuid[];
+  v_imported int;
+  v_updated int;
+  v_audience public.heraldo_audiences;
+begin
+  if p_workspace_id <> all (app.my_workspaces('editor')) then
+    raise exception 'Only editors of this workspace can import readers.' using errcode = '42501';
+  end if;
+  if jsonb_array_length(p_rows) > 500 then raise exception 'These are too many rows at once.' using errcode = 'PT413'; end if;
+  job_id := p_job_id;
+  if job_id is null then
+    insert into public.heraldo_import_jobs (workspace_id, name, source, file_name, file_size, audience_name, tag_imports, total_rows, created_by)
+    select p_workspace_id, coalesce(name, file_name, 'Import'), coalesce(source, 'csv'), file_name, coalesce(file_size, 0),
+      (select a.name from public.heraldo_audiences a where a.id = p_audience_id), coalesce(tag_imports, '{}'), coalesce(total_rows, 0), auth.uid()
+    from jsonb_populate_record(null::public.heraldo_import_jobs, p_job) returning id into job_id;
+  elsif not exists (select from public.heraldo_import_jobs where id = p_job_id and workspace_id = p_workspace_id and status = 'processing') then
+    raise exception 'This import has ended.' using errcode = 'PT409';
+  end if;
+
+  with row as (
+    select * from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)
+  ), changed as (
+    update public.heraldo_subscribers s set
+      first_name = case when 'first_name' = any (p_columns) and (p_mode = 'overwrite' or row.first_name <> '') then nullif(row.first_name, '') else s.first_name end,
+      last_name = case when 'last_name' = any (p_columns) and (p_mode = 'overwrite' or row.last_name <> '') then nullif(row.last_name, '') else s.last_name end,
+      phone = case when 'phone' = any (p_columns) and (p_mode = 'overwrite' or row.phone <> '') then nullif(row.phone, '') else s.phone end,
+      tags = case when p_mode = 'overwrite' and 'tags' = any (p_columns) then coalesce(row.tags, '{}')
+        else s.tags || array(select t from unnest(row.tags) t where t <> all (s.tags)) end,
+      custom_fields = s.custom_fields || coalesce(row.custom_fields, '{}')
+    from row where s.workspace_id = p_workspace_id and lower(s.email) = row.email and p_mode <> 'skip'
+    returning s.id
+  ), added as (
+    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, tags, custom_fields)
+    select p_workspace_id, email, nullif(first_name, ''), nullif(last_name, ''), nullif(phone, ''), coalesce(tags, '{}'), coalesce(custom_fields, '{}')
+    from row where not exists (select from public.heraldo_subscribers s where s.workspace_id = p_workspace_id and lower(s.email) = row.email)
+    on conflict do nothing returning id
+  )
+  select (select count(*) from added), (select count(*) from changed), array(select id from added union all select id from changed)
+  into v_imported, v_updated, v_ids;
+
+  if p_audience_id is not null then
+    select * into v_audience from public.heraldo_audiences where id = p_audience_id and workspace_id = p_workspace_id;
+    -- Also those who were here before, which the way of the import doesn't change.
+    perform app.heraldo_join(v_audience, array(
+      select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = r.email
+      where s.workspace_id = p_workspace_id)) where v_audience.id is not null;
+  end if;
+  imported := v_imported + v_updated;
+  updated := v_updated;
+  update public.heraldo_import_jobs j set imported = j.imported + v_imported + v_updated, updated = j.updated + v_updated,
+    duplicates = j.duplicates + jsonb_array_length(p_rows) - v_imported - v_updated where id = job_id;
+  return next;
+end $$;
+
+select app.offer('public.heraldo_import_rows(uuid,jsonb,text[],text,jsonb,uuid,uuid)', 'authenticated');
+set check_function_bodies = on;
+-- End of the functions.
