@@ -1,6 +1,37 @@
+-- Pictures that travel with each letter, where readers couldn't load them from here.
+alter table public.mailings add column pictures jsonb;
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 drop function heraldo_import_rows(uuid,uuid,jsonb,text[],text,jsonb,uuid);
+
+create or replace function public.heraldo_begin_job(p_job_id uuid, p_mailing jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_job public.heraldo_send_jobs;
+  v_campaign public.heraldo_campaigns;
+  v_gap text;
+begin
+  select * into v_job from public.heraldo_send_jobs where id = p_job_id and status = 'queued' for update;
+  if not found then return; end if;
+  select * into v_campaign from public.heraldo_campaigns where id = v_job.campaign_id for update;
+  -- Planned days ago: it may have changed since.
+  v_gap := app.heraldo_gap(v_campaign);
+  if v_gap is not null then
+    perform public.heraldo_fail_job(p_job_id, v_gap);
+    return;
+  end if;
+
+  insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, has_more, from_name, from_email, reply_to, subject, html, footer, pictures)
+  select p_job_id, v_job.workspace_id, 'heraldo', true, true, true, true, from_name, from_email, reply_to, v_campaign.subject, html, footer, pictures
+  from jsonb_populate_record(null::public.mailings, p_mailing);
+  update public.heraldo_send_jobs set status = 'sending', started_at = now(), total_recipients = app.heraldo_count_readers(v_campaign) where id = p_job_id;
+  update public.heraldo_campaigns set status = 'sending' where id = v_job.campaign_id;
+  perform app.heraldo_end_plan(v_job.campaign_id, true);
+  perform public.wake_mail();
+end $$;
+
+select app.offer('public.heraldo_begin_job(uuid,jsonb)', 'service_role');
 
 create or replace function public.heraldo_import_rows(
   p_workspace_id uuid, p_job jsonb, p_columns text[], p_mode text, p_rows jsonb, p_job_id uuid default null, p_audience_id uuid default null

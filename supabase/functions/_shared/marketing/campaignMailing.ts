@@ -1,5 +1,7 @@
 import { renderEmailHtml } from '#lib/marketing/emailHtml.ts'
-import type { Client } from '../clients.ts'
+import { asService } from '../clients.ts'
+import type { FunctionHost } from '../host.ts'
+import { embedPictures } from './embedPictures.ts'
 
 interface CampaignContent {
   workspace_id: string
@@ -9,7 +11,8 @@ interface CampaignContent {
 }
 
 /** A campaign as the sender takes it: who writes, what, and from where. */
-export async function campaignMailing(db: Client, campaign: CampaignContent) {
+export async function campaignMailing(host: FunctionHost, campaign: CampaignContent) {
+  const db = asService(host)
   const { data, error } = await db
     .from('heraldo_settings')
     .select()
@@ -21,7 +24,7 @@ export async function campaignMailing(db: Client, campaign: CampaignContent) {
     from_email: data?.sender_email || null,
     reply_to: data?.reply_to || null,
     subject: campaign.subject ?? '',
-    html: renderEmailHtml(campaign),
+    ...(await embedPictures(host, renderEmailHtml(campaign))),
     footer: [data?.company_name, data?.company_address].filter(Boolean).join('\n') || null,
   }
 }
