@@ -33,6 +33,37 @@ end $$;
 
 select app.offer('public.heraldo_begin_job(uuid,jsonb)', 'service_role');
 
+create or replace function public.heraldo_reader_history(p_workspace_id uuid) returns table (
+  id uuid, email text, first_name text, last_name text, sends int, opens int, clicks int, last_engaged_at timestamptz,
+  first_half numeric, second_half numeric
+) language sql stable set search_path = '' as $$
+  with latest as (
+    select subscriber_id, max(sent_at) as sent_at
+    from (select subscriber_id, sent_at from public.heraldo_sends
+      where workspace_id = p_workspace_id and sent_at is not null order by sent_at desc limit 2000) s
+    where subscriber_id is not null group by 1 order by 2 desc limit 500
+  ), placed as (
+    select s.*, row_number() over (partition by s.subscriber_id order by s.sent_at, s.id) as place, count(*) over (partition by s.subscriber_id) as n
+    from latest join public.heraldo_sends s on s.subscriber_id = latest.subscriber_id where s.sent_at is not null
+  )
+  select r.id, r.email, r.first_name, r.last_name, count(*)::int, count(opened_at)::int, count(clicked_at)::int, max(coalesce(clicked_at, opened_at)),
+    avg((opened_at is not null)::int) filter (where place <= n / 2), avg((opened_at is not null)::int) filter (where place > n / 2)
+  from placed join public.heraldo_subscribers r on r.id = placed.subscriber_id
+  where r.unsubscribed_at is null group by r.id
+$$;
+
+select app.offer('public.heraldo_reader_history(uuid)', 'authenticated');
+
+create or replace function public.heraldo_shared_readers(p_workspace_id uuid) returns table (audience_a uuid, audience_b uuid, shared int)
+language sql stable set search_path = '' as $$
+  select a.audience_id, b.audience_id, count(*)::int
+  from public.heraldo_audience_subscribers a
+  join public.heraldo_audience_subscribers b on b.subscriber_id = a.subscriber_id and b.audience_id > a.audience_id
+  where a.workspace_id = p_workspace_id group by 1, 2
+$$;
+
+select app.offer('public.heraldo_shared_readers(uuid)', 'authenticated');
+
 create or replace function public.heraldo_import_rows(
   p_workspace_id uuid, p_job jsonb, p_columns text[], p_mode text, p_rows jsonb, p_job_id uuid default null, p_audience_id uuid default null
 ) returns table (job_id uuid, imported int, updated int) language plpgsql security definer set search_path = '' as $$
@@ -92,5 +123,31 @@ begin
 end $$;
 
 select app.offer('public.heraldo_import_rows(uuid,jsonb,text[],text,jsonb,uuid,uuid)', 'authenticated');
+
+create or replace function public.heraldo_tags(p_workspace_id uuid) returns table (name text, subscriber_count int)
+language sql stable set search_path = '' as $$
+  select tag, count(*)::int from public.heraldo_subscribers, unnest(tags) tag
+  where workspace_id = p_workspace_id group by tag order by 2 desc, 1 limit 1000
+$$;
+
+select app.offer('public.heraldo_tags(uuid)', 'authenticated');
+
+create or replace function public.heraldo_change_tag(p_workspace_id uuid, p_from text, p_to text default null) returns int
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_to constant text := nullif(trim(p_to), '');
+  v_count int;
+begin
+  if p_workspace_id <> all (app.my_workspaces('editor')) then
+    raise exception 'Only editors of this workspace can do that.' using errcode = '42501';
+  end if;
+  if v_to = p_from then return 0; end if;
+  update public.heraldo_subscribers set tags = case when v_to is null or v_to = any (tags) then array_remove(tags, p_from) else array_replace(tags, p_from, v_to) end
+  where id in (select id from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_from] limit 300);
+  get diagnostics v_count = row_count;
+  return v_count;
+end $$;
+
+select app.offer('public.heraldo_change_tag(uuid,text,text)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.

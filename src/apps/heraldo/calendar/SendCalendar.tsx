@@ -9,6 +9,7 @@ import { CommandItem } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { Command } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
+import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -18,7 +19,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { campaigns, changeCampaign, startCampaign } from '../records/campaigns.ts'
-import { withConflicts } from './plans.ts'
+import { planSummary, withConflicts } from './plans.ts'
 
 const plans = defineRecords({
   table: 'heraldo_scheduled_sends',
@@ -90,78 +91,93 @@ export default function SendCalendar() {
       <QueryView query={query} failure="The calendar could not be loaded.">
         {(rows) => {
           const shown = withConflicts(rows)
+          const summary = planSummary(rows)
           return (
-            <div className="grid min-h-0 flex-1 grid-cols-7 gap-2 overflow-x-auto">
-              {week.map((day) => {
-                const own = shown.filter(
-                  (plan) => new Date(plan.scheduled_at).toDateString() === day.toDateString(),
-                )
-                return (
-                  <section
-                    key={day.toISOString()}
-                    aria-label={day.toDateString()}
-                    className={cn(
-                      'flex min-w-28 flex-col gap-2 rounded-lg border p-2',
-                      day.toDateString() === today && 'bg-primary-tint',
-                    )}
-                  >
-                    <h3 className="text-muted-foreground text-xs">
-                      {day.toLocaleDateString('en-US', { weekday: 'short' })} {day.getDate()}
-                    </h3>
-                    {own.length === 0 && <p className="text-muted-foreground text-xs">No sends</p>}
-                    {own.map((plan) => (
-                      <div
-                        key={plan.id}
-                        title={plan.conflict ?? undefined}
-                        className={cn(
-                          'rounded-md border bg-card p-2 text-xs',
-                          plan.conflict && 'border-warning',
-                          plan.status === 'cancelled' && 'opacity-50',
-                        )}
-                      >
-                        <div className="flex items-start justify-between gap-1">
-                          <button
-                            type="button"
-                            disabled={!plan.campaign_id}
-                            className="min-w-0 truncate text-left font-medium enabled:hover:underline"
-                            onClick={() => open(`campaign/${plan.campaign_id}`)}
-                          >
-                            {plan.campaign_name}
-                          </button>
-                          {canEdit && (
-                            <DropdownMenu
-                              trigger={
-                                <button
-                                  type="button"
-                                  aria-label={`Actions for ${plan.campaign_name}`}
-                                >
-                                  ⋯
-                                </button>
-                              }
+            <>
+              {summary.total > 0 && (
+                <FigureRow>
+                  <Figure label="Planned ahead" value={summary.upcoming} />
+                  <Figure label="Too close together" value={summary.conflicts} />
+                  <Figure
+                    label="Readers in all"
+                    value={summary.totalAudience.toLocaleString('en')}
+                  />
+                </FigureRow>
+              )}
+              <div className="grid min-h-0 flex-1 grid-cols-7 gap-2 overflow-x-auto">
+                {week.map((day) => {
+                  const own = shown.filter(
+                    (plan) => new Date(plan.scheduled_at).toDateString() === day.toDateString(),
+                  )
+                  return (
+                    <section
+                      key={day.toISOString()}
+                      aria-label={day.toDateString()}
+                      className={cn(
+                        'flex min-w-28 flex-col gap-2 rounded-lg border p-2',
+                        day.toDateString() === today && 'bg-primary-tint',
+                      )}
+                    >
+                      <h3 className="text-muted-foreground text-xs">
+                        {day.toLocaleDateString('en-US', { weekday: 'short' })} {day.getDate()}
+                      </h3>
+                      {own.length === 0 && (
+                        <p className="text-muted-foreground text-xs">No sends</p>
+                      )}
+                      {own.map((plan) => (
+                        <div
+                          key={plan.id}
+                          title={plan.conflict ?? undefined}
+                          className={cn(
+                            'rounded-md border bg-card p-2 text-xs',
+                            plan.conflict && 'border-warning',
+                            plan.status === 'cancelled' && 'opacity-50',
+                          )}
+                        >
+                          <div className="flex items-start justify-between gap-1">
+                            <button
+                              type="button"
+                              disabled={!plan.campaign_id}
+                              className="min-w-0 truncate text-left font-medium enabled:hover:underline"
+                              onClick={() => open(`campaign/${plan.campaign_id}`)}
                             >
-                              {commandsOf(plan).map((command) => (
-                                <CommandItem key={command.id} command={command} />
-                              ))}
-                            </DropdownMenu>
+                              {plan.campaign_name}
+                            </button>
+                            {canEdit && (
+                              <DropdownMenu
+                                trigger={
+                                  <button
+                                    type="button"
+                                    aria-label={`Actions for ${plan.campaign_name}`}
+                                  >
+                                    ⋯
+                                  </button>
+                                }
+                              >
+                                {commandsOf(plan).map((command) => (
+                                  <CommandItem key={command.id} command={command} />
+                                ))}
+                              </DropdownMenu>
+                            )}
+                          </div>
+                          <p className="text-muted-foreground">
+                            {new Date(plan.scheduled_at).toLocaleTimeString('en-US', {
+                              hour: 'numeric',
+                              minute: '2-digit',
+                            })}
+                          </p>
+                          {plan.conflict && (
+                            <Badge tone="warning">
+                              <TriangleAlert aria-hidden className="size-3" /> Conflict
+                            </Badge>
                           )}
                         </div>
-                        <p className="text-muted-foreground">
-                          {new Date(plan.scheduled_at).toLocaleTimeString('en-US', {
-                            hour: 'numeric',
-                            minute: '2-digit',
-                          })}
-                        </p>
-                        {plan.conflict && (
-                          <Badge tone="warning">
-                            <TriangleAlert aria-hidden className="size-3" /> Conflict
-                          </Badge>
-                        )}
-                      </div>
-                    ))}
-                  </section>
-                )
-              })}
-            </div>
+                      ))}
+                    </section>
+                  )
+                })}
+              </div>
+            </>
           )
         }}
       </QueryView>

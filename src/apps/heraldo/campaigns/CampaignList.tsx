@@ -1,5 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
-import { Archive, Copy, Download, LayoutTemplate, Mail, Trash, Upload } from 'lucide-react'
+import {
+  Archive,
+  Copy,
+  CopyPlus,
+  Download,
+  LayoutTemplate,
+  Mail,
+  Trash,
+  Upload,
+} from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { StatusBadge } from '#core/ui/Badge.tsx'
@@ -26,6 +35,7 @@ import {
   useMailState,
 } from '../records/campaigns.ts'
 import { templates } from '../records/content.ts'
+import { CloneDialog } from './CloneDialog.tsx'
 import { duplicateCampaign, exportCampaign, importCampaign } from './campaignFile.ts'
 
 /** Every campaign of the workspace, with what it brought. */
@@ -37,6 +47,7 @@ export default function CampaignList() {
   const { data: mail } = useMailState()
   const [search, setSearch] = useState('')
   const [status, setStatus] = useState('')
+  const [cloned, setCloned] = useState<Campaign>()
   const file = useRef<HTMLInputElement>(null)
   const columns = useMemo(
     () => columnsWith(figures ?? [], mail?.countsOpens !== false),
@@ -55,6 +66,13 @@ export default function CampaignList() {
       icon: Copy,
       available: canEdit,
       run: () => duplicateCampaign(row),
+    },
+    {
+      id: `campaign.clone.${row.id}`,
+      label: 'Clone…',
+      icon: CopyPlus,
+      available: canEdit,
+      run: () => setCloned(row),
     },
     {
       id: `campaign.template.${row.id}`,
@@ -146,6 +164,7 @@ export default function CampaignList() {
           />
         }
       />
+      {cloned && <CloneDialog campaign={cloned} onClose={() => setCloned(undefined)} />}
     </>
   )
 }
