@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import { askModel } from '../_shared/ai/askModel.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { requireWorkspaceRole } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
@@ -23,23 +24,23 @@ const tasks = {
   },
 } as const
 
-const body = z.object({
+export const body = z.object({
   workspace_id: z.uuid(),
   task: z.enum(['subjects', 'draft']),
   text: z.string().trim().min(1).max(20_000),
 })
 
 /** Helps to write a newsletter, on the budget of whoever asks. */
-const heraldoAi: FunctionHandler = async (request, host) => {
+export default async function heraldoAi(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { workspace_id, task, text } = await readBody(request, body)
   await requireWorkspaceRole(person, workspace_id, 'editor')
-  const result = await askModel<unknown>(host, {
-    ...tasks[task],
+  const asked = {
     payer: { userId: person.user.id, app: 'heraldo', workspaceId: workspace_id },
     input: [text],
     signal: request.signal,
-  })
-  return Response.json({ result })
+  }
+  return task === 'subjects'
+    ? reply({ result: await askModel(host, { ...tasks.subjects, ...asked }) })
+    : reply({ result: await askModel(host, { ...tasks.draft, ...asked }) })
 }
-export default heraldoAi

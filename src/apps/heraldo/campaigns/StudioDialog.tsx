@@ -43,14 +43,13 @@ export function StudioDialog({
 }: StudioDialogProps) {
   const isReady = useAiReady()
   const [notes, setNotes] = useState('')
-  const ask = <T,>(task: string, text: string, signal: AbortSignal) =>
-    callFunction<{ result: T }>('heraldo-ai', { workspace_id: workspaceId, task, text }, signal)
-  const subjects = useAiCall((text: string, signal) =>
-    ask<{ subjects: string[] }>('subjects', text, signal),
-  )
-  const draft = useAiCall((text: string, signal) => ask<Draft>('draft', text, signal))
+  const ask = (task: 'subjects' | 'draft') => async (text: string, signal: AbortSignal) =>
+    (await callFunction('heraldo-ai', { workspace_id: workspaceId, task, text }, signal)).result
+  const subjects = useAiCall(ask('subjects'))
+  const draft = useAiCall(ask('draft'))
   const written = plainText(blocks)
-  const found = draft.result?.result
+  const found = draft.result && 'heading' in draft.result ? draft.result : undefined
+  const suggested = subjects.result && 'subjects' in subjects.result ? subjects.result.subjects : []
   return (
     <Sheet open onOpenChange={onClose} title="AI Studio">
       <DialogBody>
@@ -90,7 +89,7 @@ export function StudioDialog({
         >
           Suggest subject lines
         </Button>
-        {subjects.result?.result.subjects.map((subject) => (
+        {suggested.map((subject) => (
           <Button
             key={subject}
             variant="ghost"
