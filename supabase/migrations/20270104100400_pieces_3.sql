@@ -1,9 +1,198 @@
 -- Pictures that travel with each letter, where readers couldn't load them from here.
 alter table public.mailings add column pictures jsonb;
 
+-- Whether any of a mailing's letters is still open.
+create index on public.mail_letters (mailing_id) where status in ('waiting', 'sending');
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 drop function heraldo_import_rows(uuid,uuid,jsonb,text[],text,jsonb,uuid);
+
+create or replace function app.send_letter(
+  p_app text, p_workspace_id uuid, p_email text, p_mailing jsonb, p_answers text default null
+) returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  v_mailing uuid := gen_random_uuid();
+  v_letter uuid;
+begin
+  -- People may write to each other as they like, machines may not.
+  perform public.count_letter(case when (p_mailing ->> 'is_automatic')::boolean then p_email end, auth.uid());
+  insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, from_name, from_email, reply_to, subject, html, plain, footer)
+  select v_mailing, p_workspace_id, p_app, coalesce(can_leave, false), coalesce(is_automatic, false), coalesce(is_followed, false),
+    from_name, from_email, reply_to, subject, html, plain, footer
+  from jsonb_populate_record(null::public.mailings, p_mailing);
+  insert into public.mail_letters (mailing_id, email, answers) values (v_mailing, trim(p_email), p_answers) returning id into v_letter;
+  perform public.wake_mail();
+  return v_letter;
+end $$;
+
+create or replace function public.claim_letters(p_most int, p_per_hour int default null, p_known uuid[] default '{}') returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_hour constant timestamptz := date_trunc('hour', now());
+  v_room int := 1000000;
+  v_room_for_many int := 1000000;
+  v_waiting int;
+  v_mailing public.mailings;
+  v_letters jsonb;
+begin
+  -- Runners take turns here, or they would count the same room twice.
+  perform pg_advisory_xact_lock(hashtext('claim_letters'));
+
+  -- Whoever sent these disappeared. The server may have them, so nobody sends them again unasked.
+  perform public.note_letters(lost) from (
+    select jsonb_agg(jsonb_build_object('id', id, 'event', 'uncertain',
+      'error', 'The connection to the mail server broke off. It may have sent this or not.')) as lost
+    from public.mail_letters where status = 'sending' and due_at <= now()
+  ) l where lost is not null;
+
+  if p_per_hour is not null then
+    select p_per_hour - coalesce(sum(count), 0) into v_room from app.mail_counts where key = 'server' and since = v_hour;
+    v_room_for_many := v_room - ceil(p_per_hour / 10.0);
+  end if;
+
+  select count(*) into v_waiting from public.mail_letters l join public.mailings m on m.id = l.mailing_id
+  where l.status = 'waiting' and l.due_at <= now() and m.status = 'active';
+  if v_waiting < p_most and v_room_for_many > 0 then
+    select * into v_mailing from public.mailings m
+    where m.has_more and m.status = 'active' and app.room_today(m) > 0 order by m.served_at limit 1;
+    if found then
+      begin
+        execute format('select %s($1, $2)', (select more from app.mail_apps where app = v_mailing.app))
+          into v_mailing.has_more using v_mailing.id, least(p_most - v_waiting, v_room_for_many, app.room_today(v_mailing));
+      exception when others then
+        -- One app's fault must not keep everybody's mail waiting.
+        raise warning 'The mailing % was stopped: %', v_mailing.id, sqlerrm;
+        update public.mailings set status = 'paused' where id = v_mailing.id;
+      end;
+      update public.mailings set has_more = v_mailing.has_more, served_at = clock_timestamp() where id = v_mailing.id;
+    end if;
+  end if;
+
+  -- Someone may have left since this was written.
+  perform public.note_letters(gone) from (
+    select jsonb_agg(jsonb_build_object('id', l.id, 'event', 'dropped', 'error', 'This address is on the suppression list.')) as gone
+    from public.mail_letters l join public.mailings m on m.id = l.mailing_id
+    where l.status = 'waiting' and l.due_at <= now() and m.can_leave and app.is_suppressed(m.workspace_id, l.email)
+  ) l where gone is not null;
+
+  with next as (
+    select l.id, m.can_leave, row_number() over (partition by m.can_leave order by l.due_at) as place,
+      row_number() over (partition by m.workspace_id, m.from_email order by l.due_at) as place_today, app.room_today(m) as room_today
+    from public.mail_letters l join public.mailings m on m.id = l.mailing_id
+    where l.status = 'waiting' and l.due_at <= now() and m.status = 'active'
+  ), chosen as (
+    select id from next
+    where not can_leave or (place <= v_room_for_many and place_today <= room_today)
+    order by can_leave, place limit greatest(least(p_most, v_room), 0)
+  ), claimed as (
+    update public.mail_letters l
+    set status = 'sending', attempts = attempts + 1, due_at = now() + interval '3 minutes'
+    from chosen where l.id = chosen.id
+    returning l.id, l.mailing_id, l.email, l.fields, l.answers, l.mark
+  ), counted as (
+    insert into app.mail_counts as c (key, since, count)
+    select 'server', v_hour, count(*) from claimed having count(*) > 0
+    union all
+    select app.domain_key(m), date_trunc('day', now(), 'UTC'), count(*)
+    from claimed join public.mailings m on m.id = mailing_id where m.from_email is not null group by 1
+    on conflict (key, since) do update set count = c.count + excluded.count
+  )
+  select jsonb_agg(to_jsonb(claimed)) into v_letters from claimed;
+
+  if v_letters is not null then
+    -- Should this runner disappear, another one goes on.
+    perform public.wake_mail(now() + interval '1 minute');
+    return jsonb_build_object('letters', v_letters, 'mailings', (
+      select coalesce(jsonb_agg(to_jsonb(m) || jsonb_build_object('is_proven', exists (
+        select from public.mail_senders s
+        where s.workspace_id = m.workspace_id and s.proven_at is not null
+          and s.address in (lower(m.from_email), split_part(lower(m.from_email), '@', 2))
+      ))), '[]')
+      from public.mailings m
+      where m.id <> all (p_known) and m.id in (select (l ->> 'mailing_id')::uuid from jsonb_array_elements(v_letters) l)
+    ));
+  end if;
+  delete from app.mail_counts where since < now() - interval '2 days';
+  return jsonb_build_object('letters', '[]'::jsonb, 'mailings', '[]'::jsonb, 'next', (
+    select min(at) from (
+      select greatest(l.due_at, now() + interval '1 minute') as at
+      from public.mail_letters l join public.mailings m on m.id = l.mailing_id
+      where l.status = 'sending' or l.status = 'waiting' and m.status = 'active'
+      union all
+      -- An app may look through many before it finds the next one who is meant.
+      select case when v_room_for_many > 0 and app.room_today(m) > 0 then now() else now() + interval '5 minutes' end
+      from public.mailings m where has_more and status = 'active'
+    ) t
+  ));
+end $$;
+
+select app.offer('public.claim_letters(int,int,uuid[])', 'service_role');
+
+create or replace function public.note_letters(p_events jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v record;
+begin
+  for v in
+    with event as (
+      select e ->> 'event' as event, (e ->> 'id')::uuid as id, e from jsonb_array_elements(p_events) e
+    ), settled as (
+      update public.mail_letters l set
+        status = case event when 'held' then 'waiting' when 'later' then case when attempts < 6 then 'waiting' else 'failed' end else event end,
+        attempts = attempts - (event = 'held')::int,
+        due_at = case event
+          when 'held' then now() + interval '2 minutes'
+          when 'later' then now() + interval '5 minutes' * power(3, attempts - 1)
+          else now() end,
+        error = e ->> 'error',
+        fields = case when event in ('sent', 'failed', 'dropped') then null else fields end
+      from event
+      where l.id = event.id and l.status in ('waiting', 'sending')
+        and event in ('sent', 'later', 'held', 'failed', 'uncertain', 'dropped')
+      returning l.mailing_id, l.email, case when event = 'later' then l.status else event end as event, e
+    ), echoed as (
+      update public.mail_letters l set echoes = echoes + 1
+      from (select distinct on (id) * from event) event
+      -- A reader's program may load a picture again and again.
+      where l.id = event.id and event in ('opened', 'clicked', 'bounced', 'complained', 'left', 'replied')
+        and (echoes < 200 or event in ('complained', 'left'))
+      returning l.mailing_id, l.email, event, e
+    ), known as (
+      select * from settled where event <> 'waiting' union all select * from echoed
+    ), suppressed as (
+      insert into public.heraldo_suppressions as s (workspace_id, value, reason, source)
+      select distinct on (1, 2) m.workspace_id, lower(trim(k.email)),
+        case k.event when 'left' then 'unsubscribed' when 'complained' then 'complaint' else 'hard_bounce' end,
+        case when k.event in ('left', 'complained') then 'reader' else 'delivery' end
+      from known k join public.mailings m on m.id = k.mailing_id
+      where k.event in ('left', 'complained') or k.event in ('failed', 'bounced') and k.e ->> 'bounce' = 'hard'
+      on conflict (workspace_id, entry_type, value) do update
+        set reason = excluded.reason, source = excluded.source, expires_at = null
+        where excluded.source = 'reader'
+    )
+    select m.app, jsonb_agg(k.e || jsonb_build_object('event', k.event)) as events
+    from known k join public.mailings m on m.id = k.mailing_id
+    group by m.app
+  loop
+    begin
+      perform public.tell_of_letters(v.app, v.events);
+    exception when others then
+      -- What became of the letters is written down either way; the app hears of it later.
+      raise warning '% could not be told of its letters: %', v.app, sqlerrm;
+      perform public.schedule_work('tell-of-letters', to_jsonb(v), now() + interval '1 minute');
+    end;
+  end loop;
+end $$;
+
+select app.offer('public.note_letters(jsonb)', 'service_role');
+
+create or replace function public.tell_of_letters(p_app text, p_events jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  execute format('select %s($1)', (select told from app.mail_apps where app = p_app)) using p_events;
+end $$;
+
+select app.offer('public.tell_of_letters(text,jsonb)', 'service_role');
 
 create or replace function public.heraldo_begin_job(p_job_id uuid, p_mailing jsonb) returns void
 language plpgsql security definer set search_path = '' as $$

@@ -108,7 +108,7 @@ const columns: Column<Scored>[] = [
     header: 'Last seen',
     width: 100,
     sort: ({ days }) => days,
-    cell: ({ days }) => (days === null ? '—' : `${days}d ago`),
+    cell: ({ days }) => (days === null ? '—' : days === 0 ? 'today' : `${days}d ago`),
   },
 ]
 
