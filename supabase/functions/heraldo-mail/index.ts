@@ -29,7 +29,7 @@ export default async function heraldoMail(request: Request, host: FunctionHost) 
   const counted = await asService(host).rpc('count_letter', { p_to: user.email, p_sender: user.id })
   if (counted.error) throw new Refusal(429, 'throttled', counted.error.message)
 
-  const { subject, html, footer } = await campaignMailing(db, data)
+  const { subject, html, footer, pictures } = await campaignMailing(host, data)
   const fields = { first_name: user.user_metadata.display_name ?? 'Reader', email: user.email }
   const page = fillIn(html, fields)
   const isSent = await host.sendMail({
@@ -37,6 +37,7 @@ export default async function heraldoMail(request: Request, host: FunctionHost) 
     subject: `[Test] ${fillIn(subject, fields, (value) => value)}`,
     html: page,
     text: [plainText(page), footer].filter(Boolean).join('\n\n'),
+    attachments: pictures,
   })
   return reply({ isSent, to: user.email })
 }

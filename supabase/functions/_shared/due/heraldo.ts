@@ -32,7 +32,7 @@ async function beginCampaign(payload: unknown, host: FunctionHost): Promise<void
     ? await db.rpc('heraldo_fail_job', { p_job_id, p_reason: missing })
     : await db.rpc('heraldo_begin_job', {
         p_job_id,
-        p_mailing: await campaignMailing(db, job.heraldo_campaigns),
+        p_mailing: await campaignMailing(host, job.heraldo_campaigns),
       })
   if (error) throw error
 }

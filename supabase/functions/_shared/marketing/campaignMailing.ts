@@ -1,6 +1,8 @@
 import { renderEmailHtml } from '#lib/marketing/emailHtml.ts'
-import type { Client } from '../clients.ts'
+import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
+import type { FunctionHost } from '../host.ts'
+import { embedPictures } from './embedPictures.ts'
 
 interface CampaignContent {
   workspace_id: string
@@ -10,9 +12,9 @@ interface CampaignContent {
 }
 
 /** A campaign as the sender takes it: who writes, what, and from where. */
-export async function campaignMailing(db: Client, campaign: CampaignContent) {
+export async function campaignMailing(host: FunctionHost, campaign: CampaignContent) {
   const data = dataOf(
-    await db
+    await asService(host)
       .from('heraldo_settings')
       .select()
       .eq('workspace_id', campaign.workspace_id)
@@ -23,7 +25,7 @@ export async function campaignMailing(db: Client, campaign: CampaignContent) {
     from_email: data?.sender_email || null,
     reply_to: data?.reply_to || null,
     subject: campaign.subject ?? '',
-    html: renderEmailHtml(campaign),
+    ...(await embedPictures(host, renderEmailHtml(campaign))),
     footer: [data?.company_name, data?.company_address].filter(Boolean).join('\n') || null,
   }
 }
