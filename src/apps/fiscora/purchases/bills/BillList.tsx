@@ -37,21 +37,21 @@ export function BillList({ onOpen }: { onOpen: (id: string) => void }) {
     const today = new Date().toISOString().slice(0, 10)
     return [
       {
-        id: 'number',
+        id: 'bill_number',
         header: 'Number',
         width: 130,
         sort: (bill) => bill.bill_number,
         cell: (bill) => bill.bill_number,
       },
       {
-        id: 'vendor',
+        id: 'contact_name',
         minWidth: 160,
         header: 'Vendor',
         sort: (bill) => bill.contact_name,
         cell: (bill) => bill.contact_name ?? '—',
       },
       {
-        id: 'issued',
+        id: 'issue_date',
         spare: 1,
         header: 'Issued',
         width: 120,
@@ -59,7 +59,7 @@ export function BillList({ onOpen }: { onOpen: (id: string) => void }) {
         cell: (bill) => formats.day(bill.issue_date),
       },
       {
-        id: 'due',
+        id: 'due_date',
         spare: 2,
         header: 'Due',
         width: 120,
@@ -83,7 +83,7 @@ export function BillList({ onOpen }: { onOpen: (id: string) => void }) {
         cell: (bill) => formats.money(bill.total, bill.currency),
       },
       {
-        id: 'paid',
+        id: 'amount_paid',
         header: 'Paid',
         width: 120,
         align: 'right',
@@ -97,7 +97,7 @@ export function BillList({ onOpen }: { onOpen: (id: string) => void }) {
           ),
       },
       {
-        id: 'open',
+        id: 'amount_due',
         header: 'Balance due',
         width: 130,
         align: 'right',

@@ -38,21 +38,21 @@ export function InvoiceList({ onOpen }: { onOpen: (id: string) => void }) {
     const today = new Date().toISOString().slice(0, 10)
     return [
       {
-        id: 'number',
+        id: 'invoice_number',
         header: 'Number',
         width: 120,
         sort: (invoice) => invoice.invoice_number,
         cell: (invoice) => invoice.invoice_number,
       },
       {
-        id: 'customer',
+        id: 'contact_name',
         minWidth: 160,
         header: 'Customer',
         sort: (invoice) => invoice.contact_name,
         cell: (invoice) => invoice.contact_name ?? 'Walk-in Customer',
       },
       {
-        id: 'issued',
+        id: 'issue_date',
         spare: 1,
         header: 'Issued',
         width: 120,
@@ -60,7 +60,7 @@ export function InvoiceList({ onOpen }: { onOpen: (id: string) => void }) {
         cell: (invoice) => formats.day(invoice.issue_date),
       },
       {
-        id: 'due',
+        id: 'due_date',
         spare: 2,
         header: 'Due',
         width: 120,
@@ -84,7 +84,7 @@ export function InvoiceList({ onOpen }: { onOpen: (id: string) => void }) {
         cell: (invoice) => formats.money(invoice.total, invoice.currency),
       },
       {
-        id: 'paid',
+        id: 'amount_paid',
         header: 'Paid',
         width: 130,
         align: 'right',
@@ -94,7 +94,7 @@ export function InvoiceList({ onOpen }: { onOpen: (id: string) => void }) {
           invoice.amount_paid ? formats.money(invoice.amount_paid, invoice.currency) : '-',
       },
       {
-        id: 'open',
+        id: 'amount_due',
         header: 'Balance due',
         width: 130,
         align: 'right',
