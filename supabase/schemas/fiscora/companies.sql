@@ -282,6 +282,7 @@ create or replace function public.ledgra_merge_settings(p_company_id uuid, p_pat
 language plpgsql security definer set search_path = '' as $$
 declare
   v_before constant uuid := app.posting_account(p_company_id, 'inventory');
+  v_settings constant jsonb := (select settings from public.ledgra_companies where id = p_company_id);
   v_company public.ledgra_companies;
 begin
   perform app.require_finance(p_company_id, 'settings.edit');
@@ -297,7 +298,8 @@ begin
       (select name from public.ledgra_accounts where id = v_before) using errcode = 'PT409';
   end if;
   perform app.log_finance(p_company_id, 'settings', p_company_id::text, 'updated',
-    jsonb_build_object('keys', (select jsonb_agg(key) from jsonb_object_keys(p_patch) key)));
+    jsonb_build_object('keys', (select jsonb_agg(key) from jsonb_object_keys(p_patch) key))
+      || app.changed_settings(v_settings, v_company.settings));
   return v_company;
 end $$;
 select app.offer('public.ledgra_merge_settings(uuid,jsonb)', 'authenticated');

@@ -1,0 +1,105 @@
+-- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
+set check_function_bodies = off;
+create or replace function app.record_name(p_type text, p_record jsonb) returns text
+language sql immutable set search_path = '' as $$
+  select coalesce(p_record ->> 'name', p_record ->> (p_type || '_number'), p_record ->> 'account_name',
+    p_record ->> 'run_number', p_record ->> 'email', p_record ->> 'description')
+$$;
+
+create or replace function app.log_finance_added() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.log_finance(
+    company_id, tg_argv[0], case when count(*) = 1 then min(added ->> 'id') end, 'created',
+    case when count(*) = 1 then jsonb_strip_nulls(jsonb_build_object('name', min(app.record_name(tg_argv[0], added))))
+      else jsonb_build_object('count', count(*)) end,
+    tg_argv[1])
+  from (
+    select coalesce(r ->> 'company_id', r ->> 'id')::uuid as company_id, r as added
+    from (select to_jsonb(rows) as r from rows) rows
+  ) rows group by company_id;
+  return null;
+end $$;
+
+create or replace function app.log_finance_changed() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_old jsonb := to_jsonb(old);
+  v_new jsonb := case when tg_op = 'UPDATE' then to_jsonb(new) end;
+  v_company constant uuid := coalesce(v_old ->> 'company_id', v_old ->> 'id');
+  v_id constant text := v_old ->> 'id';
+  v_untold constant text[] := tg_argv[2]::text[] || '{created_at,updated_at}'::text[];
+  v_changes jsonb;
+begin
+  if tg_op = 'DELETE' then
+    v_changes := jsonb_build_object('before', jsonb_strip_nulls(v_old - v_untold));
+  else
+    select jsonb_build_object('before', jsonb_object_agg(key, v_old -> key), 'after', jsonb_object_agg(key, value))
+    into v_changes from jsonb_each(v_new - v_untold) where value is distinct from v_old -> key having count(*) > 0;
+    if v_changes is null then return null; end if;
+  end if;
+  v_changes := v_changes || jsonb_strip_nulls(jsonb_build_object('name', app.record_name(tg_argv[0], v_old)));
+  perform app.log_finance(
+    v_company, tg_argv[0], v_id, case tg_op when 'DELETE' then 'deleted' else 'updated' end, v_changes, tg_argv[1]);
+  return null;
+end $$;
+
+create or replace function public.ledgra_merge_settings(p_company_id uuid, p_patch jsonb) returns public.ledgra_companies
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_before constant uuid := app.posting_account(p_company_id, 'inventory');
+  v_settings constant jsonb := (select settings from public.ledgra_companies where id = p_company_id);
+  v_company public.ledgra_companies;
+begin
+  perform app.require_finance(p_company_id, 'settings.edit');
+  update public.ledgra_companies c set settings = (
+    select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(c.settings || p_patch)
+    where value <> 'null' or not p_patch ? key)
+  where id = p_company_id returning * into v_company;
+  if v_before is distinct from app.posting_account(p_company_id, 'inventory') and exists (
+    select from public.ledgra_stock_locations l join public.ledgra_items i on i.id = l.item_id
+    where l.company_id = p_company_id and l.value <> 0 and i.inventory_account_id is null)
+  then
+    raise exception 'Stock is booked on "%". Choose that account on the items in stock before another becomes the default.',
+      (select name from public.ledgra_accounts where id = v_before) using errcode = 'PT409';
+  end if;
+  perform app.log_finance(p_company_id, 'settings', p_company_id::text, 'updated',
+    jsonb_build_object('keys', (select jsonb_agg(key) from jsonb_object_keys(p_patch) key))
+      || app.changed_settings(v_settings, v_company.settings));
+  return v_company;
+end $$;
+
+select app.offer('public.ledgra_merge_settings(uuid,jsonb)', 'authenticated');
+
+create or replace function app.changed_settings(p_before jsonb, p_after jsonb) returns jsonb
+language sql immutable set search_path = '' as $$
+  with parts as (
+    select side, concat_ws('.', key, part) as name, coalesce(inner_value, value) as value
+    from (values ('before', p_before), ('after', p_after)) sides (side, settings)
+    cross join lateral jsonb_each(coalesce(settings, '{}'))
+    left join lateral jsonb_each(case jsonb_typeof(value) when 'object' then value end) inside (part, inner_value) on true
+  ), changed as (
+    select name, min(value::text) filter (where side = 'before')::jsonb as old, min(value::text) filter (where side = 'after')::jsonb as new
+    from parts group by name
+  )
+  select jsonb_build_object('before', coalesce(jsonb_object_agg(name, old), '{}'), 'after', coalesce(jsonb_object_agg(name, new), '{}'))
+  from changed where old is distinct from new
+$$;
+
+create or replace function public.ledgra_save_admin_settings(p_company_id uuid, p_key text, p_value jsonb, p_secrets jsonb default '{}')
+returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_before constant jsonb := (select value from public.ledgra_admin_settings where company_id = p_company_id and key = p_key);
+begin
+  perform app.require_finance(p_company_id, 'admin');
+  insert into public.ledgra_admin_settings as s (company_id, key, value, secrets)
+  values (p_company_id, p_key, p_value, jsonb_strip_nulls(p_secrets))
+  on conflict (company_id, key) do update
+    set value = excluded.value, secrets = jsonb_strip_nulls(s.secrets || p_secrets);
+  perform app.log_finance(p_company_id, 'settings', p_company_id::text, 'updated',
+    jsonb_build_object('keys', jsonb_build_array(p_key)) || app.changed_settings(v_before, p_value), 'access');
+end $$;
+
+select app.offer('public.ledgra_save_admin_settings(uuid,text,jsonb,jsonb)', 'authenticated');
+set check_function_bodies = on;
+-- End of the functions.
