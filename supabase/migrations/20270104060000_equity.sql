@@ -2,6 +2,11 @@ alter table public.sharewick_option_grants add column measured_with jsonb check 
 comment on column public.sharewick_option_grants.measured_with is
   'The assumptions of its fair value. Without its own, a grant is measured with the company''s.';
 
+alter table public.sharewick_option_grants add column early_vests jsonb not null default '[]'
+  check (jsonb_typeof(early_vests) = 'array');
+comment on column public.sharewick_option_grants.early_vests is
+  'The vesting events of this grant, each with its day and shares. They are kept in their own table.';
+
 alter table public.sharewick_transactions add column instrument_shares bigint
   check (instrument_shares between 1 and 9007199254740991);
 comment on column public.sharewick_transactions.instrument_shares is
@@ -148,6 +153,19 @@ end $$;
 
 select app.offer('public.sharewick_save_assumptions(uuid,jsonb,jsonb,date)', 'authenticated');
 
+create or replace function app.early_vests(p_grant_id uuid) returns jsonb
+language sql stable set search_path = '' as $$
+  select coalesce(jsonb_agg(jsonb_build_object('day', vest_date, 'shares', shares) order by vest_date, id), '[]')
+  from public.sharewick_vesting_events where grant_id = p_grant_id
+$$;
+
+create or replace function app.note_vesting_event() returns trigger language plpgsql set search_path = '' as $$
+begin
+  update public.sharewick_option_grants set early_vests = app.early_vests(id)
+  where id in (old.grant_id, new.grant_id);
+  return null;
+end $$;
+
 create or replace function public.sharewick_person_equity(p_company_id uuid, p_email text, p_shareholder_id uuid default null)
 returns jsonb language sql stable security definer set search_path = '' as $$
   with named as (
@@ -175,6 +193,8 @@ returns jsonb language sql stable security definer set search_path = '' as $$
     'company', c.name,
     'workspace_id', c.workspace_id,
     'currency', (select settings ->> 'currency' from public.sharewick_settings where company_id = c.id),
+    'region', (select coalesce(settings ->> 'region', settings ->> 'regionCode')
+      from public.sharewick_settings where company_id = c.id),
     'logo_url', (select logo_url from public.sharewick_investor_portals where company_id = c.id),
     'brand_color', (select brand_color from public.sharewick_investor_portals where company_id = c.id),
     'holders', (select coalesce(jsonb_agg(jsonb_build_object(
@@ -385,6 +405,45 @@ begin
   end if;
   return old;
 end $$;
+
+create or replace function public.sharewick_holders(p_company_id uuid) returns setof public.sharewick_shareholders
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_sees_all constant boolean := p_company_id = any (app.my_companies('ownership'));
+  v_holder public.sharewick_shareholders;
+begin
+  if p_company_id = any (app.my_companies('records')) then
+    return query select * from public.sharewick_shareholders where company_id = p_company_id;
+    return;
+  end if;
+  for v_holder in
+    select * from public.sharewick_shareholders where company_id = p_company_id and (v_sees_all
+      or lower(email) = app.my_email() and p_company_id = any (app.my_member_companies()))
+  loop
+    v_holder.notes := null;
+    return next v_holder;
+  end loop;
+end $$;
+
+select app.offer('public.sharewick_holders(uuid)', 'authenticated');
+
+create or replace function public.sharewick_rounds(p_company_id uuid) returns setof public.sharewick_funding_rounds
+language plpgsql stable security definer set search_path = '' as $$
+declare v_round public.sharewick_funding_rounds;
+begin
+  if p_company_id = any (app.my_companies('records')) then
+    return query select * from public.sharewick_funding_rounds where company_id = p_company_id;
+  elsif p_company_id = any (app.my_companies('ownership')) then
+    for v_round in select * from public.sharewick_funding_rounds where company_id = p_company_id loop
+      v_round.notes := (
+        select string_agg(line, e'\n') from regexp_split_to_table(v_round.notes, '\r?\n') line
+        where line ~* '^(Round type:\s*(convertible|priced)|Currency:\s*[a-z]{3})\s*$');
+      return next v_round;
+    end loop;
+  end if;
+end $$;
+
+select app.offer('public.sharewick_rounds(uuid)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
 
@@ -392,6 +451,20 @@ set check_function_bodies = on;
 drop trigger log_changed on public.sharewick_option_grants;
 create trigger log_changed after update or delete on public.sharewick_option_grants
   for each row execute function app.log_changed('grant', 'recipient_name', '{measured_with}');
+
+create trigger note_event after insert or update or delete on public.sharewick_vesting_events
+  for each row execute function app.note_vesting_event();
+update public.sharewick_option_grants set early_vests = app.early_vests(id)
+where id in (select grant_id from public.sharewick_vesting_events);
+
+-- Investors and employees read both through functions that leave the notes out.
+drop policy read on public.sharewick_shareholders;
+drop policy read_own on public.sharewick_shareholders;
+drop policy read on public.sharewick_funding_rounds;
+create policy read on public.sharewick_shareholders for select to authenticated
+  using (company_id = any ((select app.my_companies('records'))::uuid[]));
+create policy read on public.sharewick_funding_rounds for select to authenticated
+  using (company_id = any ((select app.my_companies('records'))::uuid[]));
 
 create trigger keep_on_record before delete on public.sharewick_shareholders
   for each row execute function app.keep_holder_on_record();

@@ -73,13 +73,13 @@ it('keeps a table on a page: typed, pasted, changed by a colleague, and kept thr
   await db.rpc('write_cells', { p_cells: { [first]: { [idOf('Price')]: 7.5 } } })
   await expect.poll(() => total.textContent()).toContain('50')
 
-  await page.route('**/rpc/write_cells', (route) => route.abort())
+  await page.route('**/rpc/change_table', (route) => route.abort())
   await cell(0, 0).click()
   await page.keyboard.type('Harbour Print')
   await page.keyboard.press('Enter')
   await page.getByText('Some cells aren’t saved').waitFor()
   expect(await cell(0, 0).textContent()).toBe('Harbour Print')
-  await page.unroute('**/rpc/write_cells')
+  await page.unroute('**/rpc/change_table')
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect
     .poll(async () => (await stored())[0]!.data)

@@ -447,7 +447,7 @@ it('keeps one set of figures through two months, the year’s end and what was f
   )
   expect(await ask('ledgra_aging', { p_kind: 'invoice', p_today: '2026-12-31' })).toMatchObject([
     { contactName: 'Rive Gauche', days30: 750, total: 750 },
-    { contactName: 'Aster Studio', current: 180, total: 180 },
+    { contactName: 'Aster Studio', days30: 180, total: 180 },
   ])
 
   // From a line of the bank to what it paid, whoever posted it.

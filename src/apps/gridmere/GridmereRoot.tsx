@@ -4,11 +4,12 @@ import { useNavigate } from 'react-router'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import type { ViewGroup } from '#core/frame/appViews.ts'
+import { cellRows } from '#core/live/cellRows.ts'
+import { sendKept } from '#core/live/openLists.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { SheetList } from './workbook/SheetList.tsx'
-import { followWriter } from './workbook/sheetTable.ts'
 import { WorkbookTree } from './workbook/WorkbookTree.tsx'
 
 const views: ViewGroup[] = [
@@ -33,7 +34,10 @@ const views: ViewGroup[] = [
 export default function GridmereRoot() {
   const { currentWorkspace } = useWorkspace()
   const navigate = useNavigate()
-  followWriter(useAuth().user?.id)
+  const userId = useAuth().user?.id
+  useEffect(() => {
+    if (userId) sendKept(cellRows, userId)
+  }, [userId])
   useLiveRows('gridmere-sheets-', ['sheets'], 'workspace_id', currentWorkspace?.id)
   useEffect(() => {
     const open = (event: Event) => {

@@ -1,11 +1,12 @@
 import { Plus } from 'lucide-react'
 import { useEffect } from 'react'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { cellRows } from '#core/live/cellRows.ts'
+import { sendKept } from '#core/live/openLists.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { Assistant, AssistantButton } from './ai/Assistant.tsx'
 import { keepChatsOf } from './ai/chat/keepChatsOf.ts'
-import { sendUnsavedCells } from './databases/unsavedCells.ts'
 import { NewPageButton } from './pages/NewPageButton.tsx'
 import { PageTree } from './pages/PageTree.tsx'
 import { sendDrafts } from './pages/pageText.ts'
@@ -32,7 +33,7 @@ export default function JotwellApp() {
     wait(() => page?.screen?.preload?.())
   }, [])
   useEffect(() => {
-    if (userId) sendUnsavedCells(userId)
+    if (userId) sendKept(cellRows, userId)
   }, [userId])
   return (
     <AppFrame

@@ -79,10 +79,10 @@ export const selectOptions = (property: DatabaseProperty): readonly SelectOption
 export const findOption = (property: DatabaseProperty, value: unknown): SelectOption | undefined =>
   choicesOf(property).byKey.get(value)
 
-const places = new WeakMap<readonly DatabaseRow[], Map<string, number>>()
+const places = new WeakMap<readonly { id: string }[], Map<string, number>>()
 
 /** Where each row stands, looked up once per list. */
-export function rowPlaces(rows: readonly DatabaseRow[]): ReadonlyMap<string, number> {
+export function rowPlaces(rows: readonly { id: string }[]): ReadonlyMap<string, number> {
   let found = places.get(rows)
   if (!found) {
     found = new Map(rows.map((row, index) => [row.id, index]))
@@ -92,7 +92,10 @@ export function rowPlaces(rows: readonly DatabaseRow[]): ReadonlyMap<string, num
 }
 
 /** Says that two lists hold the same rows at the same places, so that they are looked up once for both. */
-export function sharePlaces(known: readonly DatabaseRow[], next: readonly DatabaseRow[]): void {
+export function sharePlaces(
+  known: readonly { id: string }[],
+  next: readonly { id: string }[],
+): void {
   const found = places.get(known)
   if (found) places.set(next, found)
 }

@@ -1,9 +1,8 @@
-import { describe, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { fillCells } from './fillCells.ts'
 import {
   changeColumns,
-  changeRows,
-  inverseOf,
+  columnsBefore,
   type PropertyRecord,
   packChange,
   placesAt,
@@ -19,48 +18,21 @@ const columns = [
   { id: 'y', name: 'Y', type: 'text', position: 1, options: {} },
 ] as unknown as PropertyRecord[]
 
-const cellsOf = (list: readonly RowRecord[]) =>
-  list.map(({ id, position, data }) => {
-    const filled = Object.entries(data as object).filter(([, cell]) => cell !== null)
-    return [id, position, Object.fromEntries(filled)]
-  })
 const plain = (list: readonly PropertyRecord[]) =>
   list.map(({ id, name, type, position, options }) => ({ id, name, type, position, options }))
 
-describe('a change and the one that takes it back', () => {
-  it.each<[string, SheetChange]>([
-    ['cells', { cells: new Map([['a', { x: 9, y: 'new' }]]) }],
-    ['a row between others', { added: [{ id: 'n', data: { x: 5 }, position: 0.5 }] }],
-    ['rows that go', { removed: ['a', 'c'] }],
-    ['a row that moves', { positions: new Map([['a', 5]]) }],
-    ['a column that goes', { dropped: ['x'] }],
-    ['a column that comes', { columns: [{ id: 'z', name: 'Z', type: 'text', position: 2 }] }],
-    [
-      'settings and a name',
-      { properties: { x: { name: 'Cost', options: { frozen: null, format: 'currency' } } } },
-    ],
-  ])('%s', (_, change) => {
-    const inverse = inverseOf(change, rows, columns)
-    const [changedRows, changedColumns] = [
-      changeRows(rows, change, 'd'),
-      changeColumns(columns, change, 'd'),
-    ]
-    expect([cellsOf(changedRows), plain(changedColumns)]).not.toEqual([
-      cellsOf(rows),
-      plain(columns),
-    ])
-    expect(cellsOf(changeRows(changedRows, inverse, 'd'))).toEqual(cellsOf(rows))
-    expect(plain(changeColumns(changedColumns, inverse, 'd'))).toEqual(plain(columns))
-  })
-
-  it('leaves the other rows the same objects', () => {
-    const next = changeRows(rows, { cells: new Map([['b', { x: 3 }]]) }, 'd')
-    expect([next[0] === rows[0], next[1] === rows[1], next[2] === rows[2]]).toEqual([
-      true,
-      false,
-      true,
-    ])
-  })
+it.each<[string, SheetChange]>([
+  ['a column that goes', { dropped: ['x'] }],
+  ['a column that comes', { columns: [{ id: 'z', name: 'Z', type: 'text', position: 2 }] }],
+  [
+    'settings and a name',
+    { properties: { x: { name: 'Cost', options: { frozen: null, format: 'currency' } } } },
+  ],
+])('takes back %s', (_, change) => {
+  const changed = changeColumns(columns, change, 'd')
+  expect(plain(changed)).not.toEqual(plain(columns))
+  const back = changeColumns(changed, columnsBefore(change, columns), 'd')
+  expect(plain(back)).toEqual(plain(columns))
 })
 
 it('names each column once for all rows that travel, and keeps a cell that is cleared', () => {

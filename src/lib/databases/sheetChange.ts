@@ -1,6 +1,6 @@
 import type { Database, Json } from '#lib/database.generated.ts'
 import { readObject } from '#lib/read.ts'
-import { type Cells, cellOf, rowPlaces, sharePlaces } from './model.ts'
+import type { Cells } from './model.ts'
 
 type Tables = Database['public']['Tables']
 export type RowRecord = Tables['database_rows']['Row']
@@ -42,61 +42,12 @@ export interface SheetChange {
   positions?: ReadonlyMap<string, number>
 }
 
-const idOrder = (a: string, b: string) => (a < b ? -1 : 1)
+const idOrder = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
 
 export const byPosition = (
   a: { id: string; position: number },
   b: { id: string; position: number },
 ) => a.position - b.position || idOrder(a.id, b.id)
-
-/** The rows after a change. Those that it leaves alone stay the same objects. */
-export function changeRows(
-  rows: readonly RowRecord[],
-  { added = [], removed = [], cells, positions }: SheetChange,
-  databaseId: string,
-): readonly RowRecord[] {
-  const now = new Date().toISOString()
-  const patched = (row: RowRecord, patch: Cells | undefined): RowRecord =>
-    patch ? { ...row, data: { ...readObject(row.data), ...patch } as Json, updated_at: now } : row
-
-  if (!added.length && !removed.length && !positions?.size) {
-    if (!cells?.size) return rows
-    const places = rowPlaces(rows)
-    const next = [...rows]
-    for (const [id, patch] of cells) {
-      const place = places.get(id)
-      if (place !== undefined) next[place] = patched(next[place]!, patch)
-    }
-    sharePlaces(rows, next)
-    return next
-  }
-
-  const gone = new Set(removed)
-  const known = rowPlaces(rows)
-  const next = gone.size ? rows.filter(({ id }) => !gone.has(id)) : [...rows]
-  for (const { id, data, position } of added) {
-    if (known.has(id) && !gone.has(id)) continue
-    next.push({
-      id,
-      database_id: databaseId,
-      data: data as Json,
-      position,
-      created_by: null,
-      page_id: null,
-      parent_row_id: null,
-      created_at: now,
-      updated_at: now,
-    })
-  }
-  if (cells?.size || positions?.size) {
-    for (const [index, row] of next.entries()) {
-      const position = positions?.get(row.id) ?? row.position
-      const same = patched(row, cells?.get(row.id))
-      next[index] = position === same.position ? same : { ...same, position }
-    }
-  }
-  return next.sort(byPosition)
-}
 
 function patchOptions(options: unknown, patch: Cells): Json {
   const all = Object.entries({ ...readObject(options), ...patch })
@@ -136,72 +87,40 @@ export function changeColumns(
     .sort(byPosition)
 }
 
-/** The change that takes another one back, told by what stands there before it. */
-export function inverseOf(
-  change: SheetChange,
-  rows: readonly RowRecord[],
+/** What takes a change of columns back, told by what stands there before it. */
+export function columnsBefore(
+  { columns: added, dropped, properties }: SheetChange,
   columns: readonly PropertyRecord[],
-): SheetChange {
-  const places = rowPlaces(rows)
-  const rowOf = (id: string) => rows[places.get(id) ?? -1]
-  const inverse: { -readonly [Key in keyof SheetChange]: SheetChange[Key] } = {}
-  if (change.added?.length) inverse.removed = change.added.map(({ id }) => id)
-  if (change.removed?.length) {
-    inverse.added = change.removed.flatMap((id) => {
-      const row = rowOf(id)
-      return row ? { id, data: readObject(row.data), position: row.position } : []
-    })
-  }
-  if (change.cells?.size) {
-    inverse.cells = new Map(
-      [...change.cells].flatMap(([id, patch]) => {
-        const row = rowOf(id)
-        if (!row) return []
-        const held = Object.keys(patch).map((key) => [key, cellOf(row, key) ?? null] as const)
-        return [[id, Object.fromEntries(held)] as const]
-      }),
-    )
-  }
-  if (change.positions?.size) {
-    inverse.positions = new Map(
-      [...change.positions.keys()].flatMap((id) => {
-        const row = rowOf(id)
-        return row ? [[id, row.position] as const] : []
-      }),
-    )
-  }
-  if (change.columns?.length) inverse.dropped = change.columns.map(({ id }) => id)
-  if (change.dropped?.length) {
-    inverse.columns = columns
-      .filter(({ id }) => change.dropped!.includes(id))
-      .map(({ id, name, type, options, position, is_title }) => ({
+): Pick<SheetChange, 'columns' | 'dropped' | 'properties'> {
+  const patches = columns.flatMap((column) => {
+    const patch = properties?.[column.id]
+    if (!patch) return []
+    const before: PropertyPatch = {}
+    if (patch.name !== undefined) before.name = column.name
+    if (patch.type !== undefined) before.type = column.type
+    if (patch.position !== undefined) before.position = column.position
+    if (patch.options) {
+      const held = readObject(column.options)
+      const keys = Object.keys(patch.options)
+      before.options = Object.fromEntries(keys.map((key) => [key, held[key] ?? null]))
+    }
+    return [[column.id, before] as const]
+  })
+  const gone = columns.filter(({ id }) => dropped?.includes(id))
+  return {
+    ...(added?.length && { dropped: added.map(({ id }) => id) }),
+    ...(gone.length && {
+      columns: gone.map(({ id, name, type, options, position, is_title }) => ({
         id,
         name,
         type,
         options: readObject(options),
         position,
         is_title,
-      }))
+      })),
+    }),
+    ...(properties && { properties: Object.fromEntries(patches) }),
   }
-  if (change.properties) {
-    inverse.properties = Object.fromEntries(
-      columns.flatMap((column) => {
-        const patch = change.properties![column.id]
-        if (!patch) return []
-        const before: PropertyPatch = {}
-        if (patch.name !== undefined) before.name = column.name
-        if (patch.type !== undefined) before.type = column.type
-        if (patch.position !== undefined) before.position = column.position
-        if (patch.options) {
-          const held = readObject(column.options)
-          const keys = Object.keys(patch.options)
-          before.options = Object.fromEntries(keys.map((key) => [key, held[key] ?? null]))
-        }
-        return [[column.id, before] as const]
-      }),
-    )
-  }
-  return inverse
 }
 
 interface Pack {

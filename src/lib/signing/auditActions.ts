@@ -21,6 +21,7 @@ const auditActions: Record<string, string> = {
   handed_over: 'Given to a colleague',
   link_copied: 'Link handed over',
   delegated: 'Handed to whoever stands in',
+  delegation_ended: 'Back from whoever stood in',
   reminder_sent: 'Reminder mailed',
   expired: 'Expired',
   extended: 'Time to sign changed',

@@ -1,21 +1,21 @@
 import { z } from 'zod'
 import { fillIn } from '#lib/fillIn.ts'
 import { asService } from '../_shared/clients.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { plainText } from '../_shared/mail/plainText.ts'
 import { campaignMailing } from '../_shared/marketing/campaignMailing.ts'
 import { sendingState } from '../_shared/marketing/sendingState.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.object({ test_campaign_id: z.uuid().optional() })
+export const body = z.object({ test_campaign_id: z.uuid().optional() })
 
 /** Says what is missing before newsletters can go out, or mails one to whoever is writing it. */
-const heraldoMail: FunctionHandler = async (request, host) => {
+export default async function heraldoMail(request: Request, host: FunctionHost) {
   const { user, db } = await caller(request, host)
   const { test_campaign_id } = await readBody(request, body)
-  if (!test_campaign_id) return Response.json(sendingState(host))
+  if (!test_campaign_id) return reply(sendingState(host))
 
   const { data, error } = await db
     .from('heraldo_campaigns')
@@ -36,6 +36,5 @@ const heraldoMail: FunctionHandler = async (request, host) => {
     html: page,
     text: [plainText(page), footer].filter(Boolean).join('\n\n'),
   })
-  return Response.json({ isSent, to: user.email })
+  return reply({ isSent, to: user.email })
 }
-export default heraldoMail

@@ -4,9 +4,9 @@ import { asService } from '../_shared/clients.ts'
 import { isProof, readLinkKey } from '../_shared/mail/letterLinks.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 
-const body = z.object({
+export const body = z.object({
   key: z.string().max(100),
   leave: z.literal(true).optional(),
   choices: z
@@ -51,5 +51,5 @@ export default openToOutsiders(async (request, host) => {
   }
   const page = await db.rpc('heraldo_reader_page', { p_letter_id: id })
   if (page.error) throw page.error
-  return Response.json(page.data)
+  return reply(page.data)
 })

@@ -1,8 +1,9 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
 import { dueHandlers } from '../_shared/due/handlers.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { isThrottled } from '../_shared/mail/countLetter.ts'
+import { reply } from '../_shared/reply.ts'
 import { requireService } from '../_shared/rights/caller.ts'
 
 /** After this long no further work is begun; what is left waits for the next call. */
@@ -21,7 +22,7 @@ interface Work {
 }
 
 /** Does what is due, several things at once, but never two of the same lane. Called by the host's timer. */
-const runDueWork: FunctionHandler = async (request, host) => {
+export default async function runDueWork(request: Request, host: FunctionHost) {
   requireService(request, host)
   const db = asService(host)
   const end = Date.now() + budget
@@ -41,7 +42,7 @@ const runDueWork: FunctionHandler = async (request, host) => {
   }
   await Promise.all(running.values())
   if (failure) throw failure
-  return Response.json(counts)
+  return reply(counts)
 
   async function claim(): Promise<Work | undefined> {
     const busy = [...running.keys()]
@@ -93,6 +94,5 @@ const runDueWork: FunctionHandler = async (request, host) => {
     }
   }
 }
-export default runDueWork
 
 const pause = (time: number) => new Promise<void>((done) => setTimeout(done, time))

@@ -4,16 +4,16 @@ import { readConsentSigners } from '#lib/equity/board.ts'
 import { asService } from '../_shared/clients.ts'
 import { consentPaper } from '../_shared/equity/consentPaper.ts'
 import { sendToSign } from '../_shared/equity/sendToSign.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { requireCompany } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.object({ consentId: z.uuid() })
+export const body = z.object({ consentId: z.uuid() })
 
 /** Puts a written consent before the directors, who sign it as people sign grants. */
-const circulateConsent: FunctionHandler = async (request, host) => {
+export default async function circulateConsent(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { consentId } = await readBody(request, body)
   const found = await person.db
@@ -69,6 +69,5 @@ const circulateConsent: FunctionHandler = async (request, host) => {
     })
     .eq('id', consentId)
   if (error) throw error
-  return Response.json({ signing_links: envelope.signers, notified: await envelope.notify() })
+  return reply({ signing_links: envelope.signers, notified: await envelope.notify() })
 }
-export default circulateConsent

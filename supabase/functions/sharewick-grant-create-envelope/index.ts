@@ -1,15 +1,17 @@
 import { sendToSign } from '../_shared/equity/sendToSign.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { grantRequest, writeGrantAgreement } from '../_shared/papers/agreement/grantAgreement.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { requireCompany } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
+export const body = grantRequest
+
 /** Puts a grant's agreement before the people who sign it: the company's signer, then the recipient. */
-const createEnvelope: FunctionHandler = async (request, host) => {
+export default async function createEnvelope(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
-  const { grantId } = await readBody(request, grantRequest)
+  const { grantId } = await readBody(request, body)
   const { grant, title, companyName, workspaceId, signer, pdf } = await writeGrantAgreement(
     person,
     grantId,
@@ -38,7 +40,7 @@ const createEnvelope: FunctionHandler = async (request, host) => {
     ],
   })
   const notified = await envelope.notify()
-  return Response.json({
+  return reply({
     signing_links: envelope.signers.map(({ url, email }, i) => ({
       url,
       email,
@@ -47,4 +49,3 @@ const createEnvelope: FunctionHandler = async (request, host) => {
     notified,
   })
 }
-export default createEnvelope

@@ -1,12 +1,12 @@
 import { z } from 'zod'
-import { type FunctionHandler, requiredEnv } from '../_shared/host.ts'
+import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
 import { countLetter, isThrottled } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.object({
+export const body = z.object({
   updateShareId: z.uuid(),
   recipients: z.array(z.string().trim().toLowerCase().pipe(z.email())).min(1).max(200),
   customMessage: z.string().max(5000).nullish(),
@@ -19,7 +19,7 @@ const atOnce = 5
  * Mails the link of an investor update, to each recipient alone. The caller's own rights decide whether
  * there is such a link. `sent` is 0 without a mail server; `error` names whom the server didn't take.
  */
-const sendUpdate: FunctionHandler = async (request, host) => {
+export default async function sendUpdate(request: Request, host: FunctionHost) {
   const { db, user } = await caller(request, host)
   const { updateShareId, recipients, customMessage } = await readBody(request, body)
   const { data: share, error } = await db
@@ -70,7 +70,7 @@ const sendUpdate: FunctionHandler = async (request, host) => {
       } else if (result.value) sent += 1
     }
   }
-  return Response.json({
+  return reply({
     sent,
     recipients: people.length,
     ...(refused.length > 0 && {
@@ -78,4 +78,3 @@ const sendUpdate: FunctionHandler = async (request, host) => {
     }),
   })
 }
-export default sendUpdate

@@ -428,7 +428,6 @@ declare
   v public.ledgra_bank_transactions;
   c public.ledgra_bank_transactions;
   b record;
-  v_own jsonb;
   v_more numeric;
   v_rounding uuid;
 begin
@@ -443,14 +442,13 @@ begin
   elsif (v.bank_account_id, v.txn_type) is distinct from (c.bank_account_id, c.txn_type) then
     raise exception 'Both lines have to be of the same account and direction.' using errcode = '23514';
   elsif v.amount <> c.amount then
-    select a.account_id, a.currency, o.base_currency, o.settings -> 'banking' as own into b
+    select a.account_id, a.currency, o.base_currency, o.settings into b
     from public.ledgra_bank_accounts a join public.ledgra_companies o on o.id = a.company_id where a.id = v.bank_account_id;
-    v_own := coalesce(b.own, '{}');
-    if abs(v.amount - c.amount) > coalesce((v_own ->> 'reconciliation_tolerance_amount')::numeric, 0.05) then
+    if abs(v.amount - c.amount) > app.setting('fiscora', b.settings, 'banking', 'reconciliation_tolerance_amount')::numeric then
       raise exception 'These amounts differ by more than the tolerance of the banking defaults.' using errcode = '23514';
     end if;
     perform app.require_finance(v.company_id, 'banking.post');
-    v_rounding := app.account_by_code(v.company_id, coalesce(v_own ->> 'default_rounding_account', '8900'));
+    v_rounding := app.account_by_code(v.company_id, app.setting('fiscora', b.settings, 'banking', 'default_rounding_account'));
     if v_rounding is null then
       raise exception 'Choose an account for rounding in the banking defaults, where the difference goes.' using errcode = '23514';
     end if;

@@ -280,19 +280,17 @@ end $$;
 create or replace function app.follow_accounting_policy() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_policy jsonb;
-  v_limit numeric;
+  v_settings constant jsonb := (select settings from public.ledgra_companies where id = new.company_id);
+  v_limit constant numeric := app.setting('fiscora', v_settings, 'accounting_policy', 'approval_required_over');
 begin
-  select settings -> 'accounting_policy' into v_policy from public.ledgra_companies where id = new.company_id;
-  v_limit := coalesce((v_policy ->> 'approval_required_over')::numeric, 5000);
-  if (v_policy ->> 'approval_enabled')::boolean and new.source_type = 'manual' and auth.uid() is not null
+  if app.setting('fiscora', v_settings, 'accounting_policy', 'approval_enabled')::boolean and new.source_type = 'manual' and auth.uid() is not null
     and not new.company_id = any (app.my_finance_companies('accounting.approve'))
     and (select sum(base_debit) from public.ledgra_journal_lines where journal_entry_id = new.id) > v_limit
   then
     raise exception 'Entries over % are posted by someone who may approve them. Save this one as a draft.',
       to_char(v_limit, 'FM999,999,999,990.00') using errcode = '42501';
   end if;
-  if (v_policy ->> 'opening_balances_locked')::boolean and exists (
+  if app.setting('fiscora', v_settings, 'accounting_policy', 'opening_balances_locked')::boolean and exists (
     select from public.ledgra_journal_lines
     where journal_entry_id = new.id and account_id = app.default_account(new.company_id, 'opening_balance_equity'))
   then

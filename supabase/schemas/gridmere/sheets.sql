@@ -52,34 +52,19 @@ create or replace function app.count_packed(p_packs jsonb) returns bigint langua
   select coalesce(sum(jsonb_array_length(p.value -> 'rows')), 0) from jsonb_array_elements(p_packs) p
 $$;
 
--- Open windows and webhooks hear of them when they are published.
-create or replace function app.tell_sheet_change() returns trigger
-language plpgsql security definer set search_path = '' as $$
-begin
-  if current_setting('app.is_staging', true) = 'on' then return null; end if;
-  with told as (
-    insert into public.sheet_changes (database_id, row_ids, writer)
-    select r.database_id, case when count(*) <= 1000 then array_agg(r.id) end, coalesce(current_setting('app.writer', true), '')
-    from changed_rows r where r.database_id in (select database_id from public.sheet_databases)
-    group by r.database_id returning database_id
-  )
-  delete from public.sheet_changes c using told t
-  where c.database_id = t.database_id and c.created_at < now() - interval '1 hour';
-  return null;
-end $$;
-
 -- Publishes the staged rows together with the rest of their change, whole or not at all.
 -- Tens of thousands of rows that have just come are unknown to the planner, which expects a few. So it may not
 -- compare each of them with each.
 create or replace function public.publish_table_change(
-  p_database_id uuid, p_change_id uuid, p_count bigint, p_change jsonb default '{}', p_writer text default ''
-) returns void language plpgsql security definer set search_path = '' set enable_nestloop = off as $$
-declare v_ids uuid[];
+  p_database_id uuid, p_change_id uuid, p_count bigint, p_change jsonb default '{}', p_writer text default '',
+  p_before jsonb default null, p_author uuid default null
+) returns jsonb language plpgsql security definer set search_path = '' set enable_nestloop = off as $$
+declare
+  v_ids uuid[];
+  v_outcome jsonb := app.begin_change(p_change_id, p_author);
 begin
+  if v_outcome is not null then return v_outcome; end if;
   perform app.require_table_editor(p_database_id);
-  insert into app.published_changes (id) values (p_change_id) on conflict do nothing;
-  if not found then return; end if;
-  delete from app.published_changes where published_at < now() - interval '7 days';
   with published as (
     delete from app.unpublished_rows where change_id = p_change_id and staged_by is not distinct from auth.uid() returning id
   )
@@ -88,13 +73,12 @@ begin
   if coalesce(cardinality(v_ids), 0) <> p_count then
     raise exception 'A part of this change is missing, so nothing was changed.' using errcode = '40001';
   end if;
-  perform public.change_table(p_database_id, p_change, p_writer);
-  insert into public.sheet_changes (database_id, row_ids, writer)
-  select p_database_id, case when p_count <= 1000 then v_ids end, coalesce(p_writer, '')
-  from public.sheet_databases where database_id = p_database_id;
+  v_outcome := public.change_table(p_database_id, p_change, p_writer, p_before);
+  perform app.tell_kept_change('database_rows', p_database_id, v_ids, p_writer);
   perform app.tell_rows(p_database_id, 'row.created', v_ids);
+  return app.end_change(p_change_id, v_outcome);
 end $$;
-select app.offer('public.publish_table_change(uuid,uuid,bigint,jsonb,text)', 'authenticated');
+select app.offer('public.publish_table_change(uuid,uuid,bigint,jsonb,text,jsonb,uuid)', 'authenticated');
 
 -- Choices by their names, and days as days.
 create or replace function app.readable_cell(p_type text, p_names jsonb, p_cell jsonb) returns jsonb

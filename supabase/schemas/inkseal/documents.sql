@@ -654,8 +654,17 @@ begin
     if v_policy.action = 'delete' then
       delete from public.inkseal_documents where id = p_document_id;
     else
-      update public.inkseal_signers set name = 'Signer ' || (order_position + 1), email = '', decline_reason = null
+      update public.inkseal_signers set name = 'Signer ' || (order_position + 1), email = '', decline_reason = null,
+        mail_error = null, stands_in_for = null
       where document_id = p_document_id;
+      -- What ran by itself wrote to people, too, and keeps whom.
+      update public.inkseal_workflow_step_results set output = null, error = null
+      where run_id in (select id from public.inkseal_workflow_runs where document_id = p_document_id);
+      update public.inkseal_workflow_runs set steps = '[]' where document_id = p_document_id and status <> 'running';
+      update public.webhook_deliveries set payload = jsonb_build_object('agreement', jsonb_build_object('id', p_document_id)), error = null
+      where app = 'inkseal' and workspace_id = v_document.workspace_id and payload #>> '{agreement,id}' = p_document_id::text;
+      update public.due_work set payload = payload - '{email,signer}'::text[], last_error = null
+      where payload ->> 'document_id' = p_document_id::text and status in ('done', 'failed');
       update public.inkseal_fields set value = null, default_value = null where document_id = p_document_id;
       delete from public.inkseal_signatures where document_id = p_document_id;
       delete from public.inkseal_signer_events where document_id = p_document_id;

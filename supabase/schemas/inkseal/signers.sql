@@ -34,9 +34,9 @@ begin
       raise exception 'Only signing makes someone a signer who has signed.' using errcode = '42501';
     end if;
   elsif (new.status, new.signed_at, new.signing_token, new.document_id, new.consented_at, new.viewed_at,
-      new.notified_at, new.asked_at, new.declined_at, new.decline_reason)
+      new.notified_at, new.asked_at, new.declined_at, new.decline_reason, new.stands_in_for)
       is distinct from (old.status, old.signed_at, old.signing_token, old.document_id, old.consented_at, old.viewed_at,
-      old.notified_at, old.asked_at, old.declined_at, old.decline_reason)
+      old.notified_at, old.asked_at, old.declined_at, old.decline_reason, old.stands_in_for)
     or old.signed_at is not null and (new.name, new.email, new.role, new.order_position, new.auth_method)
       is distinct from (old.name, old.email, old.role, old.order_position, old.auth_method) then
     raise exception 'Only signing changes what a signer has signed.' using errcode = '42501';
@@ -312,7 +312,7 @@ declare
   v_count integer := 0;
 begin
   for v in
-    select s.id, s.name, s.email, g.delegate_name, g.delegate_email, g.delegator_id
+    select s.id, s.name, s.email, d as document, g.id as delegation_id, g.delegate_name, g.delegate_email, g.delegator_id
     from public.inkseal_documents d
     join public.inkseal_signers s on s.document_id = d.id and s.status = 'pending' and s.role <> 'cc'
     join auth.users u on lower(u.email) = lower(trim(s.email)) and u.email_confirmed_at > u.created_at + interval '1 second'
@@ -328,7 +328,10 @@ begin
     -- Two who are away may have chosen the same person.
     continue when exists (select from public.inkseal_signers
       where document_id = p_document_id and lower(trim(email)) = lower(v.delegate_email));
-    update public.inkseal_signers set name = v.delegate_name, email = lower(trim(v.delegate_email)) where id = v.id;
+    update public.inkseal_signers set name = v.delegate_name, email = lower(trim(v.delegate_email)),
+      stands_in_for = jsonb_build_object('delegation_id', v.delegation_id, 'name', v.name, 'email', v.email)
+    where id = v.id;
+    perform app.tell_owner(v.document, 'info', format('%s signs in place of %s', v.delegate_name, v.name));
     perform app.note_agreement(p_document_id, v.id, 'delegated', '{}', jsonb_build_object(
       'user_id', v.delegator_id, 'from', v.name, 'from_email', v.email, 'to', v.delegate_name, 'to_email', v.delegate_email));
     v_count := v_count + 1;

@@ -132,6 +132,23 @@ begin
   end if;
 end $$;
 
+-- Changed cells as they can be stored. Of those that stood otherwise when their author saw them, and say something
+-- else by now, it tells what they say; "before" is packed like the change.
+create or replace function app.settle_cells(p_database_id uuid, p_changed jsonb, p_before jsonb)
+returns table (id uuid, place double precision, data jsonb, disputed jsonb, is_gone boolean)
+language sql stable set search_path = '' as $$
+  select c.id, case when b.place is null or b.place = r.position then c.place end,
+    case when d.disputed is null then c.data else c.data - array(select jsonb_object_keys(d.disputed)) end,
+    d.disputed, r.id is null
+  from app.unpack_rows(p_changed, true) c
+  left join app.unpack_rows(p_before, true) b on b.id = c.id
+  left join public.database_rows r on r.id = c.id and r.database_id = p_database_id
+  left join lateral (
+    select jsonb_object_agg(key, coalesce(r.data -> key, 'null')) as disputed from jsonb_each(b.data)
+    where coalesce(r.data -> key, 'null') not in (value, c.data -> key)
+  ) d on r.id is not null
+$$;
+
 -- Stores one change of a table whole or not at all, whether it is a single cell, a paste, or an import of
 -- 50,000 rows. Everything in it is optional:
 --   columns     [{id, name, type, options, position, is_title}]  new ones
@@ -141,10 +158,20 @@ end $$;
 --   added       packed rows
 --   changed     packed rows: their other cells stay as they are, and without a position their place
 -- p_writer names the window that writes: it needn't be told of its own change.
-create or replace function public.change_table(p_database_id uuid, p_change jsonb, p_writer text default '') returns void
-language plpgsql security definer set search_path = '' as $$
-declare v_count bigint;
+-- With p_before, what its author saw in "changed" and "removed", nothing is written over that somebody else
+-- changed since. The answer then tells the cells that were disputed, as they are now, the rows that are gone, and
+-- those that stayed. With p_change_id the change counts once, however often it is sent.
+create or replace function public.change_table(
+  p_database_id uuid, p_change jsonb, p_writer text default '',
+  p_before jsonb default null, p_change_id uuid default null, p_author uuid default null
+) returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  v_count bigint;
+  v_outcome jsonb := app.begin_change(p_change_id, p_author);
+  v_settled jsonb;
 begin
+  if v_outcome is not null then return v_outcome; end if;
+  v_outcome := '{}';
   perform app.require_table_editor(p_database_id);
   perform set_config('app.writer', coalesce(p_writer, ''), true);
 
@@ -175,8 +202,15 @@ begin
   end if;
 
   if p_change ? 'removed' then
-    delete from public.database_rows where database_id = p_database_id
-      and id = any (array(select jsonb_array_elements_text(p_change -> 'removed'))::uuid[]);
+    with stayed as materialized (
+      select r.id from public.database_rows r join app.unpack_rows(p_before -> 'removed', false) b using (id)
+      where r.database_id = p_database_id and jsonb_strip_nulls(r.data) <> b.data
+    ), gone as (
+      delete from public.database_rows where database_id = p_database_id
+        and id = any (array(select jsonb_array_elements_text(p_change -> 'removed'))::uuid[])
+        and id not in (select id from stayed)
+    )
+    select jsonb_build_object('stayed', coalesce(jsonb_agg(id), '[]')) into v_outcome from stayed;
   end if;
   if p_change ? 'added' then
     -- Sent again after a lost answer, they may be there already.
@@ -190,7 +224,21 @@ begin
       raise exception 'These rows belong to another table.' using errcode = '23505';
     end if;
   end if;
-  if p_change ? 'changed' then
+  if p_change ? 'changed' and p_before is not null then
+    -- Nobody may come in between. In one order for everyone, or two people would wait for each other.
+    perform from public.database_rows
+    where id in (select id from app.unpack_rows(p_change -> 'changed', true)) and database_id = p_database_id
+    order by id for update;
+    with settled as materialized (
+      select * from app.settle_cells(p_database_id, p_change -> 'changed', p_before -> 'changed')
+    ), written as (
+      update public.database_rows r set data = r.data || s.data, position = coalesce(s.place, r.position)
+      from settled s where r.id = s.id and r.database_id = p_database_id and (s.data <> '{}' or s.place is not null)
+    )
+    select jsonb_build_object('disputed', coalesce(jsonb_object_agg(id, disputed) filter (where disputed is not null), '{}'),
+      'gone', coalesce(jsonb_agg(id) filter (where is_gone), '[]')) into v_settled from settled;
+    v_outcome := v_outcome || v_settled;
+  elsif p_change ? 'changed' then
     update public.database_rows r set data = r.data || c.data, position = coalesce(c.place, r.position)
     from app.unpack_rows(p_change -> 'changed', true) c where r.id = c.id and r.database_id = p_database_id;
     get diagnostics v_count = row_count;
@@ -199,8 +247,9 @@ begin
     end if;
   end if;
   perform set_config('app.writer', '', true);
+  return app.end_change(p_change_id, v_outcome);
 end $$;
-select app.offer('public.change_table(uuid,jsonb,text)', 'authenticated');
+select app.offer('public.change_table(uuid,jsonb,text,jsonb,uuid,uuid)', 'authenticated');
 
 -- Stores a part of a change's new rows, and counts those that wait to be published. Sent again after a lost
 -- answer, some may be there already.
@@ -449,7 +498,7 @@ set enable_sort = off set enable_bitmapscan = off as $$
 declare
   v_columns constant text := 'select coalesce(json_agg(json_build_array(id, position, data,
       case when not is_same then json_build_array(created_by, created_at, updated_at) end,
-      total >= 16000000 and has_next) order by position, id), ''[]'')::text
+      total >= 16000000 and has_next, page_id) order by position, id), ''[]'')::text
     from (
       select r.*, sum(size) over places as total, lead(id) over places is not null as has_next,
         (created_by, created_at, updated_at) is not distinct from

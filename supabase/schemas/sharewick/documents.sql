@@ -20,8 +20,10 @@ language plpgsql security definer set search_path = '' as $$
 declare v_path constant text := app.stored_path(new.file_url);
 begin
   if tg_op = 'UPDATE' and new.file_url is not distinct from old.file_url then return new; end if;
-  -- An address elsewhere is no file of ours, and the backend itself names files that it has just stored.
-  if v_path is not null and auth.uid() is not null and not public.may_use_files(array[v_path]) then
+  -- A document opens no file of another workspace, whoever names it. The backend names files that it has just stored.
+  if auth.uid() is not null and not public.may_use_files(array[v_path]) and exists (
+    select from public.sharewick_companies where id = new.company_id and workspace_id::text = split_part(v_path, '/', 1))
+  then
     raise exception 'This file belongs to a company whose records are closed to you.' using errcode = '42501';
   end if;
   return new;

@@ -344,7 +344,7 @@ it('lets a company go with all its records', async () => {
 
 it('finds the default accounts in every starter chart, and those that a company chose', async () => {
   const defaults = await sql<{ purpose: string; code: string }>(
-    'select * from app.default_accounts',
+    `select purpose, coalesce(code, app.setting_defaults() #>> array_prepend('fiscora', setting)) as code from app.default_accounts`,
   )
   const codes = Object.fromEntries(defaults.map(({ purpose, code }) => [purpose, code]))
   for (const { key, code } of defaultAccountSlots) expect(codes[key], key).toBe(code)

@@ -198,8 +198,9 @@ export function SheetGrid({ selection }: SheetGridProps) {
   goBack.current = () => {
     const { rowId, propertyId } = places!.active
     const column = properties.find(({ id }) => id === propertyId)
-    // What was being typed belongs to the cell that went out of sight, never to the one beside it.
-    if (typed !== undefined && column && rowId && allPlaces.has(rowId)) {
+    // What was being typed belongs to the cell that went out of sight, never to the one beside it. Where
+    // somebody deleted the row, its writer is asked whether it comes back.
+    if (typed !== undefined && column && rowId) {
       const next = ownWriting.read(column, typed.trim())
       if (next !== undefined) void data.onUpdateCellValue(rowId, propertyId, next)
     }

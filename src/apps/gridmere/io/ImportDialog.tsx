@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { toBackendError } from '#core/data/errors.ts'
 import { ConventionChoice } from '#core/tables/ConventionChoice.tsx'
 import { ProblemList } from '#core/tables/ProblemList.tsx'
@@ -19,7 +19,6 @@ import type { Conventions } from '#lib/tables/conventions.ts'
 import { findHeaderRow } from '#lib/tables/fields.ts'
 import { counted } from '#lib/text.ts'
 import type { SheetDialogProps } from '../workbook/sheetParts.ts'
-import { sheetTable } from '../workbook/sheetTable.ts'
 import { useSheet } from '../workbook/useSheet.ts'
 import { workbookTabs } from '../workbook/workbooks.ts'
 import { ImportColumns } from './ImportColumns.tsx'
@@ -62,7 +61,7 @@ const noRows: Cell[][] = []
 
 /** Brings a file into the open tab: its columns are paired and typed, then all of it is stored or nothing. */
 export default function ImportDialog({ onClose }: SheetDialogProps) {
-  const { data, databaseId, tab } = useSheet()
+  const { data, tab } = useSheet()
   const { properties } = data
   const { handleImport } = useSheetExportImport()
   const file = useTableFile()
@@ -125,10 +124,7 @@ export default function ImportDialog({ onClose }: SheetDialogProps) {
   )
   const read = useReading(how)
   const count = read ? read.cells.length - (flaws === 'out' ? read.flawed.size : 0) : 0
-  const stored = useSyncExternalStore(
-    sheetTable(databaseId).subscribe,
-    sheetTable(databaseId).storedRows,
-  )
+  const stored = data.storedRows
 
   const submit = async () => {
     if (!read || !table) return

@@ -1,6 +1,8 @@
 import { Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { DisputeNotice } from '#core/live/KeptNotices.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
+import { cellText } from '#lib/databases/propertyTypes.ts'
 import { SheetTabBody } from '../grid/SheetTabBody.tsx'
 import { FindBar } from '../grid/toolbar/FindBar.tsx'
 import { SheetToolbar } from '../grid/toolbar/SheetToolbar.tsx'
@@ -123,6 +125,14 @@ export function SheetTab({
     <SheetContext value={open}>
       <SheetToolbar onTabNameChange={onRename} />
       {findReplace.isOpen && <FindBar />}
+      <DisputeNotice
+        list={data}
+        field="cell"
+        textOf={(id, value) => {
+          const column = properties.find((each) => each.id === id)
+          return column ? cellText(column, value, linked) || 'nothing' : ''
+        }}
+      />
       <SheetTabBody />
       <Suspense fallback={null}>
         {[...sheetParts.dialogs].map(

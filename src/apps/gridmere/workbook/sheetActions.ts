@@ -56,12 +56,13 @@ export function sheetActions(
   /** Stores a change, whole or not at all, and keeps the way back. */
   function commit(wanted: SheetChange, type: ChangeKind, description: string): Promise<void> {
     const change = withShownPlaces(wanted, table.columns())
-    const { inverse, stored } = table.commit(change)
+    const { stored, undo, redo } = table.commit(change)
+    // Without a connection they are stored later, and the next step needn't wait for them.
     const step = history.pushAction({
       type,
       description,
-      undo: () => table.commit(inverse).stored,
-      redo: () => table.commit(change).stored,
+      undo: () => void undo(),
+      redo: () => void redo(),
     })
     stored.catch(() => history.forgetAction(step))
     return stored
@@ -261,6 +262,20 @@ export function sheetActions(
     /** Cells of one row or of thousands, by row and column. The others stay as they are. */
     writeCells: (cells: ReadonlyMap<string, Cells>, description: string) =>
       cells.size ? commit({ cells }, 'cells', description) : Promise.resolve(),
+    /** Lets somebody take back what the server wrote into cells at their wish. */
+    noteWritten(
+      written: ReadonlyMap<string, Cells>,
+      before: ReadonlyMap<string, Cells>,
+      description: string,
+    ): void {
+      const { undo, redo } = table.waysBack({ changed: written }, { changed: before })
+      history.pushAction({
+        type: 'cells',
+        description,
+        undo: () => void undo(),
+        redo: () => void redo(),
+      })
+    },
     onUpdateCellValue(rowId: string, propertyId: string, value: unknown): Promise<void> {
       const name = table.columns().find(({ id }) => id === propertyId)?.name ?? 'cell'
       const cells = new Map([[rowId, { [propertyId]: value ?? null }]])

@@ -1,51 +1,36 @@
 import { useEffect } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { queryClient } from '#core/data/queries.ts'
-import { sheetTable, writer } from './sheetTable.ts'
-import { sheetProperties, sheetRows } from './tabQueries.ts'
+import { cellRows } from '#core/live/cellRows.ts'
+import { followKeptList } from '#core/live/openLists.ts'
+import { sheetProperties } from './tabQueries.ts'
 
-interface ToldChange {
-  row_ids: string[] | null
-  writer: string
-}
-
-/** Brings other people's changes into an open tab: each is told once, however many rows it touches. */
-export function useLiveSheet(databaseIds: readonly string[]): void {
+/** Brings other people's changes into an open tab, and into those that it reads from. */
+export function useLiveSheet(userId: string, databaseIds: readonly string[]): void {
   const ids = databaseIds.join()
   useEffect(() => {
     if (!ids) return
-    const stops = ids.split(',').map(listen)
+    const stops = ids
+      .split(',')
+      .flatMap((id) => [followKeptList(cellRows, userId, id), followColumns(id)])
     return () => {
       for (const stop of stops) stop()
     }
-  }, [ids])
+  }, [userId, ids])
 }
 
-function listen(databaseId: string): () => void {
-  const table = sheetTable(databaseId)
+function followColumns(databaseId: string): () => void {
   const wish = { schema: 'public', filter: `database_id=eq.${databaseId}` }
+  const refresh = () => void queryClient.invalidateQueries(sheetProperties(databaseId))
   let isBack = false
   const live = supabase
-    .channel(`gridmere-table-${databaseId}`)
-    .on<ToldChange>(
-      'postgres_changes',
-      { ...wish, event: 'INSERT', table: 'sheet_changes' },
-      ({ new: change }) => {
-        if (change.writer !== writer) table.readAgain(change.row_ids)
-      },
-    )
-    .on('postgres_changes', { ...wish, event: '*', table: 'database_properties' }, () => {
-      void queryClient.invalidateQueries(sheetProperties(databaseId))
-    })
+    .channel(`gridmere-columns-${databaseId}-${crypto.randomUUID()}`)
+    .on('postgres_changes', { ...wish, event: '*', table: 'database_properties' }, refresh)
     .subscribe((status) => {
       if (status !== 'SUBSCRIBED') return
       // What happened while the connection was lost was told to nobody.
-      if (isBack) table.readAgain(null)
+      if (isBack) refresh()
       isBack = true
     })
-  return () => {
-    void supabase.removeChannel(live)
-    // Nobody tells of changes any more, so the next visit reads the tab again.
-    void queryClient.invalidateQueries({ ...sheetRows(databaseId), refetchType: 'none' })
-  }
+  return () => void supabase.removeChannel(live)
 }

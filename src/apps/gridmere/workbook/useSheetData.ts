@@ -1,6 +1,8 @@
 import { useQueries, useQuery } from '@tanstack/react-query'
-import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react'
-import { queryClient } from '#core/data/queries.ts'
+import { useMemo, useRef, useSyncExternalStore } from 'react'
+import { cellRows } from '#core/live/cellRows.ts'
+import { keptRows } from '#core/live/useKeptList.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import { openCalculation } from '#lib/databases/calculation.ts'
 import {
   type Cells,
@@ -13,31 +15,28 @@ import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { sheetActions } from './sheetActions.ts'
 import { sheetTable } from './sheetTable.ts'
-import { firstSheetRows, sheetProperties, sheetRows } from './tabQueries.ts'
+import { sheetProperties } from './tabQueries.ts'
 import { useLiveSheet } from './useLiveSheet.ts'
 import type { UndoHistory } from './useUndoHistory.ts'
-
-const noRows: readonly RowRecord[] = []
-const noProperties: readonly PropertyRecord[] = []
 
 const dataOfEach = (results: { data: unknown }[]) => results.map(({ data }) => data)
 
 /** The tables that relations point to, as far as they are loaded. */
-function useLinkedTables(properties: readonly PropertyRecord[]): LinkedTables {
+function useLinkedTables(userId: string, properties: readonly PropertyRecord[]): LinkedTables {
   const related = properties
     .filter(({ type }) => type === 'relation')
     .map((property) => readText(optionOf(property, 'relatedDatabaseId'), ''))
   const key = [...new Set(related.filter(Boolean))].slice(0, 8).join()
   const ids = useMemo(() => (key ? key.split(',') : []), [key])
-  useLiveSheet(ids)
+  useLiveSheet(userId, ids)
   const columns = useQueries({
     queries: ids.map(sheetProperties),
     combine: dataOfEach,
   }) as (PropertyRecord[] | undefined)[]
-  const rows = useQueries({ queries: ids.map(sheetRows), combine: dataOfEach }) as (
-    | RowRecord[]
-    | undefined
-  )[]
+  const rows = useQueries({
+    queries: ids.map((id) => keptRows(cellRows, userId, id)),
+    combine: dataOfEach,
+  }) as (RowRecord[] | undefined)[]
   return useMemo(
     () =>
       new Map(
@@ -79,24 +78,23 @@ const today = () => new Date(new Date().toDateString())
  * cells, and everything that can be done to them. What is done can be undone through `history`.
  */
 export function useSheetData(databaseId: string, history: UndoHistory) {
+  const userId = useAuth().user?.id ?? ''
+  const table = useMemo(() => sheetTable(userId, databaseId), [userId, databaseId])
   const columns = useQuery(sheetProperties(databaseId))
-  const list = sheetRows(databaseId)
-  const first = useQuery(firstSheetRows(databaseId, !queryClient.getQueryData(list.queryKey)))
-  // The whole list waits for the rows that are seen first, or they would wait for it.
-  const stored = useQuery({ ...list, enabled: !first.isLoading })
-  const properties = columns.data ?? noProperties
-  const held = stored.data ?? first.data ?? noRows
-  useLiveSheet(useMemo(() => [databaseId], [databaseId]))
-  const table = sheetTable(databaseId)
-  const failure = useSyncExternalStore(table.subscribe, table.failure)
-  const waitingCount = useSyncExternalStore(table.subscribe, table.waitingCount)
+  const stored = useQuery(keptRows(cellRows, userId, databaseId))
+  const isComplete = useSyncExternalStore(table.subscribe, table.isRead)
+  const held = useSyncExternalStore(table.subscribe, table.rows)
+  const properties = useSyncExternalStore(table.subscribe, table.columns)
+  const { failure, waitingCount, disputes, storedRows } = useSyncExternalStore(
+    table.subscribe,
+    table.state,
+  )
+  useLiveSheet(
+    userId,
+    useMemo(() => [databaseId], [databaseId]),
+  )
 
-  const isComplete = stored.data !== undefined
-  useEffect(() => {
-    if (isComplete) table.resume()
-  }, [isComplete, table])
-
-  const linked = useLinkedTables(properties)
+  const linked = useLinkedTables(userId, properties)
   const meaning = useMeaning(properties)
   const calculate = useRef<ReturnType<typeof openCalculation<RowRecord>>>(undefined)
   const day = today().getTime()
@@ -122,7 +120,7 @@ export function useSheetData(databaseId: string, history: UndoHistory) {
     properties,
     rows,
     linked,
-    isLoading: columns.isPending || !(stored.data || first.data),
+    isLoading: columns.isPending || !(isComplete || held.length > 0),
     /** False while only the first rows of a long tab are there: nothing can be changed until then. */
     isComplete,
     error: columns.error ?? stored.error,
@@ -130,6 +128,12 @@ export function useSheetData(databaseId: string, history: UndoHistory) {
     /** Why changes wait to be stored; nothing while all goes well. */
     failure,
     isSaving: waitingCount > 0,
+    disputes,
+    settleDisputes: table.settleDisputes,
+    retry: table.retry,
+    discard: table.discard,
+    /** How many rows of a large change have arrived; it needs seconds. */
+    storedRows,
     ...actions,
   }
 }

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { isEditable } from '#core/ui/keyboardScope.ts'
 
-export type ChangeKind = 'cells' | 'rows' | 'columns' | 'import'
+export type ChangeKind = 'cells' | 'rows' | 'columns' | 'formats' | 'import'
 
 export interface UndoEntry {
   id: string

@@ -67,8 +67,7 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
       icon: FlaskConical,
       run: after(() =>
         write({
-          run: () =>
-            callFunction<{ isSent: boolean; to: string }>('heraldo-mail', { test_campaign_id: id }),
+          run: () => callFunction('heraldo-mail', { test_campaign_id: id }),
           changes: [],
           success: ({ isSent, to }) =>
             isSent

@@ -92,7 +92,7 @@ export interface MailState {
 export const useMailState = () =>
   useQuery({
     queryKey: ['heraldo-mail-state'],
-    queryFn: () => callFunction<MailState>('heraldo-mail', {}),
+    queryFn: () => callFunction('heraldo-mail', {}),
     staleTime: 60_000,
   })
 

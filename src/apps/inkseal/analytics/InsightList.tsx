@@ -71,7 +71,7 @@ export function InsightList({ figures, workspaceId }: InsightListProps) {
       )}
       <ul
         aria-busy={isRunning}
-        className="grid grid-cols-[repeat(auto-fill,minmax(19rem,1fr))] gap-3"
+        className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,19rem),1fr))] gap-3"
       >
         {insights.map(({ type, title, description, metric }) => {
           const { icon: InsightIcon, ink } = looks[type]

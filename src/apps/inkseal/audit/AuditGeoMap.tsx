@@ -62,7 +62,7 @@ export default function AuditGeoMap({ entries, isLoading }: AuditGeoMapProps) {
         </div>
       </dl>
       <WorldMap countries={countries} />
-      <ul className="grid grid-cols-[repeat(auto-fill,minmax(18rem,1fr))] gap-3">
+      <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,18rem),1fr))] gap-3">
         {countries.map((country) => (
           <li key={country.code}>
             <Card className="flex h-full flex-col gap-2">

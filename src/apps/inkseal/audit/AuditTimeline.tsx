@@ -88,7 +88,7 @@ export function AuditTimeline({ workspaceId }: { workspaceId: string }) {
                 <li key={entry.id} className="flex min-h-9 items-center gap-3 px-3 py-1.5">
                   <span aria-hidden className={cn('size-2 shrink-0 rounded-full', dot)} />
                   <ActionIcon aria-hidden className="size-4 shrink-0 text-muted-foreground" />
-                  <span className="w-48 shrink-0 truncate font-medium">
+                  <span className="w-48 shrink-0 truncate font-medium max-md:w-auto max-md:shrink">
                     {auditActionLabel(entry.action)}
                   </span>
                   <button
@@ -98,7 +98,7 @@ export function AuditTimeline({ workspaceId }: { workspaceId: string }) {
                   >
                     {entry.document_title}
                   </button>
-                  <span className="w-32 truncate text-muted-foreground xl:w-44">
+                  <span className="w-32 truncate text-muted-foreground max-md:hidden xl:w-44">
                     {entry.recipient ? `to ${entry.recipient}` : (entry.actor ?? '')}
                   </span>
                   <span className="w-32 truncate font-mono text-muted-foreground text-xs max-xl:hidden">

@@ -1,7 +1,6 @@
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { readAll } from '#core/data/readAll.ts'
 
 export type DatabaseRecord = Row<'databases'>
 export type PropertyRecord = Row<'database_properties'>
@@ -32,34 +31,3 @@ export const tableHead = (databaseId: string) =>
       return { database: dataOf(database), properties: dataOf(properties) ?? [] }
     },
   })
-
-const readRows = (databaseId: string, signal: AbortSignal) =>
-  supabase
-    .from('database_rows')
-    .select()
-    .eq('database_id', databaseId)
-    .order('position')
-    .order('id')
-    .abortSignal(signal)
-
-/** A table's rows. Single changes come in by `useLiveTables`, so that long tables aren't read again. */
-export const tableRows = (databaseId: string) =>
-  tableQuery<RowRecord[]>({
-    key: ['inline-database-rows', databaseId],
-    tables: ['database_rows'],
-    staleTime: 5 * 60_000,
-    read: (signal) =>
-      readAll<RowRecord>((from, to) => readRows(databaseId, signal).range(from, to)),
-  })
-
-/** The rows that are seen first, for the moment until all of a long table are there. */
-export const firstRows = (databaseId: string, enabled: boolean) =>
-  tableQuery<RowRecord[]>({
-    key: ['inline-database-first-rows', databaseId],
-    tables: [],
-    enabled,
-    read: async (signal) => dataOf(await readRows(databaseId, signal).limit(40)) ?? [],
-  })
-
-export const byPosition = (a: RowRecord, b: RowRecord) =>
-  a.position - b.position || (a.id < b.id ? -1 : 1)

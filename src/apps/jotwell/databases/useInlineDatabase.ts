@@ -5,32 +5,30 @@ import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
+import { cellRows, newRow } from '#core/live/cellRows.ts'
+import type { Step } from '#core/live/keptList.ts'
+import { type KeptList, keptListOf } from '#core/live/openLists.ts'
+import { keptRows } from '#core/live/useKeptList.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { openCalculation } from '#lib/databases/calculation.ts'
-import { type Cells, cellOf, type LinkedTables, optionOf } from '#lib/databases/model.ts'
+import { type Cells, cellOf, type LinkedTables, optionOf, rowPlaces } from '#lib/databases/model.ts'
 import { type PropertyPatch, packChange, placesAt } from '#lib/databases/sheetChange.ts'
 import { readText } from '#lib/read.ts'
 import { movedBefore } from './movedBefore.ts'
-import {
-  firstRows,
-  type PropertyRecord,
-  type RowRecord,
-  type TableHead,
-  tableHead,
-  tableRows,
-} from './tableRecords.ts'
-import { unsavedOf, withUnsaved } from './unsavedCells.ts'
+import { type PropertyRecord, type RowRecord, type TableHead, tableHead } from './tableRecords.ts'
 import { useLiveTables } from './useLiveTables.ts'
 
-const noRows: RowRecord[] = []
 const noProperties: PropertyRecord[] = []
 
 const dataOfEach = (results: { data: unknown }[]) => results.map(({ data }) => data)
 
 /** The tables that relations point to, as far as they are loaded. */
-function useLinkedTables(ids: readonly string[]): LinkedTables {
+function useLinkedTables(userId: string, ids: readonly string[]): LinkedTables {
   const heads = useQueries({ queries: ids.map(tableHead), combine: dataOfEach }) as TableHead[]
-  const rows = useQueries({ queries: ids.map(tableRows), combine: dataOfEach }) as RowRecord[][]
+  const rows = useQueries({
+    queries: ids.map((id) => keptRows(cellRows, userId, id)),
+    combine: dataOfEach,
+  }) as RowRecord[][]
   return useMemo(() => {
     const tables = ids.flatMap((id, index) => {
       const [head, held] = [heads[index], rows[index]]
@@ -42,16 +40,14 @@ function useLinkedTables(ids: readonly string[]): LinkedTables {
 
 /** One table on a page: what it holds, computed columns included, and what can be done with it. */
 export function useInlineDatabase(databaseId: string) {
-  const head = useQuery(tableHead(databaseId))
-  const rowList = tableRows(databaseId)
-  const first = useQuery(firstRows(databaseId, !queryClient.getQueryData(rowList.queryKey)))
-  // The whole list waits for the rows that are seen first, or they would wait for it.
-  const stored = useQuery({ ...rowList, enabled: !first.isLoading })
-  const held = stored.data ?? first.data ?? noRows
-  const properties = head.data?.properties ?? noProperties
   const userId = useAuth().user?.id ?? ''
-  const unsaved = unsavedOf(userId, databaseId)
-  const typed = useSyncExternalStore(unsaved.subscribe, unsaved.read)
+  const list = keptListOf(cellRows, userId, databaseId)
+  const head = useQuery(tableHead(databaseId))
+  const stored = useQuery(keptRows(cellRows, userId, databaseId))
+  const held = useSyncExternalStore(list.subscribe, list.rows)
+  const isComplete = useSyncExternalStore(list.subscribe, list.isRead)
+  const { failure, disputes } = useSyncExternalStore(list.subscribe, list.state)
+  const properties = head.data?.properties ?? noProperties
 
   const linkedIds = useMemo(() => {
     const ids = properties
@@ -59,17 +55,16 @@ export function useInlineDatabase(databaseId: string) {
       .map((property) => readText(optionOf(property, 'relatedDatabaseId'), ''))
     return [...new Set(ids.filter(Boolean))].slice(0, 8)
   }, [properties])
-  const linked = useLinkedTables(linkedIds)
-  useLiveTables([...new Set([databaseId, ...linkedIds])])
+  const linked = useLinkedTables(userId, linkedIds)
+  useLiveTables(userId, [...new Set([databaseId, ...linkedIds])])
 
   const calculate = useRef<ReturnType<typeof openCalculation<RowRecord>>>(undefined)
   const rows = useMemo(() => {
     calculate.current ??= openCalculation<RowRecord>()
-    const all = withUnsaved(held, typed)
-    return calculate.current({ properties, rows: all, vocabulary: 'notes', linked })
-  }, [held, typed, properties, linked])
+    return calculate.current({ properties, rows: held, vocabulary: 'notes', linked })
+  }, [held, properties, linked])
 
-  const actions = useMemo(() => tableActions(userId, databaseId), [userId, databaseId])
+  const actions = useMemo(() => tableActions(list, databaseId), [list, databaseId])
   return {
     database: head.data?.database ?? null,
     properties,
@@ -79,12 +74,11 @@ export function useInlineDatabase(databaseId: string) {
     /** How many there are, whatever a view hides. */
     rowCount: rows.length,
     linked,
-    failure: typed.failure,
-    /** Rows with cells that somebody else changed while they waited here. */
-    disputedCount: typed.disputed.size,
-    isLoading: head.isPending || !(stored.data || first.data),
+    failure,
+    disputes,
+    isLoading: head.isPending || !(isComplete || held.length > 0),
     /** False while only the first rows of a long table are there. */
-    isComplete: stored.data !== undefined,
+    isComplete,
     error: head.error ?? stored.error,
     reload: () => Promise.all([head.refetch(), stored.refetch()]),
     ...actions,
@@ -100,30 +94,17 @@ const attempt = <T>(tag: string, work: Promise<T>): Promise<T | null> =>
     return null
   })
 
-function tableActions(userId: string, databaseId: string) {
-  const unsaved = unsavedOf(userId, databaseId)
-  const { queryKey } = tableRows(databaseId)
-  const currentRows = () =>
-    withUnsaved(queryClient.getQueryData<RowRecord[]>(queryKey) ?? [], unsaved.read())
+function tableActions(list: KeptList<RowRecord>, databaseId: string) {
   const currentProperties = () =>
     queryClient.getQueryData(tableHead(databaseId).queryKey)?.properties ?? []
 
   /** Puts rows at the end, at once; they are stored behind the scenes. */
-  function addRows(cells: readonly Cells[], parentRowId: string | null = null): RowRecord[] {
-    const last = currentRows().reduce((most, { position }) => Math.max(most, position), -1)
-    const now = new Date().toISOString()
-    const added = cells.map((data, index) => ({
-      id: crypto.randomUUID(),
-      database_id: databaseId,
-      data: data as RowRecord['data'],
-      position: last + 1 + index,
-      created_by: null,
-      created_at: now,
-      updated_at: now,
-      page_id: null,
-      parent_row_id: parentRowId,
-    }))
-    void unsaved.add(added)
+  function addRows(cells: readonly Cells[]): RowRecord[] {
+    const last = list.rows().reduce((most, { position }) => Math.max(most, position), -1)
+    const added = cells.map((data, index) =>
+      newRow(databaseId, crypto.randomUUID(), data, last + 1 + index),
+    )
+    list.change({ added })
     return added
   }
 
@@ -178,7 +159,7 @@ function tableActions(userId: string, databaseId: string) {
 
   /** Puts rows before another one, or last. */
   function moveRows(ids: ReadonlySet<string>, beforeId: string | null) {
-    const rows = currentRows()
+    const rows = list.rows()
     if (!movedBefore(rows, ids, beforeId)) return
     const [moved, others] = [
       rows.filter(({ id }) => ids.has(id)),
@@ -187,14 +168,14 @@ function tableActions(userId: string, databaseId: string) {
     const target = beforeId === null ? rows.length : rows.findIndex(({ id }) => id === beforeId)
     const index = rows.slice(0, target).filter(({ id }) => !ids.has(id)).length
     const { places, positions } = placesAt(others, index, moved.length)
-    unsaved.move(
-      new Map([...(positions ?? []), ...moved.map(({ id }, n) => [id, places[n]!] as const)]),
-    )
+    const all = [...(positions ?? []), ...moved.map(({ id }, n) => [id, places[n]!] as const)]
+    list.change({ changed: new Map(all.map(([id, position]) => [id, { position }])) })
   }
 
   /** A cell as it is at this moment, which the screen may not show yet. */
   const cellNow = (rowId: string, propertyId: string): unknown => {
-    const row = currentRows().find(({ id }) => id === rowId)
+    const rows = list.rows()
+    const row = rows[rowPlaces(rows).get(rowId) ?? -1]
     return row && cellOf(row, propertyId)
   }
 
@@ -207,20 +188,20 @@ function tableActions(userId: string, databaseId: string) {
     moveAmong(id: string, others: readonly RowRecord[], index: number) {
       const last = others.at(-1)
       if (!last) return
-      const rows = currentRows()
+      const rows = list.rows()
       const after = rows[rows.findIndex((row) => row.id === last.id) + 1]
       moveRows(new Set([id]), (others[index] ?? after)?.id ?? null)
     },
     /** Cells of one row or of thousands, by row and column. The others stay as they are. */
-    writeCells: (changes: ReadonlyMap<string, Cells>) => void unsaved.write(changes),
+    writeCells: (changed: ReadonlyMap<string, Cells>): Step => list.change({ changed }),
     /** One cell, given its value or a function that works it out from the cell as it is now. */
     changeCell(rowId: string, propertyId: string, next: unknown) {
       const value = typeof next === 'function' ? next(cellNow(rowId, propertyId)) : next
-      void unsaved.write(new Map([[rowId, { [propertyId]: value }]]))
+      list.change({ changed: new Map([[rowId, { [propertyId]: value }]]) })
     },
-    retry: () => unsaved.retry(),
-    discard: () => unsaved.discard(),
-    settle: (isOwn: boolean) => void unsaved.settle(isOwn),
+    retry: list.retry,
+    discard: list.discard,
+    settleDisputes: list.settleDisputes,
 
     /** Puts a column before another one, or last. */
     moveProperty(propertyId: string, beforeId: string | null) {
@@ -301,25 +282,7 @@ function tableActions(userId: string, databaseId: string) {
       )
     },
 
-    deleteRows(ids: ReadonlySet<string>) {
-      unsaved.forget(ids)
-      return attempt(
-        'Failed to delete row:',
-        write({
-          run: () =>
-            callDatabase('change_table', {
-              p_database_id: databaseId,
-              p_change: packChange({ removed: [...ids] }),
-            }),
-          changes: ['database_rows'],
-          failure: 'Failed to delete row',
-          expect: {
-            key: queryKey,
-            update: (rows) => (rows as RowRecord[] | undefined)?.filter(({ id }) => !ids.has(id)),
-          },
-        }),
-      )
-    },
+    deleteRows: (ids: ReadonlySet<string>) => void list.change({ removed: [...ids] }),
 
     /** The page on which a row goes on, made when it is first opened. */
     ensureRowPage: (row: RowRecord, title: string): Promise<string | null> =>
@@ -329,8 +292,8 @@ function tableActions(userId: string, databaseId: string) {
             'Failed to create row page:',
             write({
               run: async () => {
-                // A row that was just added may still be on its way.
-                if (unsaved.read().added.some(({ id }) => id === row.id)) await unsaved.retry()
+                // A row that was just added, or its name, may still be on its way.
+                if (list.state().waitingCount > 0) await list.retry()
                 return callDatabase('open_row_page', { p_row_id: row.id, p_title: title })
               },
               changes: [],

@@ -29,7 +29,7 @@ export const pageText = (pageId: string) =>
     tables: [],
     read: async () => {
       const text = await readPageText(pageId)
-      readTablesAhead(text.document)
+      void readTablesAhead(text.document)
       return text
     },
   })

@@ -30,17 +30,11 @@ export function useBoardConsents(companyId: string | null | undefined) {
 export const readSigners = ({ signers }: Pick<BoardConsent, 'signers'>): ConsentSigner[] =>
   readConsentSigners(signers)
 
-interface CirculationAnswer {
-  signing_links: { url: string; email: string }[]
-  /** False when the directors got no mail, and need their links from somebody. */
-  notified: boolean
-}
-
 /** Puts a consent before the directors who have yet to sign it. */
 export const circulateConsent = ({ id }: Pick<BoardConsent, 'id'>) =>
   write({
     run: async () => {
-      const answer = await callFunction<CirculationAnswer>('sharewick-circulate-consent', {
+      const answer = await callFunction('sharewick-circulate-consent', {
         consentId: id,
       })
       if (!answer.notified) {

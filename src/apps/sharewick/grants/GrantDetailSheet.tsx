@@ -14,6 +14,7 @@ import { Signatures } from '../parts/Signatures.tsx'
 import { useCapTable } from '../parts/useCapTable.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import { ContributionCreditsPanel } from './credits/ContributionCreditsPanel.tsx'
+import { EarlyVests } from './EarlyVests.tsx'
 import { GrantStatus } from './GrantStatus.tsx'
 import { GrantTermsList } from './GrantTermsList.tsx'
 import { generateGrantAgreementPdf, sendGrantAgreementEnvelope } from './grantAgreement.ts'
@@ -115,6 +116,7 @@ export function GrantDetailSheet({
         <Signatures title="Agreement" of={{ grant_id: grant.id }} />
         <Section title="Vesting schedule">
           <VestingSchedule grant={grant} today={today} />
+          <EarlyVests grant={grant} today={today} canChange={canChange && isOutstanding(grant)} />
         </Section>
       </DialogBody>
       <DialogFooter className="border-t">

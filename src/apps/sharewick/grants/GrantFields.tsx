@@ -136,7 +136,13 @@ export function GrantFields({ draft, isNew = false, onChange }: GrantFieldsProps
             checked={draft.earlyExerciseAllowed}
             onCheckedChange={(earlyExerciseAllowed) => onChange({ earlyExerciseAllowed })}
           />
-          <Field label="Notes" name="notes" optional className="col-span-2">
+          <Field
+            label="Notes"
+            name="notes"
+            optional
+            help="The recipient reads them, too."
+            className="col-span-2"
+          >
             <Textarea
               value={notes.text}
               onChange={(event) => onChange({ notes: { ...notes, text: event.target.value } })}

@@ -6,7 +6,7 @@ import { copy, tell } from '../parts/signingLinks.ts'
 /** Has the agreement written and opens it. */
 export async function generateGrantAgreementPdf(grantId: string): Promise<void> {
   try {
-    const { url } = await callFunction<{ url?: string }>('sharewick-grant-pdf', { grantId })
+    const { url } = await callFunction('sharewick-grant-pdf', { grantId })
     if (!url) {
       toast.error('PDF generation failed')
       return
@@ -18,28 +18,19 @@ export async function generateGrantAgreementPdf(grantId: string): Promise<void> 
   }
 }
 
-interface EnvelopeAnswer {
-  /** Where each one signs. The board's comes first, unless the company needs no signature. */
-  signing_links?: { url: string; email: string; party?: 'board' | 'recipient' }[]
-  /** False when the signers got no mail, and need their links from somebody. */
-  notified?: boolean
-  error?: string
-}
-
 /** Puts the agreement before the company's signer and the recipient. */
 export async function sendGrantAgreementEnvelope(grantId: string): Promise<void> {
   try {
-    const answer = await callFunction<EnvelopeAnswer>('sharewick-grant-create-envelope', {
+    const answer = await callFunction('sharewick-grant-create-envelope', {
       grantId,
     })
-    if (answer.error) throw new Error(answer.error)
-    if (answer.notified === false) {
+    if (!answer.notified) {
       toast.warning('Ready to be signed, but no e-mail was sent', {
         description: 'Copy each signer’s link from the grant and hand it over.',
       })
     } else toast.success('Grant agreement sent for signature')
     void refreshTables(['inkseal_documents'])
-    const [first] = answer.signing_links ?? []
+    const [first] = answer.signing_links
     if (first?.url && first.party !== 'recipient') {
       await copy(first.url, `Board signing link copied (${first.email})`)
     }

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { isEmail } from '#lib/email.ts'
 import { eventLabel } from '#lib/ledger/financeEvents.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { readLocaleSettings } from '#lib/ledger/localeSettings.ts'
 import { nextDigest, quietUntil, readNotificationSettings } from '#lib/ledger/notifications.ts'
-import { readList, readNumber, readObject, readText } from '#lib/read.ts'
+import { readNumber, readObject, readText } from '#lib/read.ts'
 import { plural } from '#lib/text.ts'
 import { asService } from '../clients.ts'
 import { financeLink } from '../finance/financeLink.ts'
@@ -71,7 +72,7 @@ export async function tellOfFinance(payload: unknown, host: FunctionHost): Promi
 
   const isWanted = (channel: string) =>
     stored.data !== null && own.channels[channel]?.enabled && own.events[event]?.[channel]
-  const rules = readList(readObject(readObject(settings).automation).rules).map(readObject)
+  const { rules } = readFinanceSettings(settings, 'automation')
   const { timezone } = readLocaleSettings(readObject(settings).locale)
   const plan = async (kind: string, more: object, dueAt: Date, occasion: string = randomUUID()) => {
     const { error } = await db.rpc('schedule_work', {

@@ -338,3 +338,15 @@ it('leaves links to the equity portal to admins, and offers to editors', async (
     [false, false],
   ])
 })
+
+it('shows anyone the profile of a company, once it is published', async () => {
+  const profile = { company_id: companyId, slug: 'north-wind', headline: 'Kites' }
+  await ann.client.from('sharewick_public_profiles').insert(profile)
+  const ask = () => call('sharewick-company-profile', { slug: 'north-wind' })
+  expect((await ask()).status).toBe(404)
+  await ann.client
+    .from('sharewick_public_profiles')
+    .update({ is_published: true })
+    .eq('company_id', companyId)
+  expect((await ask()).body).toMatchObject({ headline: 'Kites', slug: 'north-wind' })
+})

@@ -1,3 +1,4 @@
+import type { Json } from '#lib/database.generated.ts'
 import { findProvider } from '#lib/databases/enrichmentProviders.ts'
 import { cellOf } from '#lib/databases/model.ts'
 import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
@@ -49,7 +50,12 @@ export async function enrichTable(payload: unknown, host: FunctionHost): Promise
 async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
   let cost = 0
   const provider = findProvider(job.source_type)
-  const end = async (outcome: { status: string; error_message?: string; input_value?: string }) => {
+  const end = async (outcome: {
+    status: string
+    error_message?: string
+    input_value?: string
+    written?: Json
+  }) => {
     const credits = outcome.status === 'completed' ? (provider?.creditsPerCall ?? 0) : 0
     const completed_at = new Date().toISOString()
     const { error } = await db
@@ -103,7 +109,7 @@ async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
       p_change: packChange({ cells }),
     })
     if (stored.error) throw stored.error
-    await end({ status: 'completed', input_value })
+    await end({ status: 'completed', input_value, written: value as Json })
   } catch (error) {
     const reason = readText(readObject(error).message, '') || String(error)
     const message = error instanceof Error ? error.message : reason

@@ -180,7 +180,7 @@ export default function BankAccountsPage() {
             </div>
           ))}
         </dl>
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           {canPost && bankAccounts.length > 1 && <CommandButton command={transfer} size="sm" />}
           {canEdit && <CommandButton command={add} size="sm" variant="default" />}
         </div>

@@ -6,8 +6,8 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { type Day, dayOf } from '#lib/day.ts'
+import { postingChanges } from '#lib/ledger/postingChanges.ts'
 import { numberText, toNumber } from '#lib/number.ts'
-import { postingChanges } from '../../ledger/journal/entries.ts'
 
 interface PostOpeningDialogProps {
   account: { id: string; account_name: string; currency: string; balance: number }

@@ -47,8 +47,9 @@ export function PaymentRunView({ run, onClose }: PaymentRunViewProps) {
   const vendors = lines.flatMap(({ vendor }) => vendor ?? [])
   const groups = summarisePaymentRunByVendor(lines, vendors)
   const isDraft = status === 'draft'
-  const isByBank = ['draft', 'processed'].includes(status) && run.payment_method !== 'cheque'
-  const missing = isByBank ? withoutAccount(run) : []
+  const hasFile = ['draft', 'processed'].includes(status) && run.payment_method !== 'cheque'
+  // Said before anything is booked as paid that the bank can't pay.
+  const missing = hasFile ? withoutAccount(run) : []
 
   const commands: (Command | false)[] = [
     isDraft &&
@@ -76,7 +77,7 @@ export function PaymentRunView({ run, onClose }: PaymentRunViewProps) {
           if (agreed) await movePaymentRun(id, 'void', 'Payment run taken back')
         },
       },
-    isByBank &&
+    hasFile &&
       canPost && {
         id: 'payment-run.export',
         label: 'Bank file',

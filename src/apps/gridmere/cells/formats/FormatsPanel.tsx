@@ -16,9 +16,9 @@ import { useConditionalFormatRules } from './sheetFormats.ts'
 
 /** All formats of the tab, the first that applies first. The cells behind follow at once. */
 export default function FormatsPanel({ onClose }: SheetDialogProps) {
-  const { data, view, databaseId } = useSheet()
+  const { data, view, databaseId, history } = useSheet()
   const { properties } = data
-  const formats = useConditionalFormatRules(databaseId)
+  const formats = useConditionalFormatRules(databaseId, history)
   const { rules, query } = formats
   const [expanded, setExpanded] = useState<string>()
   const [propertyId, setPropertyId] = useState(view.activeCell?.property.id ?? properties[0]?.id)

@@ -67,7 +67,16 @@ export function DatePanel({ property, value, typed, onChange, onMove }: CellPane
           “{text}” is no date. Write it as 2025-02-11 or 11 Feb 2025.
         </p>
       )}
-      <Calendar value={day} onSelect={choose} takesFocus={typed === ''} />
+      <div
+        onKeyDownCapture={(event) => {
+          // Enter on the day that stands there keeps it; only a press takes it out.
+          if (event.key !== 'Enter' || (event.target as Element).ariaPressed !== 'true') return
+          event.preventDefault()
+          leave(1, 0)
+        }}
+      >
+        <Calendar value={day} onSelect={choose} takesFocus={typed === ''} />
+      </div>
     </>
   )
 }

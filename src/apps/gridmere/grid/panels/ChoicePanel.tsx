@@ -13,7 +13,6 @@ const most = 50
 /** The options of a column, or the rows of a linked table, to choose from by typing and arrows. */
 export function ChoicePanel({ property, value, linked, typed, onChange, onClose }: CellPanelProps) {
   const [search, setSearch] = useState(typed)
-  const [active, setActive] = useState(0)
   const isRelation = property.type === 'relation'
   const isSingle =
     property.type === 'select' || (isRelation && optionOf(property, 'relationType') === 'one')
@@ -27,11 +26,14 @@ export function ChoicePanel({ property, value, linked, typed, onChange, onClose 
   const isChosen = (option: { id: string; name: string }) =>
     chosen.includes(option.id) || chosen.includes(option.name)
 
-  const choose = (option: { id: string; name: string } | undefined) => {
-    if (!option) {
-      onChange(null)
-      return onClose()
-    }
+  // Enter at once keeps what stands there.
+  const [active, setActive] = useState(() => Math.max(isSingle ? found.findIndex(isChosen) : 0, 0))
+
+  const clear = () => {
+    onChange(null)
+    onClose()
+  }
+  const choose = (option: { id: string; name: string }) => {
     if (isSingle) {
       onChange(isRelation ? [option.id] : option.id)
       return onClose()
@@ -42,8 +44,10 @@ export function ChoicePanel({ property, value, linked, typed, onChange, onClose 
   const follow = (event: KeyboardEvent) => {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (step) setActive(clamp(active + step, 0, Math.max(found.length - 1, 0)))
-    else if (event.key === 'Enter') choose(found[active])
-    else return
+    else if (event.key === 'Enter') {
+      // A name that no option has says nothing about the cell.
+      if (found[active]) choose(found[active])
+    } else return
     event.preventDefault()
   }
   return (
@@ -62,7 +66,7 @@ export function ChoicePanel({ property, value, linked, typed, onChange, onClose 
       />
       <button
         type="button"
-        onClick={() => choose(undefined)}
+        onClick={clear}
         className="h-8 w-full rounded-md px-2 text-left text-muted-foreground hover:bg-accent"
       >
         Clear

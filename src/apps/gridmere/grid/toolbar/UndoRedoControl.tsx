@@ -11,6 +11,7 @@ const kinds: Record<ChangeKind, string> = {
   cells: 'Cells',
   rows: 'Rows',
   columns: 'Columns',
+  formats: 'Formats',
   import: 'Import',
 }
 

@@ -17,7 +17,7 @@ import { counted } from '#lib/text.ts'
 import { isFillable } from '../../io/planImport.ts'
 import type { SheetDialogProps } from '../../workbook/sheetParts.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
-import { useEnrichmentJobs } from './enrichmentJobs.ts'
+import { readWritten, useEnrichmentJobs } from './enrichmentJobs.ts'
 
 const most = 5000
 
@@ -45,14 +45,17 @@ export default function GridmereAIEnrichDialog({ onClose }: SheetDialogProps) {
 
   const submit = async () => {
     if (!target) return { target: 'Choose the column to fill.' }
-    const rowIds = chosen.map(({ id }) => id)
-    await enrichment.processEnrichment({
-      rowIds,
+    const before = new Map(chosen.map((row) => [row.id, { [target]: cellOf(row, target) ?? null }]))
+    const { runId } = await enrichment.processEnrichment({
+      rowIds: [...before.keys()],
       propertyId: target,
       provider: providerId,
       inputs,
       instructions,
     })
+    const written = await readWritten(runId)
+    const stood = new Map([...before].filter(([id]) => written.has(id)))
+    data.noteWritten(written, stood, `Enrich ${counted(written.size, 'row')}`)
   }
 
   return (

@@ -4,8 +4,10 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { refreshTables, tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { toast } from '#core/ui/toast.tsx'
+import type { Cells } from '#lib/databases/model.ts'
 import { readNumber, readObject, readText } from '#lib/read.ts'
 import { plural } from '#lib/text.ts'
 
@@ -60,6 +62,20 @@ async function readProgress(runId: string): Promise<EnrichmentProgress> {
   }
 }
 
+/** What a run wrote, by row. */
+export async function readWritten(runId: string): Promise<ReadonlyMap<string, Cells>> {
+  const jobs = await readAll((from, to) =>
+    supabase
+      .from('enrichment_jobs')
+      .select('id, row_id, property_id, written')
+      .eq('run_id', runId)
+      .eq('status', 'completed')
+      .order('id')
+      .range(from, to),
+  )
+  return new Map(jobs.map((job) => [job.row_id, { [job.property_id]: job.written }]))
+}
+
 const pause = (time: number) => new Promise((done) => setTimeout(done, time))
 
 const isActive = ({ status }: { status: string }) => status === 'pending' || status === 'running'
@@ -88,10 +104,12 @@ export function useEnrichmentJobs(databaseId: string | undefined) {
     try {
       const { data } = await supabase.auth.getSession()
       if (!data.session) throw new Error('Not authenticated')
-      const started = await callFunction<{ runId: string; count: number }>(
-        'gridmere-enrichment-process',
-        { databaseId, ...request },
-      )
+      const started = await callFunction('gridmere-enrichment-process', {
+        databaseId: databaseId ?? '',
+        ...request,
+        rowIds: [...request.rowIds],
+        inputs: [...request.inputs],
+      })
       if (started.count === 0) throw new Error('These cells are being enriched already.')
       const end = await follow(started.runId)
       if (end.completed === 0 && !wasStopped.current) {

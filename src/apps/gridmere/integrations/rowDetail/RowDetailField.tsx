@@ -1,5 +1,5 @@
 import { MessageSquare } from 'lucide-react'
-import { type RefCallback, useState } from 'react'
+import { type RefCallback, useEffect, useRef, useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { controlClass } from '#core/ui/controlClass.ts'
@@ -101,7 +101,6 @@ function Editor({
   onChange,
   fieldRef,
 }: RowDetailFieldProps) {
-  const [typed, setTyped] = useState<string>()
   const [isOpen, setOpen] = useState(false)
   const text =
     property.type === 'number'
@@ -168,12 +167,27 @@ function Editor({
       </Popover>
     )
   }
+  return <WrittenField {...{ property, value, text, onChange, fieldRef }} />
+}
+
+function WrittenField({
+  property,
+  value,
+  text,
+  onChange,
+  fieldRef,
+}: Pick<RowDetailFieldProps, 'property' | 'value' | 'onChange' | 'fieldRef'> & { text: string }) {
+  const [typed, setTyped] = useState<string>()
   const read = typed === undefined ? value : ownWriting.read(property, typed)
   const leave = () => {
     if (typed === undefined || read === undefined) return
     setTyped(undefined)
     if (typed !== text) onChange(read)
   }
+  // The row may go, or the panel close, while somebody types.
+  const latest = useRef(leave)
+  latest.current = leave
+  useEffect(() => () => latest.current(), [])
   return (
     <>
       <Textarea

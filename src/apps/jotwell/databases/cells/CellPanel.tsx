@@ -10,6 +10,7 @@ import {
   type SelectOption,
   selectOptions,
 } from '#lib/databases/model.ts'
+import { clamp } from '#lib/number.ts'
 import { readList, readText } from '#lib/read.ts'
 import { TagChip } from '../../pages/tags/TagChip.tsx'
 import type { PropertyRecord } from '../tableRecords.ts'
@@ -46,7 +47,11 @@ const most = 50
 
 function Choices({ property, value, linked, typed, onChange, onOptions, onClose }: CellPanelProps) {
   const [search, setSearch] = useState(typed)
-  const [active, setActive] = useState(0)
+  const [active, setActive] = useState(() => {
+    // Enter at once keeps what stands there.
+    const place = selectOptions(property).findIndex(({ id }) => typed === '' && id === value)
+    return clamp(place, 0, most - 1)
+  })
   const [edited, setEdited] = useState<string>()
   const isRelation = property.type === 'relation'
   const isSingle =
@@ -89,7 +94,8 @@ function Choices({ property, value, linked, typed, onChange, onOptions, onClose 
   }
   const chooseActive = () => {
     const option = found[active]
-    if (option) choose(option.id)
+    if (option && property.type === 'select' && option.id === value) onClose()
+    else if (option) choose(option.id)
     else if (canAdd) addOption()
   }
   const count = found.length + (canAdd ? 1 : 0)

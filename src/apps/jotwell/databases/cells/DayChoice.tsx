@@ -25,7 +25,16 @@ export function DayChoice({ property, value, onChange, onClose }: CellPanelProps
   }
   return (
     <>
-      <Calendar value={day} onSelect={(next) => choose(next === day ? null : next)} />
+      <div
+        onKeyDownCapture={(event) => {
+          // Enter on the day that stands there keeps it; only a press takes it out.
+          if (event.key !== 'Enter' || (event.target as Element).ariaPressed !== 'true') return
+          event.preventDefault()
+          onClose()
+        }}
+      >
+        <Calendar value={day} onSelect={(next) => choose(next === day ? null : next)} />
+      </div>
       {hasTime && day && (
         <Input
           type="time"

@@ -33,7 +33,7 @@ export function RowDetailModal({ table, rowId, canEdit, onClose }: RowDetailModa
       destructive: true,
     })
     if (!agreed) return
-    await table.deleteRows(new Set([row.id]))
+    table.deleteRows(new Set([row.id]))
     onClose()
   }
   const openPage = async () => {

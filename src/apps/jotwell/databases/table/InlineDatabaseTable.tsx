@@ -5,11 +5,14 @@ import {
   type MouseEvent,
   type PointerEvent,
   useCallback,
+  useEffect,
   useMemo,
   useRef,
   useState,
 } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { KeptNotices } from '#core/live/KeptNotices.tsx'
+import type { Step } from '#core/live/keptList.ts'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, runCommand } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
@@ -37,7 +40,6 @@ import { PropertyDialog } from './PropertyDialog.tsx'
 import { RowHandles } from './RowHandles.tsx'
 import { RowMenu } from './RowMenu.tsx'
 import { TableHeader, type ViewControl } from './TableHeader.tsx'
-import { TableNotices } from './TableNotices.tsx'
 import { TableRows } from './TableRows.tsx'
 import { blankRow, destinationOf, type Place, useCellGrid } from './useCellGrid.ts'
 import { useColumnsInView } from './useColumnsInView.ts'
@@ -73,7 +75,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
   }>()
   // As it is now: others may change or delete the row while its menu is open.
   const menuRow = menu && rows.find(({ id }) => id === menu.rowId)
-  const undo = useRef<Map<string, Cells>[]>([])
+  const undo = useRef<Step[]>([])
   const selection = useRowSelection()
   const { toggle } = selection
   const ids = useMemo(() => rows.map(({ id }) => id), [rows])
@@ -93,19 +95,10 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
   const row = active && rows[active.row]
   const value = row && property ? cellOf(row, property.id) : undefined
 
-  /** Writes cells, and remembers what stood there. */
+  /** Writes cells, and remembers the way back. */
   const change = (changes: ReadonlyMap<string, Cells>) => {
     if (changes.size === 0) return
-    const before = new Map<string, Cells>()
-    for (const each of rows) {
-      const cells = changes.get(each.id)
-      if (cells) {
-        const held = Object.keys(cells).map((key) => [key, cellOf(each, key) ?? null])
-        before.set(each.id, Object.fromEntries(held))
-      }
-    }
-    undo.current = [...undo.current.slice(-49), before]
-    writeCells(changes)
+    undo.current = [...undo.current.slice(-49), writeCells(changes)]
   }
   /** Writes the active cell and answers with its place: the blank line becomes a row. */
   const put = (wanted: unknown): Place | undefined => {
@@ -154,6 +147,20 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     return next === undefined ? place : put(next)
   }
   useOnLeave(finish)
+  const finishLost = useRef(() => {})
+  finishLost.current = () => {
+    const column = properties.find(({ id }) => id === place?.propertyId)
+    const next = column && typed !== undefined ? ownWriting.read(column, typed) : undefined
+    setTyped(undefined)
+    if (next !== undefined && place!.rowId !== blankRow) {
+      table.changeCell(place!.rowId, column!.id, next)
+    }
+  }
+  // The row can go while somebody types in it. Whoever types is asked whether it comes back.
+  const isLost = typed !== undefined && !active
+  useEffect(() => {
+    if (isLost) finishLost.current()
+  }, [isLost])
   /** The cell beside the one that was just written, which may be a new row. */
   const leave = (down: number, right: number) => {
     if (!active) return
@@ -243,8 +250,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     }
     if (withCommand && key.toLowerCase() === 'z' && canEdit) {
       handled()
-      const before = undo.current.pop()
-      if (before) writeCells(before)
+      void undo.current.pop()?.undo()
       return
     }
     if (key === ' ' && shiftKey && row) {
@@ -374,7 +380,7 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     })
     if (!agreed) return
     selection.clear()
-    await table.deleteRows(new Set(chosen.map(({ id }) => id)))
+    table.deleteRows(new Set(chosen.map(({ id }) => id)))
   }
   const duplicateRows = (chosen: readonly RowRecord[]) => {
     table.duplicateRows(chosen)
@@ -473,7 +479,14 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
       data-editable={canEdit || undefined}
       className="overflow-hidden rounded-lg border bg-background text-sm"
     >
-      <TableNotices table={table} />
+      <KeptNotices
+        list={table}
+        field="cell"
+        textOf={(id, value) => {
+          const column = table.allProperties.find((each) => each.id === id)
+          return column ? cellText(column, value, linked) || 'nothing' : ''
+        }}
+      />
       <div ref={setScroller} className="relative max-h-[min(36rem,70vh)] overflow-auto">
         {/* biome-ignore lint/a11y/useSemanticElements: rows out of view aren't there, which tables can't say. */}
         <div

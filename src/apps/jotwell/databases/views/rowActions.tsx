@@ -30,7 +30,7 @@ export function useRowActions({ table, canEdit, onOpenRow }: LayoutProps, openLa
       confirmLabel: 'Delete',
       destructive: true,
     })
-    if (agreed) await table.deleteRows(new Set([row.id]))
+    if (agreed) table.deleteRows(new Set([row.id]))
   }
   const row = asked?.row
   const menu = row && (

@@ -1,14 +1,11 @@
 import { expect, it, vi } from 'vitest'
-import { storeChange } from './storeChange.ts'
+import { storeCells } from './storeCells.ts'
 
 const { rpc } = vi.hoisted(() => ({ rpc: vi.fn() }))
 vi.mock('#core/data/client.ts', () => ({ supabase: { rpc } }))
 
-const store = (cells: Map<string, Record<string, unknown>>, before: typeof cells) => {
-  const [change, inverse] = [{ cells }, { cells: before }]
-  const call = { id: '1', databaseId: 'd', writer: 'w', onProgress: () => {} }
-  return storeChange({ ...call, change, inverse })
-}
+const store = (changed: Map<string, Record<string, unknown>>, before: typeof changed) =>
+  storeCells('d', { id: crypto.randomUUID(), change: { changed }, before }, 'u', () => {})
 /** The rows of each call, with their first cell. */
 const sent = () =>
   rpc.mock.calls.map(([, { p_change }]) =>

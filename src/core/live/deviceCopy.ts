@@ -1,0 +1,100 @@
+import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
+import type { KeptRow } from './keptChange.ts'
+
+interface Copies extends DBSchema {
+  /** By list, with the server's mark up to which the copy knows everything. */
+  lists: { key: string; value: string }
+  /** Some hundred rows each, so that a typed word doesn't write a long list anew. As text, they open faster. */
+  parts: { key: [list: string, part: string]; value: string }
+}
+
+let opened: Promise<IDBPDatabase<Copies> | undefined> | undefined
+
+/** Nothing where the browser keeps nothing: lists are then read anew each time. */
+function open() {
+  opened ??= (async () => {
+    if (!('indexedDB' in globalThis)) return undefined
+    try {
+      return await openDB<Copies>('kept-lists', 1, {
+        upgrade(db) {
+          db.createObjectStore('lists')
+          db.createObjectStore('parts')
+        },
+        // A newer page wants to change it.
+        blocking: (_, __, { target }) => (target as IDBDatabase).close(),
+      })
+    } catch (error) {
+      console.error('This device keeps no copies of lists:', error)
+      return undefined
+    }
+  })()
+  return opened
+}
+
+const partsOf = (list: string) => IDBKeyRange.bound([list], [list, '\uffff'])
+
+/** The part in which a row is kept. Ids are random, so the parts are of one size. */
+export const partOf = (id: string): string => id.slice(0, 2)
+
+export async function readCopy<Row extends KeptRow>(
+  list: string,
+): Promise<{ since: string; rows: Row[] } | undefined> {
+  const db = await open()
+  if (!db) return undefined
+  const tx = db.transaction(['lists', 'parts'])
+  const [since, parts] = await Promise.all([
+    tx.objectStore('lists').get(list),
+    tx.objectStore('parts').getAll(partsOf(list)),
+  ])
+  return since === undefined
+    ? undefined
+    : { since, rows: parts.flatMap((part) => JSON.parse(part) as Row[]) }
+}
+
+/** Writes some parts of a copy, or all of them, together with the mark. */
+export async function writeCopy(
+  list: string,
+  since: string,
+  parts: ReadonlyMap<string, readonly KeptRow[]>,
+  isWhole: boolean,
+  isOver: () => boolean,
+): Promise<void> {
+  const db = await open()
+  if (!db) return
+  if (isWhole) {
+    await dropCopy(list)
+    // One by one: writing a long list at once would hold up whoever types. Only the mark makes it a copy.
+    for (const [part, rows] of parts) {
+      if (isOver()) return
+      await db.put('parts', JSON.stringify(rows), [list, part])
+    }
+    await db.put('lists', since, list)
+    return
+  }
+  const tx = db.transaction(['lists', 'parts'], 'readwrite')
+  if ((await tx.objectStore('lists').get(list)) === undefined) return
+  for (const [part, rows] of parts) {
+    void tx.objectStore('parts').put(JSON.stringify(rows), [list, part])
+  }
+  void tx.objectStore('lists').put(since, list)
+  await tx.done
+}
+
+/** Removes a list's copy, or those of all lists but some. */
+export async function dropCopy(list: string): Promise<void> {
+  const db = await open()
+  if (!db) return
+  const tx = db.transaction(['lists', 'parts'], 'readwrite')
+  void tx.objectStore('lists').delete(list)
+  void tx.objectStore('parts').delete(partsOf(list))
+  await tx.done
+}
+
+/** What one person could read is not there for the next one on this device. */
+export async function dropOthersCopies(userId: string | undefined): Promise<void> {
+  const db = await open()
+  if (!db) return
+  const all = await db.getAllKeys('parts')
+  const lists = new Set([...(await db.getAllKeys('lists')), ...all.map(([list]) => list)])
+  for (const list of lists) if (!userId || !list.startsWith(`${userId}/`)) await dropCopy(list)
+}

@@ -1,0 +1,182 @@
+import { sameCell } from '#lib/databases/mergeCell.ts'
+
+export interface KeptRow {
+  id: string
+}
+
+/** Values by field. */
+export type Fields = Readonly<Record<string, unknown>>
+
+/** What one step of somebody's work does to a list. It is stored whole, whatever it touches. */
+export interface KeptChange<Row extends KeptRow = KeptRow> {
+  added?: readonly Row[]
+  removed?: readonly string[]
+  /** New values by row; a row's other fields stay. */
+  changed?: ReadonlyMap<string, Fields>
+  /** What the list's own server function takes along, such as a table's columns. */
+  along?: Readonly<Record<string, unknown>>
+}
+
+/** A change that waits to be stored. */
+export interface Waiting<Row extends KeptRow = KeptRow> {
+  /** The same for each attempt, so that it counts once. */
+  id: string
+  change: KeptChange<Row>
+  /** What its author saw in the fields that it changes, and in the rows that it removes. */
+  before: ReadonlyMap<string, Fields>
+  /** An undo leaves alone what somebody else changed since; what was typed is asked about. */
+  givesWay?: boolean
+  /** Somebody else was faster. It waits for its author's word, and then goes out as a new change. */
+  isDisputed?: boolean
+}
+
+/** What the server says of a change that it stored. */
+export interface Outcome {
+  /** Fields that somebody else changed since, as they are now. Nothing was written there. */
+  disputed: ReadonlyMap<string, Fields>
+  /** Changed rows that somebody else removed. */
+  gone: readonly string[]
+  /** Rows that were to go, but somebody else wrote in them. */
+  stayed: readonly string[]
+}
+
+/** How a list's rows hold their fields. */
+export interface FieldAccess<Row extends KeptRow> {
+  fieldOf: (row: Row, field: string) => unknown
+  /** What people write in a row. */
+  fieldsOf: (row: Row) => Fields
+  patch: (row: Row, fields: Fields) => Row
+}
+
+/** What becomes of one row. */
+interface Step<Row> {
+  added?: Row
+  isRemoved?: true
+  fields?: Fields
+}
+
+const known = new WeakMap<object, ReadonlyMap<string, Step<KeptRow>>>()
+
+/** A change by its rows, worked out once. */
+export function stepsOf<Row extends KeptRow>(
+  change: KeptChange<Row>,
+): ReadonlyMap<string, Step<Row>> {
+  const found = known.get(change)
+  if (found) return found as ReadonlyMap<string, Step<Row>>
+  const steps = new Map<string, Step<Row>>()
+  for (const id of change.removed ?? []) steps.set(id, { isRemoved: true })
+  for (const row of change.added ?? []) steps.set(row.id, { added: row })
+  for (const [id, fields] of change.changed ?? []) steps.set(id, { ...steps.get(id), fields })
+  known.set(change, steps)
+  return steps
+}
+
+/** A row after a change; undefined where it isn't there. */
+export function changedRow<Row extends KeptRow>(
+  row: Row | undefined,
+  id: string,
+  change: KeptChange<Row>,
+  { patch }: Pick<FieldAccess<Row>, 'patch'>,
+): Row | undefined {
+  const step = stepsOf(change).get(id)
+  if (!step) return row
+  const base = step.isRemoved ? undefined : (row ?? step.added)
+  return base && step.fields ? patch(base, step.fields) : base
+}
+
+/** The change that takes another one back, by what stood there before it. */
+export function inverseOf<Row extends KeptRow>(
+  change: KeptChange<Row>,
+  rowOf: (id: string) => Row | undefined,
+  { fieldOf }: Pick<FieldAccess<Row>, 'fieldOf'>,
+): KeptChange<Row> {
+  const changed = new Map<string, Fields>()
+  for (const [id, fields] of change.changed ?? []) {
+    const row = rowOf(id)
+    if (!row) continue
+    const held = Object.keys(fields).map((field) => [field, fieldOf(row, field) ?? null] as const)
+    changed.set(id, Object.fromEntries(held))
+  }
+  const added = (change.removed ?? []).flatMap((id) => rowOf(id) ?? [])
+  return {
+    ...(change.added?.length && { removed: change.added.map(({ id }) => id) }),
+    ...(added.length && { added }),
+    ...(changed.size && { changed }),
+  }
+}
+
+/** The entries for which a test holds, without rows that have none left. */
+export function someFields(
+  held: ReadonlyMap<string, Fields>,
+  isWanted: (id: string, field: string, value: unknown) => boolean,
+): Map<string, Fields> {
+  const some = new Map<string, Fields>()
+  for (const [id, fields] of held) {
+    const left = Object.entries(fields).filter(([field, value]) => isWanted(id, field, value))
+    if (left.length) some.set(id, Object.fromEntries(left))
+  }
+  return some
+}
+
+/**
+ * The way back without what somebody else changed since: only fields go back that still say what this change
+ * wrote, and only rows leave that still are as it added them.
+ */
+export function withoutOthers<Row extends KeptRow>(
+  inverse: KeptChange<Row>,
+  change: KeptChange<Row>,
+  rowOf: (id: string) => Row | undefined,
+  { fieldOf, fieldsOf }: Pick<FieldAccess<Row>, 'fieldOf' | 'fieldsOf'>,
+): { change: KeptChange<Row>; spared: number } {
+  let spared = 0
+  const isOwn = (id: string, written: Fields) => {
+    const row = rowOf(id)
+    return (
+      !row || Object.entries(written).every(([key, value]) => sameCell(fieldOf(row, key), value))
+    )
+  }
+  const changed = someFields(inverse.changed ?? new Map(), (id, field) => {
+    const own = isOwn(id, { [field]: change.changed?.get(id)?.[field] })
+    if (!own) spared += 1
+    return own
+  })
+  const added = new Map(change.added?.map((row) => [row.id, row]))
+  const removed = (inverse.removed ?? []).filter((id) => {
+    const row = rowOf(id)
+    const before = added.get(id)
+    const all = { ...(before && fieldsOf(before)) }
+    // A column that it had nothing in may have been filled since.
+    for (const key of Object.keys(row ? fieldsOf(row) : {})) all[key] ??= null
+    const own = isOwn(id, all)
+    if (!own) spared += 1
+    return own
+  })
+  return {
+    change: {
+      ...inverse,
+      ...(inverse.changed && { changed }),
+      ...(inverse.removed && { removed }),
+    },
+    spared,
+  }
+}
+
+const toJson = (held: ReadonlyMap<string, unknown> | undefined) => held && Object.fromEntries(held)
+const toMap = (stored: unknown) => new Map(Object.entries((stored ?? {}) as Record<string, Fields>))
+
+/** As the device and the server take it. */
+export const packed = <Row extends KeptRow>({ change, before, ...waiting }: Waiting<Row>) => ({
+  ...waiting,
+  change: { ...change, ...(change.changed && { changed: toJson(change.changed) }) },
+  before: toJson(before),
+})
+export type PackedWaiting = ReturnType<typeof packed>
+
+export function unpacked<Row extends KeptRow>(stored: PackedWaiting): Waiting<Row> {
+  const { changed, ...change } = stored.change
+  return {
+    ...stored,
+    change: { ...(change as KeptChange<Row>), ...(changed && { changed: toMap(changed) }) },
+    before: toMap(stored.before),
+  }
+}

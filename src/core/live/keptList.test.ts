@@ -1,0 +1,283 @@
+// @vitest-environment jsdom
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import type { TableName } from '#core/data/client.ts'
+import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+
+/** A table that joined as any app's would: one line in SQL, one description here. */
+interface Task {
+  id: string
+  title: string
+  note: string | null
+  tags: string[] | null
+  position: number
+}
+const description = {
+  table: 'test_tasks' as TableName,
+  scope: 'workspace_id',
+  fields: ['title', 'note', 'tags', 'position'],
+  latestWins: ['position'],
+  order: (a: { position: number }, b: { position: number }) => a.position - b.position,
+} as const
+
+let backend: TestBackend
+let ann: TestUser
+let ben: TestUser
+let scope: string
+const offline = new Set<TestUser>()
+/** Answers that get lost on their way, though the request arrived. */
+let lost = 0
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  await backend.context.engine.asOwner((db) =>
+    db.exec(`
+      create table public.test_tasks (
+        id uuid primary key, workspace_id uuid not null references public.workspaces (id) on delete cascade,
+        title text not null default '', note text, tags jsonb, position double precision not null default 0,
+        updated_at timestamptz not null default now()
+      );
+      select app.protect_workspace('public.test_tasks');
+      select app.keep_list('public.test_tasks', 'workspace_id');
+    `),
+  )
+  const tokens = new Map<string, TestUser>()
+  for (const user of [ann, ben]) {
+    const { data } = await user.client.auth.getSession()
+    tokens.set(`Bearer ${data.session!.access_token}`, user)
+  }
+  const reach = backend.app.fetch.bind(backend.app)
+  vi.spyOn(backend.app, 'fetch').mockImplementation(async (request, ...rest) => {
+    const user = tokens.get(request.headers.get('authorization') ?? '')
+    if (user && offline.has(user)) throw new TypeError('Failed to fetch')
+    const answer = await reach(request, ...rest)
+    if (lost > 0 && /change_kept_rows|change_table/.test(request.url)) {
+      lost -= 1
+      throw new TypeError('Failed to fetch')
+    }
+    return answer
+  })
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  localStorage.clear()
+  offline.clear()
+  scope = await backend.workspace(ann, [[ben, 'editor']])
+})
+
+/** A window of its own: all modules are loaded anew. */
+async function openWindow({ id, client }: TestUser) {
+  vi.resetModules()
+  const { connect } = await import('#core/data/client.ts')
+  connect(client)
+  const { keptTable } = await import('./keptTable.ts')
+  const { followKeptList, keptListOf } = await import('./openLists.ts')
+  const kind = keptTable(description as never)
+  const list = keptListOf(kind, id, scope)
+  await list.load()
+  const stop = followKeptList(kind, id, scope)
+  const rows = () => list.rows() as unknown as Task[]
+  return {
+    list,
+    stop,
+    rows,
+    titles: () => rows().map(({ title }) => title),
+    write: (row: string, fields: Partial<Task>) =>
+      list.change({ changed: new Map([[row, fields]]) }),
+    add: (title: string, position = 0, more: Partial<Task> = {}) => {
+      const row = { id: crypto.randomUUID(), title, note: null, tags: null, position, ...more }
+      return { ...list.change({ added: [row as never] }), id: row.id }
+    },
+    close: () => {
+      stop()
+      list.end()
+    },
+  }
+}
+const stored = async () => {
+  const found = await backend.service
+    .from('test_tasks' as 'sheets')
+    .select()
+    .eq('workspace_id', scope)
+    .order('position' as 'name')
+  return found.data as unknown as Task[]
+}
+
+it('keeps what two people write without a connection, and asks only about the same field', async () => {
+  const [here, there] = [await openWindow(ann), await openWindow(ben)]
+  const roof = here.add('Roof', 1)
+  const door = here.add('Door', 2, { tags: ['a'] })
+  await Promise.all([roof.stored, door.stored])
+  await expect.poll(there.titles).toEqual(['Roof', 'Door'])
+
+  offline.add(ann)
+  here.write(roof.id, { title: 'New roof' })
+  here.write(door.id, { title: 'Red door', tags: ['a', 'mine'] })
+  here.write(roof.id, { position: 3 })
+  await there.write(roof.id, { note: 'Slate' }).stored
+  await there.write(door.id, { title: 'Blue door', tags: ['a', 'theirs'], position: 9 }).stored
+  expect(here.titles()).toEqual(['Red door', 'New roof'])
+  await expect.poll(() => here.list.state().failure).toBeTruthy()
+
+  offline.clear()
+  void here.list.retry()
+  await expect
+    .poll(() => here.list.state())
+    .toMatchObject({ waitingCount: 0, disputes: { changed: 1 } })
+  expect(await stored()).toMatchObject([
+    { title: 'New roof', note: 'Slate', position: 3 },
+    { title: 'Blue door', tags: ['a', 'theirs', 'mine'], position: 9 },
+  ])
+  await expect.poll(here.titles).toEqual(['New roof', 'Red door'])
+  here.list.settleDisputes(true)
+  await expect.poll(there.titles).toEqual(['New roof', 'Red door'])
+  here.close()
+  there.close()
+})
+
+it('counts a change once, and sends what a closed window left, for its author alone', async () => {
+  const first = await openWindow(ann)
+  lost = 1
+  const added = first.add('Once')
+  await added.stored
+  offline.add(ann)
+  first.write(added.id, { title: 'Twice' })
+  await expect.poll(() => first.list.state().failure).toBeTruthy()
+  first.close()
+  offline.clear()
+
+  const theirs = await openWindow(ben)
+  expect(theirs.titles()).toEqual(['Once'])
+  const next = await openWindow(ann)
+  await expect.poll(async () => (await stored()).map(({ title }) => title)).toEqual(['Twice'])
+  await expect.poll(theirs.titles).toEqual(['Twice'])
+  theirs.close()
+  next.close()
+})
+
+it('takes back nothing that a colleague wrote, and loses no row in which somebody writes', async () => {
+  const [here, there] = [await openWindow(ann), await openWindow(ben)]
+  const one = here.add('Draft', 1, { note: 'Old' })
+  await one.stored
+  const edit = here.write(one.id, { title: 'Ann’s', note: 'New' })
+  await edit.stored
+  await expect.poll(there.titles).toEqual(['Ann’s'])
+  await there.write(one.id, { title: 'Ben’s' }).stored
+  // Even before this window has heard of it.
+  await edit.undo()
+  await expect.poll(here.rows).toMatchObject([{ title: 'Ben’s', note: 'Old' }])
+  await one.undo()
+  await expect.poll(here.titles).toEqual(['Ben’s'])
+
+  // Deleted while somebody writes in it: the author says whether it comes back.
+  offline.add(ben)
+  there.write(one.id, { note: 'Important' })
+  await here.list.change({ removed: [one.id] }).stored
+  expect(await stored()).toEqual([])
+  offline.clear()
+  void there.list.retry()
+  await expect.poll(() => there.list.state().disputes.deleted).toBe(1)
+  there.list.settleDisputes(true)
+  await expect.poll(here.rows).toMatchObject([{ title: 'Ben’s', note: 'Important' }])
+  here.close()
+  there.close()
+})
+
+it.each(['a plain table', 'a table of cells'])(
+  'has every word of two people once in %s, whatever becomes of the connections',
+  async (what) => {
+    const column = crypto.randomUUID()
+    let databaseId = ''
+    if (what === 'a table of cells') {
+      const page = await ann.client.from('pages').insert({ workspace_id: scope }).select().single()
+      const table = { page_id: page.data!.id, name: 'Words' }
+      databaseId = (await ann.client.from('databases').insert(table).select().single()).data!.id
+    }
+    const open = async (user: TestUser) => {
+      const window = await openWindow(user)
+      if (!databaseId) {
+        return {
+          ...window,
+          all: () => window.rows().map(({ id, position, tags }) => ({ id, position, tags })),
+          add: (tags: string[]) => window.add('', Math.random(), { tags }),
+          write: (id: string, tags: string[]) =>
+            window.write(id, { tags, position: Math.random() }),
+        }
+      }
+      window.close()
+      const { cellRows, newRow } = await import('./cellRows.ts')
+      const { followKeptList, keptListOf } = await import('./openLists.ts')
+      const list = keptListOf(cellRows, user.id, databaseId)
+      await list.load()
+      const stop = followKeptList(cellRows, user.id, databaseId)
+      return {
+        list,
+        all: () =>
+          list.rows().map(({ id, position, data }) => ({
+            id,
+            position,
+            tags: (data as Record<string, string[]>)[column]!,
+          })),
+        add: (tags: string[]) =>
+          list.change({
+            added: [newRow(databaseId, crypto.randomUUID(), { [column]: tags }, Math.random())],
+          }),
+        write: (id: string, tags: string[]) =>
+          list.change({ changed: new Map([[id, { [column]: tags, position: Math.random() }]]) }),
+        close() {
+          stop()
+          void list.end()
+        },
+      }
+    }
+    const windows = [await open(ann), await open(ben)] as const
+    const words: string[] = []
+    const type = async (window: (typeof windows)[0], who: TestUser) => {
+      for (let n = 0; n < 150; n += 1) {
+        const word = `${who.email}-${n}`
+        words.push(word)
+        const all = window.all()
+        const row = all[Math.floor(Math.random() * all.length)]
+        if (!row || Math.random() < 0.2) window.add([word])
+        else window.write(row.id, [...(row.tags ?? []), word])
+        if (Math.random() < 0.05) offline.add(who)
+        else if (Math.random() < 0.2) offline.delete(who)
+        if (Math.random() < 0.05) lost = 1
+        await new Promise((done) => setTimeout(done, Math.random() * 20))
+      }
+    }
+    await Promise.all([type(windows[0], ann), type(windows[1], ben)])
+    offline.clear()
+    lost = 0
+    const waiting = () => {
+      for (const { list } of windows) void list.retry()
+      return windows.reduce((sum, { list }) => sum + list.state().waitingCount, 0)
+    }
+    await expect.poll(waiting, { timeout: 20_000 }).toBe(0)
+    // A third one, who reads it all anew, sees what the two see.
+    const { all, close } = await open(ann)
+    expect(
+      all()
+        .flatMap(({ tags }) => tags ?? [])
+        .sort(),
+    ).toEqual(words.sort())
+    for (const window of windows) {
+      expect(window.list.state().disputes.changed).toBe(0)
+      // One that asked just before the connection came back asks again after some seconds.
+      await expect.poll(window.all, { timeout: 10_000 }).toEqual(all())
+      window.close()
+    }
+    close()
+  },
+)
+
+it('takes back what is refused, and shuts out whoever lost the right', async () => {
+  const eve = await backend.user('eve')
+  await expect(openWindow(eve)).rejects.toThrow(/shared with you/)
+  const window = await openWindow(ann)
+  const wrong = window.add('Wrong', 0, { position: 'many' as never })
+  await expect(wrong.stored).rejects.toThrow(/values can't be stored/)
+  expect(window.titles()).toEqual([])
+  window.close()
+})

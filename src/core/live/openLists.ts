@@ -1,0 +1,116 @@
+import { supabase } from '#core/data/client.ts'
+import { dropOthersCopies } from './deviceCopy.ts'
+import { waitingLists, windowId } from './deviceQueue.ts'
+import type { KeptRow } from './keptChange.ts'
+import { type KeptListKind, openKeptList } from './keptList.ts'
+
+export type KeptList<Row extends KeptRow> = ReturnType<typeof openKeptList<Row>>
+
+interface Open {
+  userId: string
+  list: KeptList<never>
+  users: number
+  stop?: () => void
+}
+
+const open = new Map<string, Open>()
+let isFollowed = false
+
+/** What is sent carries the rights of whoever is signed in, so no list may outlast its person's session. */
+function followSession() {
+  if (isFollowed) return
+  isFollowed = true
+  supabase.auth.onAuthStateChange((event, session) => {
+    const userId = session?.user.id
+    if (event === 'INITIAL_SESSION' && !userId) return
+    const ended = [...open].filter(([, each]) => each.userId !== userId)
+    const ends = ended.map(([key, each]) => {
+      each.stop?.()
+      open.delete(key)
+      return each.list.end()
+    })
+    Promise.all(ends)
+      .then(() => dropOthersCopies(userId))
+      .catch((error) => console.error('Copies of lists could not be removed:', error))
+  })
+}
+
+const keyOf = (kind: { table: string }, userId: string, scope: string) =>
+  `${userId}/${kind.table}/${scope}`
+
+function openOf<Row extends KeptRow>(kind: KeptListKind<Row>, userId: string, scope: string): Open {
+  followSession()
+  const key = keyOf(kind, userId, scope)
+  let found = open.get(key)
+  if (!found) {
+    const list = openKeptList(kind, userId, scope) as unknown as KeptList<never>
+    found = { userId, list, users: 0 }
+    open.set(key, found)
+  }
+  return found
+}
+
+/** A person's list, the same object for all who ask. It outlives the screen, so that leaving one loses nothing. */
+export const keptListOf = <Row extends KeptRow>(
+  kind: KeptListKind<Row>,
+  userId: string,
+  scope: string,
+): KeptList<Row> => openOf(kind, userId, scope).list as unknown as KeptList<Row>
+
+/** Sends what somebody wrote in lists of this kind on their last visit, and the window could not store. */
+export function sendKept<Row extends KeptRow>(kind: KeptListKind<Row>, userId: string): void {
+  for (const { table, scope } of waitingLists(userId)) {
+    if (table === kind.table) keptListOf(kind, userId, scope).sendKept()
+  }
+}
+
+/** Keeps a list in step with what others write, as long as somebody looks at it. */
+export function followKeptList<Row extends KeptRow>(
+  kind: KeptListKind<Row>,
+  userId: string,
+  scope: string,
+): () => void {
+  const each = openOf(kind, userId, scope)
+  each.users += 1
+  each.stop ??= listen(kind.table, scope, each.list, kind.isCompletedByServer ? '' : windowId)
+  return () => {
+    each.users -= 1
+    if (each.users > 0) return
+    each.stop?.()
+    each.stop = undefined
+  }
+}
+
+function listen(table: string, scope: string, list: KeptList<never>, writer: string) {
+  const wish = {
+    schema: 'public',
+    table: 'kept_changes',
+    filter: `scope_id=eq.${scope}`,
+    select: ['id', 'list', 'writer'],
+  }
+  const live = supabase
+    // A name of its own: the last one may still be closing.
+    .channel(`kept-${table}-${scope}-${crypto.randomUUID()}`)
+    .on<{ list: string; writer: string }>(
+      'postgres_changes',
+      { event: 'INSERT', ...wish },
+      ({ new: change }) => {
+        if (change.list === table && (!writer || change.writer !== writer)) list.catchUpSoon()
+      },
+    )
+    .subscribe((status) => {
+      // What happened before, or while the connection was lost, was told to nobody.
+      if (status === 'SUBSCRIBED' && list.isRead()) list.catchUpSoon()
+    })
+  return () => void supabase.removeChannel(live)
+}
+
+addEventListener('online', () => {
+  for (const { list } of open.values()) {
+    void list.retry()
+    if (list.isRead()) list.catchUpSoon()
+  }
+})
+addEventListener('beforeunload', (event) => {
+  if ([...open.values()].some(({ list }) => !list.isSafe())) event.preventDefault()
+})

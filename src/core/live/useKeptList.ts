@@ -1,0 +1,48 @@
+import { queryOptions, useQuery } from '@tanstack/react-query'
+import { useEffect, useSyncExternalStore } from 'react'
+import { useAuth } from '#core/session/AuthProvider.tsx'
+import type { KeptRow } from './keptChange.ts'
+import type { KeptListKind } from './keptList.ts'
+import { followKeptList, keptListOf } from './openLists.ts'
+
+/** A list's rows for whoever reads them through the query cache. */
+export const keptRows = <Row extends KeptRow>(
+  kind: KeptListKind<Row>,
+  userId: string,
+  scope: string,
+) => {
+  const list = keptListOf(kind, userId, scope)
+  return queryOptions<readonly Row[]>({
+    queryKey: list.queryKey,
+    // Not ended with the screen: what was read is there for the next one.
+    queryFn: () => list.load(),
+    // Reading it again reads only what changed.
+    meta: { tables: [kind.table] },
+    staleTime: Number.POSITIVE_INFINITY,
+    // The list itself goes on with its copy, and looks for the connection.
+    networkMode: 'always',
+  })
+}
+
+const none: never[] = []
+
+/** A list on screen: its rows as its person left them, and everything that can be done to it. */
+export function useKeptList<Row extends KeptRow>(kind: KeptListKind<Row>, scope: string) {
+  const userId = useAuth().user?.id ?? ''
+  const list = keptListOf(kind, userId, scope)
+  const query = useQuery(keptRows(kind, userId, scope))
+  // Not through the query, which tells of a change a moment after it was made.
+  const rows = useSyncExternalStore(list.subscribe, list.rows)
+  const state = useSyncExternalStore(list.subscribe, list.state)
+  useEffect(() => followKeptList(kind, userId, scope), [kind, userId, scope])
+  return {
+    rows: query.data ? rows : (none as readonly Row[]),
+    /** For the four faces: loading, failed, empty, ready. */
+    query,
+    ...state,
+    change: list.change,
+    settleDisputes: list.settleDisputes,
+    retry: list.retry,
+    discard: list.discard,
+  }
+}

@@ -1,0 +1,200 @@
+-- Rows that several people edit at once. The page's side is src/core/live/; it keeps a copy on the device, so it
+-- asks what changed since, and sends changes again whose answer was lost.
+
+-- From here on the table is such a list, one for each record that the scope column names: 'workspace_id' makes
+-- one list for a workspace. Who may read that record hears that something changed; the rows themselves stay under
+-- the table's own rules.
+create or replace function app.keep_list(p_table regclass, p_scope text) returns void
+language plpgsql set search_path = '' as $$
+declare
+  v_list constant name := (select relname from pg_class where oid = p_table);
+  v_parent constant regclass := (
+    select c.confrelid from pg_constraint c join pg_attribute a on a.attrelid = c.conrelid and c.conkey = array[a.attnum]
+    where c.conrelid = p_table and c.contype = 'f' and a.attname = p_scope);
+begin
+  insert into app.kept_lists (list, scope, parent)
+  values (v_list, p_scope, (select relname from pg_class where oid = v_parent));
+  execute format('create policy %1$I on public.kept_changes for select to authenticated
+    using (list = %1$L and exists (select from %2$s where id = scope_id))', v_list, v_parent);
+  execute format('create trigger keep_added after insert on %s referencing new table as changed_rows
+    for each statement execute function app.note_kept_change(%L)', p_table, p_scope);
+  execute format('create trigger keep_changed after update on %s referencing old table as former_rows new table as changed_rows
+    for each statement execute function app.note_kept_change(%L)', p_table, p_scope);
+  execute format('create trigger keep_removed after delete on %s referencing old table as changed_rows
+    for each statement execute function app.note_kept_change(%L)', p_table, p_scope);
+end $$;
+
+-- One line for each statement and list, however many rows it touches.
+create or replace function app.note_kept_change() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare v_left text := '';
+begin
+  if current_setting('app.is_staging', true) = 'on' then return null; end if;
+  if tg_op = 'UPDATE' then
+    -- A row that moved to another list is gone from its former one.
+    v_left := format(' union all select o.%1$I, o.id from former_rows o join changed_rows n using (id) where o.%1$I <> n.%1$I', tg_argv[0]);
+  end if;
+  execute format('select app.tell_kept_change(%L, scope_id, array_agg(id), $1)
+    from (select %I as scope_id, id from changed_rows%s) r where scope_id is not null group by scope_id', tg_table_name, tg_argv[0], v_left)
+  -- What triggers change along with it, the window that wrote doesn't know.
+  using case when pg_trigger_depth() = 1 then coalesce(current_setting('app.writer', true), '') else '' end;
+  return null;
+end $$;
+
+create or replace function app.tell_kept_change(p_list text, p_scope uuid, p_ids uuid[], p_writer text) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.kept_changes (list, scope_id, row_ids, writer)
+  -- Of more rows than that, the whole list is read quicker.
+  values (p_list, p_scope, case when cardinality(p_ids) <= 5000 then p_ids end, coalesce(p_writer, ''));
+  delete from public.kept_changes where id in (
+    select id from public.kept_changes where created_at < now() - interval '8 days' limit 100 for update skip locked)
+$$;
+
+create or replace function app.kept_list(p_list text) returns app.kept_lists
+language plpgsql stable security definer set search_path = '' as $$
+declare v_list app.kept_lists;
+begin
+  select * into v_list from app.kept_lists where list = p_list;
+  if v_list.list is null then raise exception 'There is no such list.' using errcode = '42704'; end if;
+  return v_list;
+end $$;
+grant execute on function app.kept_list(text) to authenticated;
+
+-- The rows that were added, changed or removed since an earlier answer, but for what the asking window wrote
+-- itself. Null where that is too long ago to know, or so much that the list is read anew.
+-- Transactions end in another order than they begin. So the next question goes back to the oldest that still ran.
+create or replace function app.changed_since(p_list text, p_scope uuid, p_since text, p_writer text) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  with log as materialized (
+    select row_ids from public.kept_changes
+    where list = p_list and scope_id = p_scope and version >= split_part(p_since, '@', 1)::bigint
+      and (writer = '' or writer <> p_writer)
+  )
+  select jsonb_build_object(
+    'since', pg_snapshot_xmin(pg_current_snapshot())::text || '@' || extract(epoch from now())::bigint,
+    'ids', case when split_part(p_since, '@', 2)::bigint > extract(epoch from now() - interval '7 days')
+        -- Another server, or one whose backup was brought back, counts anew.
+        and split_part(p_since, '@', 1)::bigint <= pg_snapshot_xmax(pg_current_snapshot())::text::bigint
+        and (select coalesce(bool_and(row_ids is not null), true) and coalesce(sum(cardinality(row_ids)), 0) <= 20000 from log)
+      then (select coalesce(jsonb_agg(distinct id), '[]') from log cross join unnest(row_ids) id) end)
+$$;
+grant execute on function app.changed_since(text, uuid, text, text) to authenticated;
+
+create or replace function public.read_kept_changes(p_list text, p_scope uuid, p_since text default null, p_writer text default '')
+returns jsonb language plpgsql stable set search_path = '' as $$
+declare
+  v_list constant app.kept_lists := app.kept_list(p_list);
+  v_is_open boolean;
+begin
+  execute format('select exists (select from public.%I where id = $1)', v_list.parent) into v_is_open using p_scope;
+  if not v_is_open then
+    raise exception 'This isn''t shared with you any more, or it no longer exists.' using errcode = '42501';
+  end if;
+  return app.changed_since(p_list, p_scope, p_since, p_writer);
+end $$;
+select app.offer('public.read_kept_changes(text,uuid,text,text)', 'authenticated');
+
+-- Begins a change that may have arrived before. Null the first time; after that what came of it, and there is
+-- nothing left to do. The session may be somebody else's by now, who didn't write this.
+create or replace function app.begin_change(p_id uuid, p_author uuid) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+begin
+  if p_id is null then return null; end if;
+  if p_author <> auth.uid() then
+    raise exception 'Somebody else is signed in.' using errcode = '28000';
+  end if;
+  insert into app.stored_changes (id) values (p_id) on conflict do nothing;
+  if not found then return (select outcome from app.stored_changes where id = p_id); end if;
+  delete from app.stored_changes where id in (
+    select id from app.stored_changes where stored_at < now() - interval '90 days' limit 100 for update skip locked);
+  return null;
+end $$;
+grant execute on function app.begin_change(uuid, uuid) to authenticated;
+
+create or replace function app.end_change(p_id uuid, p_outcome jsonb) returns jsonb
+language sql security definer set search_path = '' as $$
+  update app.stored_changes set outcome = p_outcome where id = p_id;
+  select p_outcome
+$$;
+grant execute on function app.end_change(uuid, jsonb) to authenticated;
+
+-- Stores one change of a kept list, whole or not at all, but for what somebody else changed since:
+--   added    [{id, ...}]              new rows
+--   changed  {row: {column: value}}   the other columns stay
+--   removed  [row]
+--   before   {row: {column: value}}   what its author saw there
+-- Answers with the values that were disputed, as they are now, with the rows that are gone, and with those that
+-- stayed because somebody wrote in them since.
+create or replace function public.change_kept_rows(
+  p_list text, p_scope uuid, p_change_id uuid, p_change jsonb, p_author uuid, p_writer text default ''
+) returns jsonb language plpgsql set search_path = '' as $$
+declare
+  v_list constant app.kept_lists := app.kept_list(p_list);
+  v_outcome jsonb := app.begin_change(p_change_id, p_author);
+  v_table constant text := format('public.%I', p_list);
+  v_of_list constant text := format('id = $1 and %I = $2', v_list.scope);
+  v_names constant text[] := array(
+    select attname::text from pg_attribute
+    where attrelid = v_table::regclass and attnum > 0 and not attisdropped and attname not in ('id', v_list.scope));
+  v_row record;
+  v_columns text;
+  v_now jsonb;
+  v_typed jsonb;
+  v_before jsonb;
+  v_disputed jsonb;
+  v_count int;
+begin
+  if v_outcome is not null then return v_outcome; end if;
+  v_outcome := '{"disputed": {}, "gone": [], "stayed": []}';
+  perform set_config('app.writer', coalesce(p_writer, ''), true);
+
+  for v_row in select value as fields from jsonb_array_elements(coalesce(p_change -> 'added', '[]')) loop
+    select string_agg(quote_ident(name), ', ') into v_columns from unnest(v_names) name where v_row.fields ? name;
+    execute format('insert into %1$s (id, %2$I%3$s) select $1, $2%3$s from jsonb_populate_record(null::%1$s, $3) on conflict (id) do nothing',
+      v_table, v_list.scope, coalesce(', ' || v_columns, '')) using (v_row.fields ->> 'id')::uuid, p_scope, v_row.fields;
+  end loop;
+
+  -- In one order for everyone, or two people would wait for each other.
+  for v_row in
+    select key::uuid as id, false as is_removed, value as fields from jsonb_each(coalesce(p_change -> 'changed', '{}'))
+    union all select value::uuid, true, '{}' from jsonb_array_elements_text(coalesce(p_change -> 'removed', '[]')) order by id
+  loop
+    v_before := coalesce(p_change -> 'before' -> v_row.id::text, '{}');
+    select string_agg(quote_ident(name), ', ') into v_columns from unnest(v_names) name where v_row.fields ? name or v_before ? name;
+    execute format('select to_jsonb(r) from (select %s from %s where %s for update) r', coalesce(v_columns, 'id'), v_table, v_of_list)
+    into v_now using v_row.id, p_scope;
+    if v_now is null then
+      execute format('select 1 from %s where %s', v_table, v_of_list) using v_row.id, p_scope;
+      get diagnostics v_count = row_count;
+      if v_count > 0 then raise exception 'You may not change this.' using errcode = '42501'; end if;
+      if not v_row.is_removed then v_outcome := jsonb_set(v_outcome, '{gone}', v_outcome -> 'gone' || to_jsonb(v_row.id)); end if;
+      continue;
+    end if;
+    -- Written as the columns have it, so that 1.50 and 1.5 are one number.
+    execute format('select to_jsonb(t), to_jsonb(b) from jsonb_populate_record(null::%1$s, $1) t, jsonb_populate_record(null::%1$s, $2) b', v_table)
+    into v_typed, v_before using v_row.fields, v_before;
+    select coalesce(jsonb_object_agg(name, v_now -> name), '{}') into v_disputed from unnest(v_names) name
+    where (p_change -> 'before' -> v_row.id::text) ? name and v_now -> name <> v_before -> name
+      and (v_row.is_removed or v_now -> name <> v_typed -> name);
+    if v_row.is_removed then
+      if v_disputed <> '{}' then
+        v_outcome := jsonb_set(v_outcome, '{stayed}', v_outcome -> 'stayed' || to_jsonb(v_row.id));
+        continue;
+      end if;
+      execute format('delete from %s where %s', v_table, v_of_list) using v_row.id, p_scope;
+    else
+      if v_disputed <> '{}' then
+        v_outcome := jsonb_set(v_outcome, array['disputed', v_row.id::text], v_disputed);
+      end if;
+      select string_agg(quote_ident(name), ', ') into v_columns from unnest(v_names) name where v_row.fields ? name and not v_disputed ? name;
+      continue when v_columns is null;
+      execute format('update %1$s set (%2$s) = (select %2$s from jsonb_populate_record(null::%1$s, $3)) where %3$s', v_table, v_columns, v_of_list)
+      using v_row.id, p_scope, v_row.fields;
+    end if;
+    get diagnostics v_count = row_count;
+    if v_count = 0 then raise exception 'You may not change this.' using errcode = '42501'; end if;
+  end loop;
+  perform set_config('app.writer', '', true);
+  return app.end_change(p_change_id, v_outcome);
+end $$;
+select app.offer('public.change_kept_rows(text,uuid,uuid,jsonb,uuid,text)', 'authenticated');
