@@ -44,6 +44,73 @@ begin
   return null;
 end $$;
 
+create or replace function public.ledgra_dashboard_summaries(p_company_id uuid, p_today date default (now() at time zone 'utc')::date)
+returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_month constant date := date_trunc('month', p_today);
+begin
+  perform app.require_reports(p_company_id);
+  return (
+    with digits as (select app.booked_digits(base_currency) as n from public.ledgra_companies where id = p_company_id),
+    invoices as (
+      select status, currency, issue_date, total, amount_due, round(total / coalesce(exchange_rate, 1), n) as base,
+        round((total - tax_total) / coalesce(exchange_rate, 1), n) as base_net,
+        round((amount_paid + amount_due) / coalesce(exchange_rate, 1), n) - round(amount_paid / coalesce(exchange_rate, 1), n) as base_due,
+        status in ('sent', 'viewed', 'partial', 'overdue', 'paid') as is_issued,
+        status in ('sent', 'viewed', 'partial', 'overdue') as is_open, due_date < p_today as is_late
+      from public.ledgra_invoices, digits where company_id = p_company_id
+    ), bills as (
+      select status, currency, total, amount_due, round(total / coalesce(exchange_rate, 1), n) as base,
+        round((amount_paid + amount_due) / coalesce(exchange_rate, 1), n) - round(amount_paid / coalesce(exchange_rate, 1), n) as base_due,
+        status not in ('draft', 'void', 'voided', 'cancelled') as is_billed,
+        status in ('awaiting_payment', 'partial', 'overdue') as is_open, due_date < p_today as is_late
+      from public.ledgra_bills, digits where company_id = p_company_id
+    ), expenses as (
+      select status, currency, amount, round(amount / coalesce(exchange_rate, 1), n) as base, status in ('approved', 'reimbursed') as is_counted
+      from public.ledgra_expenses, digits where company_id = p_company_id
+    )
+    select jsonb_build_object(
+      'invoices', (
+        select jsonb_build_object(
+          'totalBase', coalesce(sum(base) filter (where is_issued), 0),
+          'outstandingBase', coalesce(sum(base_due) filter (where is_open), 0),
+          'overdueBase', coalesce(sum(base_due) filter (where is_open and is_late), 0),
+          'draftCount', count(*) filter (where status = 'draft'), 'count', count(*),
+          'thisMonthBase', coalesce(sum(base_net) filter (
+            where is_issued and issue_date >= v_month and issue_date < v_month + interval '1 month'), 0),
+          'lastMonthBase', coalesce(sum(base_net) filter (
+            where is_issued and issue_date < v_month and issue_date >= v_month - interval '1 month'), 0),
+          'totalByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
+            select currency, sum(total) from invoices where is_issued group by 1) c),
+          'outstandingByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
+            select currency, sum(amount_due) from invoices where is_open group by 1) c),
+          'overdueByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
+            select currency, sum(amount_due) from invoices where is_open and is_late group by 1) c))
+        from invoices),
+      'bills', (
+        select jsonb_build_object(
+          'totalBase', coalesce(sum(base) filter (where is_billed), 0),
+          'outstandingBase', coalesce(sum(base_due) filter (where is_open), 0),
+          'overdueBase', coalesce(sum(base_due) filter (where is_open and is_late), 0),
+          'count', count(*), 'billCount', count(*) filter (where is_billed),
+          'totalByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
+            select currency, sum(total) from bills where is_billed group by 1) c),
+          'outstandingByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
+            select currency, sum(amount_due) from bills where is_open group by 1) c),
+          'overdueByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
+            select currency, sum(amount_due) from bills where is_open and is_late group by 1) c))
+        from bills),
+      'expenses', (
+        select jsonb_build_object(
+          'totalBase', coalesce(sum(base) filter (where is_counted), 0),
+          'pending', count(*) filter (where status = 'pending'), 'count', count(*) filter (where is_counted),
+          'totalByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
+            select currency, sum(amount) from expenses where is_counted group by 1) c))
+        from expenses)));
+end $$;
+
+select app.offer('public.ledgra_dashboard_summaries(uuid,date)', 'authenticated');
+
 create or replace function public.ledgra_merge_settings(p_company_id uuid, p_patch jsonb) returns public.ledgra_companies
 language plpgsql security definer set search_path = '' as $$
 declare

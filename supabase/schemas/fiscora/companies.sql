@@ -111,6 +111,7 @@ begin
     with digits as (select app.booked_digits(base_currency) as n from public.ledgra_companies where id = p_company_id),
     invoices as (
       select status, currency, issue_date, total, amount_due, round(total / coalesce(exchange_rate, 1), n) as base,
+        round((total - tax_total) / coalesce(exchange_rate, 1), n) as base_net,
         round((amount_paid + amount_due) / coalesce(exchange_rate, 1), n) - round(amount_paid / coalesce(exchange_rate, 1), n) as base_due,
         status in ('sent', 'viewed', 'partial', 'overdue', 'paid') as is_issued,
         status in ('sent', 'viewed', 'partial', 'overdue') as is_open, due_date < p_today as is_late
@@ -132,8 +133,9 @@ begin
           'outstandingBase', coalesce(sum(base_due) filter (where is_open), 0),
           'overdueBase', coalesce(sum(base_due) filter (where is_open and is_late), 0),
           'draftCount', count(*) filter (where status = 'draft'), 'count', count(*),
-          'thisMonthBase', coalesce(sum(base) filter (where is_issued and issue_date >= v_month), 0),
-          'lastMonthBase', coalesce(sum(base) filter (
+          'thisMonthBase', coalesce(sum(base_net) filter (
+            where is_issued and issue_date >= v_month and issue_date < v_month + interval '1 month'), 0),
+          'lastMonthBase', coalesce(sum(base_net) filter (
             where is_issued and issue_date < v_month and issue_date >= v_month - interval '1 month'), 0),
           'totalByCurrency', (select coalesce(jsonb_object_agg(currency, sum), '{}') from (
             select currency, sum(total) from invoices where is_issued group by 1) c),
