@@ -44,6 +44,94 @@ begin
   return null;
 end $$;
 
+create or replace function app.move_document(p_kind text, p_id uuid, p_status text, p_details jsonb default '{}') returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  d jsonb := app.take_document(p_kind, p_id);
+  v_company constant uuid := d ->> 'company_id';
+  v_from constant text := d ->> 'status';
+  v_due constant numeric := d ->> 'amount_due';
+  v_today constant date := (now() at time zone 'utc')::date;
+  v jsonb := '{}';
+  v_note uuid;
+  v_parts jsonb;
+begin
+  if v_from = p_status then return; end if;
+  if p_status = 'void' and p_kind <> 'payment_run' then
+    if coalesce((d ->> 'amount_paid')::numeric, 0) + coalesce((d ->> 'amount_applied')::numeric, 0) + coalesce((d ->> 'amount_refunded')::numeric, 0) > 0 then
+      raise exception '% is paid or used in part. Take that back first.', d ->> 'number' using errcode = 'PT409';
+    end if;
+    if p_kind = 'invoice' then perform app.refuse_credited(p_id); end if;
+    if d ->> 'journal_entry_id' is not null then
+      perform app.reverse_entry((d ->> 'journal_entry_id')::uuid, (p_details ->> 'date')::date, p_details ->> 'reason');
+    end if;
+  end if;
+
+  case p_kind || ' ' || p_status
+  when 'invoice sent' then
+    if v_from = 'draft' then v := jsonb_build_object('journal_entry_id', app.post_invoice(p_id), 'sent_at', now()); end if;
+  when 'invoice paid' then
+    if v_from = 'draft' then perform app.move_document(p_kind, p_id, 'sent'); end if;
+    if v_due > app.smallest_amount(d ->> 'currency') then
+      perform app.record_payment('invoice', p_id, jsonb_build_object('amount', v_due, 'payment_date', v_today, 'payment_method', 'manual',
+        'reference', 'Marked paid') || p_details);
+      return;
+    end if;
+    v := jsonb_build_object('paid_at', now());
+  when 'bill awaiting_payment' then
+    if v_from = 'draft' then v := jsonb_build_object('journal_entry_id', app.post_bill(p_id)); end if;
+  when 'credit_note open' then
+    if v_from = 'draft' then v := jsonb_build_object('journal_entry_id', app.post_credit_note(p_id)); end if;
+  when 'retainer open', 'vendor_credit open' then
+    if v_from = 'draft' then
+      v := jsonb_build_object('journal_entry_id', app.post_parts(v_company, jsonb_build_object('date', d ->> 'issue_date',
+          'description', case p_kind when 'retainer' then 'Retainer ' else 'Vendor credit ' end || (d ->> 'number'), 'reference', d ->> 'number',
+          'source_type', p_kind, 'source_id', p_id, 'currency', d ->> 'currency', 'exchange_rate', d -> 'exchange_rate', 'contact_id', d -> 'contact_id'),
+        app.part(p_kind, 'credit', (d ->> 'amount')::numeric) || app.part(p_kind, case p_kind when 'retainer' then 'money' else 'cost' end,
+          (d ->> 'amount')::numeric, jsonb_build_object('account_id', coalesce(app.money_account(v_company, p_details), (d ->> 'account_id')::uuid)))));
+    end if;
+  when 'delivery_note shipped' then
+    v := jsonb_build_object('journal_entry_id', app.ship_delivery_note(p_id), 'ship_date', coalesce((d ->> 'ship_date')::date, v_today));
+  when 'delivery_note delivered' then
+    v := jsonb_build_object('delivered_date', v_today);
+  when 'goods_receipt posted' then
+    v := jsonb_build_object('journal_entry_id', app.post_goods_receipt(p_id), 'posted_at', now());
+  when 'goods_receipt cancelled' then
+    if v_from = 'posted' then perform app.post_goods_receipt(p_id, -1); end if;
+  when 'sales_return received' then
+    v := jsonb_build_object('journal_entry_id', app.receive_return(p_id), 'received_at', now());
+  when 'purchase_order cancelled' then
+    if exists (select from public.ledgra_purchase_order_lines l, app.unbilled_goods(l.id) u where l.po_id = p_id and u.quantity < 0) then
+      raise exception 'Goods of this order are billed and still to come. Void the bill first.' using errcode = 'PT409';
+    end if;
+  when 'sales_return refunded' then
+    if exists (select from public.ledgra_invoices where id = (d ->> 'original_invoice_id')::uuid and status in ('void', 'cancelled')) then
+      raise exception 'The invoice of this return is void, so nothing was paid for the goods.' using errcode = 'PT409';
+    end if;
+    if d ->> 'refund_method' = 'credit_note' then
+      v_note := app.save_document(v_company, 'credit_note', jsonb_build_object('contact_id', d -> 'contact_id', 'invoice_id', d -> 'original_invoice_id',
+        'reason', trim(format('RMA %s: %s', d ->> 'number', d ->> 'reason')), 'currency', d -> 'currency', 'exchange_rate', d -> 'exchange_rate'),
+        app.returned_lines(p_id));
+      v := jsonb_build_object('refund_credit_note_id', v_note);
+    else
+      v_parts := app.sales_parts('return_repaid', 'Return ' || (d ->> 'number'), app.returned_lines(p_id), 0, 0);
+      perform app.post_parts(v_company, jsonb_build_object('date', v_today, 'description', 'Refund of return ' || (d ->> 'number'),
+          'reference', d ->> 'number', 'source_type', 'sales_return', 'source_id', p_id, 'source_step', 'refunded', 'currency', d -> 'currency',
+          'exchange_rate', d -> 'exchange_rate', 'contact_id', d -> 'contact_id'),
+        v_parts || app.part('return_repaid', 'money', (select sum((p ->> 'amount')::numeric) from jsonb_array_elements(v_parts) p),
+          jsonb_build_object('account_id', app.money_account(v_company, p_details))));
+    end if;
+  when 'payment_run processed' then
+    v := jsonb_build_object('journal_entry_id', app.process_payment_run(p_id), 'processed_at', now());
+  when 'payment_run void' then
+    perform app.unpay((d ->> 'journal_entry_id')::uuid, p_details ->> 'reason');
+    delete from public.ledgra_bill_payments where payment_run_id = p_id;
+    perform app.settle('bill', bill_id) from public.ledgra_payment_run_lines where run_id = p_id;
+  else null;
+  end case;
+  perform app.write_row((select table_name from app.numbered where sequence_type = p_kind), v || jsonb_build_object('id', p_id, 'status', p_status));
+end $$;
+
 create or replace function public.ledgra_dashboard_summaries(p_company_id uuid, p_today date default (now() at time zone 'utc')::date)
 returns jsonb language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -138,6 +226,40 @@ end $$;
 
 select app.offer('public.ledgra_merge_settings(uuid,jsonb)', 'authenticated');
 
+create or replace function public.ledgra_take_back_credit(p_use_id uuid, p_reason text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_credit_uses;
+  v_kind text;
+  v_credit uuid;
+  v_target text;
+  v_document uuid;
+  c jsonb;
+  d jsonb;
+  v_used numeric;
+begin
+  select * into v from public.ledgra_credit_uses where id = p_use_id;
+  perform app.require_finance(v.company_id, case when v.vendor_credit_id is null then 'sales.post' else 'purchases.post' end);
+  v_kind := case when v.vendor_credit_id is not null then 'vendor_credit' when v.retainer_id is not null then 'retainer' else 'credit_note' end;
+  v_credit := coalesce(v.vendor_credit_id, v.retainer_id, v.credit_note_id);
+  v_target := case when v.invoice_id is not null then 'invoice' when v.bill_id is not null then 'bill' end;
+  v_document := coalesce(v.invoice_id, v.bill_id);
+  c := app.take_document(v_kind, v_credit);
+  if v_target is not null then d := app.take_document(v_target, v_document); end if;
+  if v.journal_entry_id is not null then perform app.unpay(v.journal_entry_id, p_reason); end if;
+  delete from public.ledgra_credit_uses where id = p_use_id;
+  perform app.settle_credit(v_kind, v_credit);
+  v_used := (c ->> 'amount_applied')::numeric + coalesce((c ->> 'amount_refunded')::numeric, 0);
+  perform app.even_out(c, app.control_account(v_kind, c), v.journal_entry_id, v_used, v_used - v.amount);
+  if v_target is not null then
+    perform app.settle(v_target, v_document);
+    perform app.even_out(d, app.control_account(v_target, d), v.journal_entry_id, (d ->> 'amount_paid')::numeric,
+      (app.document_row(v_target, v_document) ->> 'amount_paid')::numeric);
+  end if;
+end $$;
+
+select app.offer('public.ledgra_take_back_credit(uuid,text)', 'authenticated');
+
 create or replace function public.ledgra_invite_member(
   p_company_id uuid, p_email text, p_role text default null, p_role_id uuid default null
 ) returns jsonb language plpgsql security definer set search_path = '' as $$
@@ -156,6 +278,42 @@ begin
 end $$;
 
 select app.offer('public.ledgra_invite_member(uuid,text,text,uuid)', 'authenticated');
+
+create or replace function app.unpay(p_entry_id uuid, p_reason text) returns void
+language sql security definer set search_path = '' as $$
+  select app.reverse_entry(e.id, case when app.closed_because(e.company_id, e.date, (
+    select array_agg(account_id) from public.ledgra_journal_lines where journal_entry_id = e.id)) is null then e.date end, p_reason)
+  from public.ledgra_journal_entries e where e.id = p_entry_id
+$$;
+
+create or replace function public.ledgra_delete_payment(p_kind text, p_payment_id uuid, p_reason text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  d jsonb;
+begin
+  if p_kind = 'bill' then
+    select company_id, bill_id as document_id, journal_entry_id, payment_run_id into v from public.ledgra_bill_payments where id = p_payment_id;
+  else
+    select company_id, invoice_id as document_id, journal_entry_id, null::uuid as payment_run_id into v from public.ledgra_invoice_payments where id = p_payment_id;
+  end if;
+  perform app.require_finance(v.company_id, case p_kind when 'bill' then 'purchases.post' else 'sales.post' end);
+  if exists (select from public.ledgra_journal_entries where id = v.journal_entry_id and source_type = 'bank_txn') then
+    raise exception 'This was paid by a line of the bank. Take that line back under Transactions, and the payment goes with it.'
+      using errcode = 'PT409';
+  elsif v.payment_run_id is not null then
+    raise exception 'This was paid in a payment run. Void the run instead.' using errcode = 'PT409';
+  end if;
+  d := app.take_document(p_kind, v.document_id);
+  if v.journal_entry_id is not null then perform app.unpay(v.journal_entry_id, p_reason); end if;
+  if p_kind = 'bill' then delete from public.ledgra_bill_payments where id = p_payment_id;
+  else delete from public.ledgra_invoice_payments where id = p_payment_id; end if;
+  perform app.settle(p_kind, v.document_id);
+  perform app.even_out(d, app.control_account(p_kind, d), v.journal_entry_id, (d ->> 'amount_paid')::numeric,
+    (app.document_row(p_kind, v.document_id) ->> 'amount_paid')::numeric);
+end $$;
+
+select app.offer('public.ledgra_delete_payment(text,uuid,text)', 'authenticated');
 
 create or replace function app.changed_settings(p_before jsonb, p_after jsonb) returns jsonb
 language sql immutable set search_path = '' as $$
