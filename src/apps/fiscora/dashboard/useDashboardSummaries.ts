@@ -18,7 +18,12 @@ interface DocumentSummary {
 }
 
 interface DashboardSummaries {
-  invoices: DocumentSummary & { draftCount: number; thisMonthBase: number; lastMonthBase: number }
+  invoices: DocumentSummary & {
+    draftCount: number
+    /** Without tax, as in the profit and loss. */
+    thisMonthBase: number
+    lastMonthBase: number
+  }
   bills: DocumentSummary & { billCount: number }
   expenses: { totalByCurrency: ByCurrency; totalBase: number; pending: number; count: number }
 }
