@@ -27,6 +27,8 @@ SECRET=${randomBytes(48).toString('base64url')}
 # MAIL_FROM=Example Ltd <office@example.com>
 # The most that this server takes in an hour, newsletters included.
 # MAIL_PER_HOUR=
+# How many people outside a workspace it may write to in a day. Without it: 50 on its first days, and more with its age.
+# MAIL_PEOPLE_PER_DAY=
 
 # A mailbox (IMAP) for what can't be delivered and for people who unsubscribe by mail. Without it, addresses that
 # turn out not to exist later on stay unknown.

@@ -7,7 +7,13 @@ import { whenChanged } from './whenChanged.ts'
 await whenChanged(
   'functions',
   {
-    sources: [functionFiles, 'supabase/migrations/*.sql', 'scripts/*unctions.ts'],
+    sources: [
+      functionFiles,
+      'src/lib/settingDefaults.ts',
+      'src/lib/{ledger,equity}/*.ts',
+      'supabase/migrations/*.sql',
+      'scripts/*unctions.ts',
+    ],
     result: 'supabase/schemas',
   },
   async () => {

@@ -44,18 +44,41 @@ function resolve(file: string, specifier: string): string | undefined {
   return alias && join(alias[1].slice(0, -1), specifier.slice(alias[0].length - 1))
 }
 
-const files = globSync('{src,shell,backend,supabase}/**/*.{ts,tsx}', { cwd: root })
+const files = globSync('{src,shell,backend,supabase}/**/*.{ts,tsx}', { cwd: root }).filter(
+  (file) => !file.endsWith('.generated.ts'),
+)
 let wrong = 0
+const uses = new Map<string, Set<string>>()
 for (const file of files) {
   const source = readFileSync(join(root, file), 'utf8')
   const isTest = /\.test\.tsx?$/.test(file)
   for (const match of source.matchAll(/(?:\bfrom|\bimport)\s*\(?\s*['"]([^'"\n]+)['"]/g)) {
     const target = resolve(file, match[1] ?? '')
     if (!target || (isTest && target.startsWith('tests/'))) continue
-    if (allowed(roomOf(file), roomOf(target), target)) continue
+    const [from, to] = [roomOf(file), roomOf(target)]
+    if (from !== to && !isTest) uses.set(from, (uses.get(from) ?? new Set()).add(to))
+    if (allowed(from, to, target)) continue
     const line = source.slice(0, match.index).split('\n').length
-    console.error(`${file}:${line} ${roomOf(file)} may not use ${target}`)
+    console.error(`${file}:${line} ${from} may not use ${target}`)
     wrong += 1
   }
+}
+
+/** The way by which a room comes to use itself, if there is one. */
+function circleFrom(room: string, way: string[] = [room]): string[] | undefined {
+  for (const next of uses.get(way.at(-1)!) ?? []) {
+    if (next === room) return [...way, room]
+    const circle = !way.includes(next) && circleFrom(room, [...way, next])
+    if (circle) return circle
+  }
+}
+for (const room of uses.keys()) {
+  const circle = room.startsWith('src/apps/') && circleFrom(room)
+  // Each is found from every room on it.
+  if (!circle || [...circle].sort()[0] !== room) continue
+  console.error(
+    `${circle.join(' uses ')}. Let one offer links to its records in its app.ts instead.`,
+  )
+  wrong += 1
 }
 if (wrong > 0) process.exit(1)

@@ -2,10 +2,18 @@ import { globSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Db } from '../backend/engine/engine.ts'
+import { settingDefaults } from '../src/lib/settingDefaults.ts'
 import { type SqlStatement, sqlStatements } from './sqlStatements.ts'
 
 const root = join(import.meta.dirname, '..')
 export const functionFiles = 'supabase/schemas/*/*.sql'
+
+/** Where settings have their defaults, which the database reads by a function of its own. */
+const settingsFile = 'src/lib/settingDefaults.ts'
+const defaultsFunction = `create or replace function app.setting_defaults() returns jsonb
+language sql immutable set search_path = '' as $$
+  select '${JSON.stringify(settingDefaults, null, 2).replaceAll("'", "''")}'::jsonb
+$$;`
 
 /** What brings a database to the functions as `supabase/schemas/` has them. */
 export interface FunctionChanges {
@@ -46,8 +54,13 @@ export async function bringFunctions(db: Db): Promise<FunctionChanges> {
   const held = new Map(before.map((row) => [row.signature, row.state]))
   const dropped: string[] = []
   const statements: SqlStatement[] = []
-  for (const file of globSync(functionFiles, { cwd: root }).sort()) {
-    for (const statement of sqlStatements(await readFile(join(root, file), 'utf8'))) {
+  const files = await Promise.all(
+    globSync(functionFiles, { cwd: root })
+      .sort()
+      .map(async (file) => [file, await readFile(join(root, file), 'utf8')] as const),
+  )
+  for (const [file, script] of [...files, [settingsFile, defaultsFunction] as const]) {
+    for (const statement of sqlStatements(script)) {
       if (!subjectOf(statement.sql)) {
         throw new Error(`${file} is for functions and their rights alone: ${statement.sql}`)
       }

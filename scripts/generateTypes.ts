@@ -1,15 +1,17 @@
 /**
  * Migrates the database that a first start begins with, and writes the types of its tables and
- * functions, so that a wrong column name does not compile. Runs before check, build and test; as
- * long as the migrations stay the same, it costs nothing.
+ * functions, so that a wrong column name does not compile; the same for the edge functions. Runs before
+ * check, build and test; as long as the migrations stay the same, it costs nothing.
  */
 import { createHash } from 'node:crypto'
+import { globSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { migratedSnapshot } from '../backend/engine/migratedSnapshot.ts'
 import { openEngine } from '../backend/engine/openEngine.ts'
 
 const target = join(import.meta.dirname, '../src/lib/database.generated.ts')
+const functions = join(import.meta.dirname, '../supabase/functions')
 
 const scalar: Record<string, string> = {
   bool: 'boolean',
@@ -59,6 +61,16 @@ const fingerprint = createHash('sha256')
 const stamp = `// ${fingerprint.digest('hex')}`
 const existing = await readFile(target, 'utf8').catch(() => '')
 if (!existing.startsWith(stamp)) await writeFile(target, await generate())
+
+// Types alone cross over to the page: what each edge function takes and answers.
+const names = globSync('*/index.ts', { cwd: functions }).map(dirname).sort()
+await writeFile(
+  join(import.meta.dirname, '../src/lib/functions.generated.ts'),
+  `export interface EdgeFunctions {
+${names.map((name) => `  '${name}': typeof import('../../supabase/functions/${name}/index.ts')`).join('\n')}
+}
+`,
+)
 
 async function generate(): Promise<string> {
   const engine = await openEngine({ snapshot })

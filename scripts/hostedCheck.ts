@@ -7,7 +7,13 @@ import { type SpawnSyncOptions, spawnSync } from 'node:child_process'
 import { existsSync, globSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import postgres from 'postgres'
 import { hostedBase, hostSchema } from '../backend/engine/hostSchema.ts'
+import { migratedSnapshot } from '../backend/engine/migratedSnapshot.ts'
+import { openEngine } from '../backend/engine/openEngine.ts'
+import { fillOffice } from './bench/parts/fillOffice.ts'
+import { moveAccounts } from './move/moveAccounts.ts'
+import { moveRows } from './move/moveRows.ts'
 
 const migrations = join(import.meta.dirname, '../supabase/migrations')
 const isRoot = process.getuid?.() === 0
@@ -189,6 +195,77 @@ const faults = `
       and f.message in (format('relation "%s" does not exist', g.tgoldtable), format('relation "%s" does not exist', g.tgnewtable)));
 `
 
+/** A data folder's rows and accounts arrive whole, and a second move finds nothing to do. */
+async function checkMove(folder: string, bin: string) {
+  run(join(bin, 'createdb'), ['-h', folder, '-U', 'admin', '-T', 'postgres', 'moved'])
+  const source = await openEngine({ snapshot: await migratedSnapshot() })
+  const target = postgres({
+    host: folder,
+    database: 'moved',
+    username: 'admin',
+    max: 1,
+    onnotice: () => {},
+  })
+  try {
+    await fillOffice(source, 5, 30)
+    const moved: string[] = []
+    for (let i = 0; i < 2; i += 1) {
+      await moveAccounts(source, target)
+      await moveRows(source, target, (line) => moved.push(line))
+    }
+    if (!moved.includes('public.database_rows: 10000 rows')) throw new Error('The move lost rows.')
+    if (new Set(moved).size !== moved.length) throw new Error('A second move wrote rows again.')
+  } finally {
+    await target.end()
+    await source.close()
+  }
+}
+
+/** Fifty people post, number and sell the last pieces at the same moment. */
+async function checkCrowd(folder: string) {
+  const sql = postgres({
+    host: folder,
+    database: 'postgres',
+    username: 'admin',
+    max: 50,
+    onnotice: () => {},
+  })
+  const company = '(select id from public.ledgra_companies)'
+  const move = (
+    count: number,
+  ) => `select app.move_stock(${company}, 'adjustment', '{"date": "2026-05-01"}',
+    jsonb_build_array(jsonb_build_object('item_id', i.id, 'warehouse_id', w.id, 'quantity_delta', ${count}, 'unit_cost', 3, 'account_id', app.account_by_code(i.company_id, '6000'))))
+    from public.ledgra_items i, public.ledgra_warehouses w where i.name = 'Bolt' and w.name = 'Hall'`
+  const crowd = <T>(work: () => Promise<T>) =>
+    Promise.allSettled(Array.from({ length: 50 }, work)).then(
+      (all) => all.filter(({ status }) => status === 'fulfilled').length,
+    )
+  try {
+    await sql.unsafe(`update public.ledgra_period_locks set is_active = false;
+      insert into public.ledgra_accounts (company_id, code, name, account_type) select id, '6000', 'Used', 'expense' from public.ledgra_companies;
+      insert into public.ledgra_items (company_id, name, track_inventory, inventory_account_id, cogs_account_id)
+      select c.id, 'Bolt', true, app.account_by_code(c.id, '1000'), app.account_by_code(c.id, '6000') from public.ledgra_companies c;
+      insert into public.ledgra_warehouses (company_id, name) select id, 'Hall' from public.ledgra_companies;
+      ${move(40)}`)
+    const before = await sql.unsafe('select count(*)::int as n from public.ledgra_journal_entries')
+    const [posted, sold] = await Promise.all([
+      crowd(() => sql.unsafe('select public.post_one()')),
+      crowd(() => sql.unsafe(move(-1))),
+    ])
+    const [found] = await sql.unsafe(`select
+      (select count(distinct entry_number) = count(*) and max(substr(entry_number, 4)::int) - 1000 = count(*) from public.ledgra_journal_entries) as numbered,
+      (select sum(base_debit) = sum(base_credit) from public.ledgra_journal_lines) as balanced,
+      (select sum(quantity_on_hand)::int from public.ledgra_stock_locations) as left`)
+    const outcome = { posted, sold, ...found, left: found!.left }
+    const right =
+      posted === 50 && sold === 40 && found!.numbered && found!.balanced && found!.left === 0
+    if (!right)
+      throw new Error(`Fifty at once: ${JSON.stringify(outcome)}, after ${before[0]!.n} entries`)
+  } finally {
+    await sql.end()
+  }
+}
+
 let stop = () => {}
 try {
   const { bin, canCheckFunctions } = programs()
@@ -235,10 +312,12 @@ try {
   }
   const found = canCheckFunctions ? psql(faults, 'admin').trim() : ''
   if (found) throw new Error(`functions have faults:\n${found}`)
+  await checkMove(folder, bin)
   psql(rights)
   psql(holdings)
   psql(books)
   psql(atOnce(folder), 'admin')
+  await checkCrowd(folder)
   const version = psql('show server_version').trim()
   console.log(`Hosted check passed: ${files.length} migrations on PostgreSQL ${version}`)
 } catch (error) {

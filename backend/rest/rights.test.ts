@@ -12,9 +12,7 @@ const openToViewers = ['scrivana_comments']
 /** What else an investor sees of a company's tables: who owns it, and nothing of anyone's grants. */
 const readableByInvestors = [
   'sharewick_companies',
-  'sharewick_funding_rounds',
   'sharewick_share_classes',
-  'sharewick_shareholders',
   'sharewick_transactions',
 ]
 

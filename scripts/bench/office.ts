@@ -1,5 +1,5 @@
-import { createHash, randomUUID } from 'node:crypto'
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { createHash } from 'node:crypto'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -9,6 +9,7 @@ import { migratedSnapshot } from '../../backend/engine/migratedSnapshot.ts'
 import { openEngine } from '../../backend/engine/openEngine.ts'
 import type { Database } from '../../src/lib/database.generated.ts'
 import type { Figure } from '../bench.ts'
+import { fillOffice } from './parts/fillOffice.ts'
 import { startProcess } from './parts/startProcess.ts'
 
 const people = Number(process.env.OFFICE_PEOPLE ?? 100)
@@ -18,36 +19,15 @@ const every = 20_000
 
 const secret = 'a secret for a bench, long enough to sign with'
 
-async function fillOffice(data: string): Promise<string[]> {
+async function makeOffice(data: string): Promise<string[]> {
   await mkdir(data, { recursive: true })
   await writeFile(join(data, 'settings.env'), `SECRET=${secret}\n`)
-  const ids = Array.from({ length: people }, () => randomUUID())
-  const script = await readFile(join(import.meta.dirname, 'parts/officeData.sql'), 'utf8')
   const engine = await openEngine({
     folder: join(data, 'database'),
     snapshot: await migratedSnapshot(),
     ownerLimit: Infinity,
   })
-  await engine.asOwner(async (db) => {
-    await db.query(
-      `insert into auth.users (id, email, email_confirmed_at)
-       select id, 'person' || n || '@example.com', now() from unnest($1::uuid[]) with ordinality p (id, n)`,
-      [ids],
-    )
-    const { rows } = await db.query<{ id: string }>(
-      `insert into public.workspaces (name, created_by) values ('Northwind', $1) returning id`,
-      [ids[0]],
-    )
-    const workspace = rows[0]!.id
-    await db.query(
-      `insert into public.workspace_members (workspace_id, user_id, role)
-       select $1, id, 'admin' from unnest($2::uuid[]) id on conflict do nothing`,
-      [workspace, ids],
-    )
-    await db.exec(
-      script.replaceAll(':workspace', `'${workspace}'`).replaceAll(':owner', `'${ids[0]}'`),
-    )
-  })
+  const ids = await fillOffice(engine, people)
   await engine.close()
   return ids
 }
@@ -103,7 +83,7 @@ const acts = [
 /** An office at work: the table or page that each has open tells them what others change there. */
 export default async function benchOffice(): Promise<Figure[]> {
   const data = await mkdtemp(join(tmpdir(), 'office-'))
-  const ids = await fillOffice(data)
+  const ids = await makeOffice(data)
   const { url, anonKey, stop } = await startProcess(data)
   const waits: { minute: number; isWrite: boolean; took: number }[] = []
   const began = Date.now()

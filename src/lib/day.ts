@@ -34,6 +34,12 @@ export function dayOf(moment: Date): Day {
   return `${String(moment.getFullYear()).padStart(4, '0')}-${two(moment.getMonth() + 1)}-${two(moment.getDate())}`
 }
 
+/** Today where this runs: on a page, the reader's own. */
+export const localToday = (): Day => dayOf(new Date())
+
+/** Today in UTC, as the database counts where a company says nothing else. */
+export const utcToday = (): Day => new Date().toISOString().slice(0, 10)
+
 export function addDays(day: Day, days: number): Day {
   return fromNumber(numberOf(...partsOf(day)) + days)
 }

@@ -42,9 +42,31 @@ alter policy read_in_company on public.ledgra_bank_accounts using (company_id = 
 -- A rate decides over what others owe and approve.
 select app.audit_finance('public.ledgra_fx_rates', 'exchange_rate');
 
+-- Whoever signs off a month types a name. The account they did it with stands beside it.
+alter table public.ledgra_reconciliation_signoffs add column account_email text;
+update public.ledgra_reconciliation_signoffs s set account_email = u.email from auth.users u where u.id = s.signed_off_by;
+
+-- What stands on an invoice that was sent is no longer anyone's to change, its payment details least of all.
+revoke update (template_id, footer) on public.ledgra_invoices from authenticated;
+revoke insert, update on public.ledgra_invoice_templates from authenticated;
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 drop function app.guard_paid_account();
+
+create or replace function public.ledgra_log_alert(p_company_id uuid, p_entity_id text, p_action text, p_changes jsonb default '{}')
+returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_attempts constant int := (select auto_heal_attempts from public.ledgra_archive_alerts where id::text = p_entity_id and company_id = p_company_id);
+begin
+  perform app.require_finance(p_company_id, 'banking.edit');
+  if v_attempts is null or p_action <> 'archive_alert.force_heal' then
+    raise exception 'There is nothing of this kind to note.' using errcode = '22023';
+  end if;
+  perform app.log_finance(p_company_id, 'archive_alert', p_entity_id, p_action, jsonb_build_object('previous_attempts', v_attempts));
+end $$;
+
+select app.offer('public.ledgra_log_alert(uuid,text,text,jsonb)', 'authenticated');
 
 create or replace function app.base_digits(p_company_id uuid) returns int language sql stable security definer set search_path = '' as $$
   select app.booked_digits(base_currency) from public.ledgra_companies where id = p_company_id
@@ -469,6 +491,29 @@ begin
     where o.quantity > 0);
 end $$;
 
+create or replace function public.ledgra_detach_from_entry(p_entry_id uuid, p_attachment_id text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  e public.ledgra_journal_entries;
+  v_attachments jsonb;
+  v_closed text;
+begin
+  select * into e from public.ledgra_journal_entries where id = p_entry_id;
+  perform app.require_finance(e.company_id, 'accounting.edit');
+  -- What proves a closed period stays with it.
+  if e.is_posted then
+    v_closed := app.closed_because(e.company_id, e.date, array(select account_id from public.ledgra_journal_lines where journal_entry_id = e.id));
+    if v_closed is not null then raise exception '%', v_closed using errcode = 'PT409', detail = 'period_locked'; end if;
+  end if;
+  update public.ledgra_journal_entries set attachments = (
+    select coalesce(jsonb_agg(a order by n), '[]') from jsonb_array_elements(attachments) with ordinality l (a, n)
+    where a ->> 'id' is distinct from p_attachment_id)
+  where id = p_entry_id returning attachments into v_attachments;
+  return v_attachments;
+end $$;
+
+select app.offer('public.ledgra_detach_from_entry(uuid,text)', 'authenticated');
+
 create or replace function public.ledgra_post_entry(p_company_id uuid, p_entry jsonb, p_lines jsonb, p_post boolean default true)
 returns setof public.ledgra_journal_entries language plpgsql security definer set search_path = '' as $$
 declare
@@ -500,6 +545,77 @@ begin
 end $$;
 
 select app.offer('public.ledgra_post_entry(uuid,jsonb,jsonb,boolean)', 'authenticated');
+
+create or replace function app.may_use_journal_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path where not exists (
+      select from public.ledgra_journal_entries e join public.ledgra_companies c on c.id = e.company_id
+      where e.id::text = split_part(path, '/', 4) and c.workspace_id::text = split_part(path, '/', 1)
+        and not (p_write and e.attachments @> jsonb_build_array(jsonb_build_object('key', regexp_replace(path, '^[^/]+/[^/]+/', ''))))
+        and c.id = any (app.my_finance_companies(case when p_write then 'accounting.edit' else 'accounting.view' end))))
+$$;
+
+create or replace function public.ledgra_allocate_next_number(p_company_id uuid, p_sequence_type text, p_fallback_prefix text default '')
+returns table (value text) language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, coalesce((select area from app.document_kinds where kind = p_sequence_type), 'accounting') || '.edit');
+  return query select app.next_number(p_company_id, p_sequence_type, coalesce(p_fallback_prefix, ''));
+end $$;
+
+select app.offer('public.ledgra_allocate_next_number(uuid,text,text)', 'authenticated');
+
+create or replace function app.seal_report(p_id uuid, p_signature text, p_notes text, p_file jsonb) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  r public.ledgra_reconciliation_reports;
+  v_open record;
+  v_closed text;
+  v_signoff uuid;
+begin
+  perform app.lock_books(company_id) from public.ledgra_reconciliation_reports where id = p_id;
+  select * into r from public.ledgra_reconciliation_reports where id = p_id for update;
+  if r.id is null then raise exception 'Report not found' using errcode = 'PT404'; end if;
+  if r.status <> 'draft' then
+    raise exception 'Only draft reports can be signed off — reopen first' using errcode = 'PT409', detail = 'status';
+  elsif coalesce(trim(p_signature), '') = '' then
+    raise exception 'Signature name is required' using errcode = '23514';
+  end if;
+  v_closed := coalesce(app.closed_by_lock(r.company_id, r.period_end, '{}', true), (
+    select 'Part of this period is reconciled and sealed already (period_locked).' from public.ledgra_reconciliation_reports
+    where bank_account_id = r.bank_account_id and status = 'signed_off' and period_start <= r.period_end and period_end >= r.period_start limit 1));
+  if v_closed is not null then raise exception '%', v_closed using errcode = 'PT409', detail = 'period_locked'; end if;
+
+  select count(*) filter (where not is_reconciled and status <> 'excluded') as unseen,
+    count(*) filter (where status not in ('posted', 'excluded')) as unposted
+  into v_open from app.lines_to_reconcile(r.bank_account_id, r.period_start, r.period_end);
+  r := app.sum_up_report(p_id);
+  if v_open.unposted > 0 then
+    raise exception '% transaction(s) in the period are not in the books yet. Post or exclude them first.', v_open.unposted
+      using errcode = 'PT409', detail = 'unposted';
+  elsif v_open.unseen > 0 then
+    raise exception '% transaction(s) still unreconciled in the period', v_open.unseen using errcode = 'PT409', detail = 'unreconciled';
+  elsif abs(r.difference) > 0.01 then
+    raise exception 'Difference of % exceeds tolerance', to_char(r.difference, 'FM999999999999990.00') using errcode = 'PT409', detail = 'difference';
+  end if;
+
+  update public.ledgra_bank_transactions set reconciliation_report_id = p_id, is_reconciled = true,
+    status = case status when 'posted' then 'reconciled' else status end
+  where id in (select id from app.lines_to_reconcile(r.bank_account_id, r.period_start, r.period_end));
+  insert into public.ledgra_reconciliation_signoffs (company_id, report_id, signature_name, account_email, notes, statement_file_s3_key,
+    statement_file_name, statement_file_sha256, statement_file_size_bytes)
+  select r.company_id, p_id, trim(p_signature), (select email from auth.users where id = auth.uid()), nullif(trim(p_notes), ''), f.* from jsonb_to_record(p_file) f (key text, name text, sha256 text, size bigint)
+  returning id into v_signoff;
+  update public.ledgra_reconciliation_reports
+  set report_number = coalesce(report_number, app.next_number(company_id, 'reconciliation', 'REC')) where id = p_id;
+  -- What was archived under an earlier seal is told of no more.
+  update public.ledgra_reconciliation_reports set status = 'signed_off', sealed_at = now(), seal_hash = app.seal_of(p_id), archived_at = null,
+    pdf_url = null, pdf_sha256 = null, pdf_size_bytes = null, excel_url = null, excel_sha256 = null, excel_size_bytes = null
+  where id = p_id;
+  perform app.log_finance(r.company_id, 'reconciliation', p_id::text, 'signed_off',
+    jsonb_build_object('signature', trim(p_signature), 'from', r.period_start, 'to', r.period_end));
+  return v_signoff;
+end $$;
 
 create or replace function app.drop_run_line(p_line_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare v_run public.ledgra_reimbursement_runs;

@@ -57,7 +57,8 @@ export async function openTestBackend(env: Record<string, string> = {}) {
       email,
       role: 'authenticated',
       aud: 'authenticated',
-      exp: Math.floor(Date.now() / 1000) + 3600,
+      // Also for tests that move the clock on by a year.
+      exp: Math.floor(Date.now() / 1000) + 2 * 365 * 24 * 3600,
     }
     const own = client()
     const access_token = await sign(claims, secret, 'HS256')

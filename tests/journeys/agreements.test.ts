@@ -97,7 +97,7 @@ it('files agreements, finds them again and downloads them together', async () =>
   const saved = page.waitForEvent('download')
   await page.getByRole('toolbar', { name: 'Selection' }).getByText('Download').click()
   const archive = unzipSync(await readFile(await (await saved).path()))
-  expect(Object.keys(archive).sort()).toEqual(['Lease (1).pdf', 'Lease.pdf', 'Loan 50_.pdf'])
+  expect(Object.keys(archive).sort()).toEqual(['Lease (1).pdf', 'Lease.pdf', 'Loan 50%.pdf'])
   for (const file of Object.values(archive)) await PDFDocument.load(file)
 })
 

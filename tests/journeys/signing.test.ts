@@ -1,7 +1,7 @@
 import { PDFDocument } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright'
 import { expect, it } from 'vitest'
-import { clientOf, linkMailedTo, openBrowser, type Traveller } from '../ground/journey.ts'
+import { clientOf, linkMailedTo, openBrowser, password, type Traveller } from '../ground/journey.ts'
 
 const { url, arrive, signUp } = openBrowser()
 const phone = { width: 390, height: 844 }
@@ -74,6 +74,46 @@ async function signOn(page: Page, how: 'Draw' | 'Type' = 'Draw') {
   await page.getByRole('button', { name: 'Sign now' }).waitFor()
 }
 
+/** The same without a mouse: each step begins at its heading, and arrow keys choose how to sign. */
+async function signByKeyboard(page: Page) {
+  const { keyboard } = page
+  const isAt = (name: string) =>
+    page.evaluate((wanted) => {
+      const at = document.activeElement as HTMLInputElement | null
+      const own = at?.getAttribute('aria-label') ?? at?.labels?.[0]?.textContent
+      return (own ?? at?.textContent ?? '').includes(wanted)
+    }, name)
+  const goTo = async (name: string) => {
+    for (let press = 0; press < 40; press += 1) {
+      await keyboard.press('Tab')
+      if (await isAt(name)) return
+    }
+    throw new Error(`Tab doesn't reach “${name}”`)
+  }
+  const goOn = async (button: string, heading: RegExp) => {
+    await goTo(button)
+    await keyboard.press('Enter')
+    await page.getByRole('heading', { name: heading }).and(page.locator(':focus')).waitFor()
+  }
+  await goOn('I have read it', /Fill in your part/)
+  await goTo('Job title')
+  await keyboard.type('Miller')
+  await goOn('Continue', /Your signature/)
+  await goTo('Draw')
+  await keyboard.press('ArrowRight')
+  await page
+    .getByRole('tab', { name: 'Type', selected: true })
+    .and(page.locator(':focus'))
+    .waitFor()
+  await goTo('Use this signature')
+  await keyboard.press('Enter')
+  await goTo('I agree to read and sign')
+  await keyboard.press('Space')
+  await goOn('Continue', /Ready to sign/)
+  await goTo('Sign now')
+  await keyboard.press('Enter')
+}
+
 it('is signed by two people in order, on a phone and a desk, and proved by the file', async () => {
   const { db, read, emails } = await sendAgreement(await signUp('Mara Mill'), ['Olga', 'Piet'])
   const olga = await openLink('Olga', emails[0]!)
@@ -89,8 +129,7 @@ it('is signed by two people in order, on a phone and a desk, and proved by the f
   })
 
   const piet = await openLink('Piet', emails[1]!, { width: 1360, height: 880 })
-  await signOn(piet, 'Type')
-  await piet.getByRole('button', { name: 'Sign now' }).click()
+  await signByKeyboard(piet)
   const saved = piet.waitForEvent('download')
   await piet.getByRole('button', { name: 'Download the signed file' }).click()
   const file = await (await saved).path()
@@ -158,4 +197,14 @@ it('is signed in person on one device that goes around', async () => {
   }
   await page.getByRole('heading', { name: 'Everyone has signed' }).waitFor()
   expect((await read()).status).toBe('completed')
+
+  // Whoever holds the device gets to no other agreement, whatever address they type.
+  await page.goto(`${url}/inkseal/documents`)
+  await page.getByRole('button', { name: 'Back to the app' }).click()
+  await page.getByLabel('Password').fill('a guess')
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByRole('alert').waitFor()
+  await page.getByLabel('Password').fill(password)
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByRole('heading', { name: 'Sign at one table' }).waitFor()
 })

@@ -23,4 +23,5 @@ export default {
     'employees',
   ],
   load: () => import('./FiscoraApp.tsx'),
+  links: { ledgra_journal_entries: () => import('./ledger/journal/EntryLink.tsx') },
 } satisfies SuiteApp

@@ -95,6 +95,7 @@ it('keeps one set of figures through two months, the year’s end and what was f
       p_lines: Object.entries(amounts).map(([code, amount]) => ({
         account_id: c.accounts[code],
         [amount > 0 ? 'debit' : 'credit']: Math.abs(amount),
+        contact_id: { 1200: aster, 2000: lumen }[code],
       })),
     })
   const opening = {
@@ -446,7 +447,7 @@ it('keeps one set of figures through two months, the year’s end and what was f
   )
   expect(await ask('ledgra_aging', { p_kind: 'invoice', p_today: '2026-12-31' })).toMatchObject([
     { contactName: 'Rive Gauche', days30: 750, total: 750 },
-    { contactName: 'Aster Studio', current: 180, total: 180 },
+    { contactName: 'Aster Studio', days30: 180, total: 180 },
   ])
 
   // From a line of the bank to what it paid, whoever posted it.

@@ -14,6 +14,7 @@ import { CompanyShell } from './frame/shell/CompanyShell.tsx'
 import { StartShell } from './frame/shell/StartShell.tsx'
 import { TourProvider } from './frame/tour/TourProvider.tsx'
 import { rememberCompany, useChosenCompany } from './frame/useChosenCompany.ts'
+import { FollowRequest } from './investors/profile/FollowRequest.tsx'
 import { useEquityCompanies } from './records/companies.ts'
 import { screenAt } from './views.ts'
 
@@ -54,6 +55,7 @@ export default function SharewickShell() {
         ) : (
           <FirstRun onCreated={enter} onOpenSample={selectCompany} />
         )}
+        <FollowRequest />
       </StartShell>
     )
   }
@@ -67,6 +69,7 @@ export default function SharewickShell() {
       <TourProvider>
         <CompanyGate>
           <CompanyShell onCompanyCreated={enter} />
+          <FollowRequest />
           {created?.id === company.id && (
             <WelcomeDialog company={created} onClose={() => setCreated(undefined)} />
           )}

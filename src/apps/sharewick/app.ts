@@ -10,6 +10,7 @@ export default {
   color: 'var(--primary)',
   category: 'Finance',
   keywords: ['equity', 'company', 'shares', 'options', 'investors', 'employees', 'vesting', 'esop'],
-  paths: ['learn/*'],
+  paths: ['learn/*', 'follow/:slug'],
   load: () => import('./SharewickShell.tsx'),
+  links: { sharewick_journal_postings: () => import('./expense/ExpensePostingLink.tsx') },
 } satisfies SuiteApp

@@ -6,7 +6,7 @@ const status = tableQuery({
   key: ['ai-status'],
   tables: [],
   staleTime: 5 * 60_000,
-  read: (signal) => callFunction<{ isReady: boolean; models: string[] }>('ai-status', {}, signal),
+  read: (signal) => callFunction('ai-status', {}, signal),
 })
 
 /** False once it is known that no AI model is set up; nobody is warned before that. */

@@ -1,6 +1,10 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ComponentType } from 'react'
 import { pageSettings } from '#core/data/pageSettings.ts'
+import type { Database } from '#lib/database.generated.ts'
+import type { RecordLinkProps } from './RecordLink.tsx'
+
+export type RecordTable = keyof Database['public']['Tables']
 
 /** What the suite knows of an app; each app's `app.ts` exports one as its default. */
 export interface SuiteApp {
@@ -21,6 +25,8 @@ export interface SuiteApp {
   /** The launcher's tab that lists it beside "All": the everyday apps unless said otherwise. */
   launcherTab?: 'core' | 'tentra' | 'production' | 'superadmin'
   load: () => Promise<{ default: ComponentType }>
+  /** How other apps lead to its records, by `RecordLink`: a component for each table. */
+  links?: Partial<Record<RecordTable, () => Promise<{ default: ComponentType<RecordLinkProps> }>>>
 }
 
 let registered: readonly SuiteApp[] = []

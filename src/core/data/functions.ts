@@ -1,5 +1,7 @@
 import { FunctionsFetchError, FunctionsHttpError } from '@supabase/supabase-js'
+import type { z } from 'zod'
 import type { Database } from '#lib/database.generated.ts'
+import type { EdgeFunctions } from '#lib/functions.generated.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { supabase } from './client.ts'
 import { BackendError, dataOf, type FailureKind, unreachable } from './errors.ts'
@@ -15,25 +17,49 @@ export async function callDatabase<N extends keyof DatabaseFunctions & string>(
   return dataOf(await supabase.rpc(name, args as never)) as DatabaseFunctions[N]['Returns']
 }
 
+/** What an edge function takes: the schema that it exports as `body`, or nothing. */
+export type BodyOf<Name extends keyof EdgeFunctions> = EdgeFunctions[Name] extends {
+  body: infer Schema extends z.ZodType
+}
+  ? z.input<Schema>
+  : Record<string, never>
+
+/** What an edge function gives by `reply`. Of several forms, what only some have may be missing. */
+export type AnswerOf<Name extends keyof EdgeFunctions> = AnyOf<
+  Held<Awaited<ReturnType<EdgeFunctions[Name]['default']>>>
+>
+type Held<Answer> = Answer extends { readonly holds?: (answer: infer Value) => unknown }
+  ? Value
+  : never
+type AnyOf<Form> = [Form] extends [object]
+  ? Pick<Form, keyof Form> & { [Key in Exclude<KeyOf<Form>, keyof Form>]?: ValueOf<Form, Key> }
+  : Form
+type KeyOf<Form> = Form extends unknown ? keyof Form : never
+type ValueOf<Form, Key> = Form extends unknown
+  ? Key extends keyof Form
+    ? Form[Key]
+    : never
+  : never
+
 /** Calls an edge function and gives its answer, or throws an error of a known kind. */
-export async function callFunction<T>(
-  name: string,
-  body: object,
+export async function callFunction<Name extends keyof EdgeFunctions>(
+  name: Name,
+  body: BodyOf<Name>,
   signal?: AbortSignal,
-): Promise<T> {
+): Promise<AnswerOf<Name>> {
   const { data, error } = await supabase.functions.invoke(name, {
     body: body as Record<string, unknown>,
     signal,
   })
   if (error instanceof FunctionsHttpError) throw await failureOf(error.context as Response)
   if (error instanceof FunctionsFetchError) throw unreachable(error)
-  return dataOf({ data, error }) as T
+  return dataOf({ data, error }) as AnswerOf<Name>
 }
 
 /** Calls an edge function whose answer comes bit by bit, and gives it once it has begun. */
-export async function openFunction(
-  name: string,
-  body: object,
+export async function openFunction<Name extends keyof EdgeFunctions>(
+  name: Name,
+  body: BodyOf<Name>,
   signal: AbortSignal,
 ): Promise<Response> {
   const { url, anonKey } = pageSettings()

@@ -1,6 +1,7 @@
 import { supabase } from '#core/data/client.ts'
-import { callFunction } from '#core/data/functions.ts'
+import { type BodyOf, callFunction } from '#core/data/functions.ts'
 import type { FileFolder } from '#lib/database.generated.ts'
+import { readFilled, readObject } from '#lib/read.ts'
 import { assertStorageKey, publicUrlOf } from './storageObjects.ts'
 
 type Result<T> = { data: T; error: null } | { data: null; error: Error }
@@ -30,20 +31,19 @@ interface PresignAnswers {
 /** Asks the backend to sign addresses of stored files, as the person who is signed in now. */
 export async function invokePresign<A extends keyof PresignAnswers>(
   action: A,
-  fields: object,
+  fields: Omit<Extract<BodyOf<'s3-presign'>, { action: A }>, 'action'>,
 ): Promise<PresignAnswers[A]> {
   const { data } = await supabase.auth.getSession()
   if (!data.session?.access_token) {
     throw new Error('Not authenticated: please sign in to access storage.')
   }
-  const answer = await callFunction<PresignAnswers[A] & { error?: string }>('s3-presign', {
-    action,
-    ...fields,
-  }).catch((error: Error) => {
+  const body = { action, ...fields } as unknown as BodyOf<'s3-presign'>
+  const answer = await callFunction('s3-presign', body).catch((error: Error) => {
     throw error.message ? error : new Error('S3 presign failed', { cause: error })
   })
-  if (answer.error) throw new Error(answer.error)
-  return answer
+  const failure = readFilled(readObject(answer).error)
+  if (failure) throw new Error(failure)
+  return answer as PresignAnswers[A]
 }
 
 /** What a new file of an app may be called: its folder is one that the database opens. */

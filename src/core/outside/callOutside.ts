@@ -1,4 +1,5 @@
 import { pageSettings } from '#core/data/pageSettings.ts'
+import type { EdgeFunctions } from '#lib/functions.generated.ts'
 import { isObject, type JsonObject, readFilled } from '#lib/read.ts'
 
 /** An answer that is no success, with its body: `error` says why, in words for the reader. */
@@ -26,7 +27,10 @@ interface OutsideCall {
 }
 
 /** Calls a function that is open to outsiders: no key, no account, no client library. */
-export async function callOutside<T>(name: string, call: OutsideCall = {}): Promise<T> {
+export async function callOutside<T>(
+  name: keyof EdgeFunctions,
+  call: OutsideCall = {},
+): Promise<T> {
   const { body, query, session, failure } = call
   const headers: Record<string, string> = {}
   if (body) headers['Content-Type'] = 'application/json'

@@ -1,4 +1,5 @@
 import { useCallback, useLayoutEffect, useMemo, useState } from 'react'
+import type { EdgeFunctions } from '#lib/functions.generated.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { callOutside } from './callOutside.ts'
 import { readEntry, removeEntries, writeEntry } from './visitStorage.ts'
@@ -28,8 +29,8 @@ function storedSession(urlToken: string) {
 
 /** The functions of a portal that mail a code, and trade it for a session. */
 export interface VisitFunctions {
-  requestCode: string
-  verifyCode: string
+  requestCode: keyof EdgeFunctions
+  verifyCode: keyof EdgeFunctions
 }
 
 /**

@@ -111,7 +111,7 @@ export function RegisterView<Row extends Entry>({
             ]}
           />
         )}
-        <div className="ml-auto flex items-center gap-2">
+        <div className="ml-auto flex flex-wrap items-center gap-2">
           {buttons}
           {canEdit && !addsElsewhere && <CommandButton command={add} variant="default" />}
         </div>
@@ -119,7 +119,7 @@ export function RegisterView<Row extends Entry>({
       {card ? (
         <QueryView query={{ ...query, data: rows }} empty={empty}>
           {(shown) => (
-            <ul className="grid grid-cols-[repeat(auto-fill,minmax(18rem,1fr))] gap-3">
+            <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,18rem),1fr))] gap-3">
               {shown.map((row) => (
                 <li key={row.id} className="relative">
                   <Card interactive={Boolean(open)} className="flex h-full flex-col gap-2 pr-12">

@@ -36,10 +36,13 @@ export function Badge({ tone = 'neutral', className, children }: BadgeProps) {
 export function StatusBadge({ tone = 'neutral', className, children }: BadgeProps) {
   return (
     <span
-      className={cn('inline-flex items-center gap-1.5 whitespace-nowrap align-middle', className)}
+      className={cn(
+        'inline-flex min-w-0 max-w-full items-center gap-1.5 whitespace-nowrap align-middle',
+        className,
+      )}
     >
       <span aria-hidden className={cn('size-1.5 shrink-0 rounded-full', tones[tone].dot)} />
-      {children}
+      <span className="truncate">{children}</span>
     </span>
   )
 }

@@ -23,7 +23,7 @@ const variants = {
     face: 'bg-destructive-fill hover:bg-destructive-fill-hover active:bg-destructive-fill-hover',
     ink: 'text-white',
   },
-  link: { face: 'underline-offset-4 hover:underline', ink: 'text-primary' },
+  link: { face: 'finger-room underline-offset-4 hover:underline', ink: 'text-primary' },
 }
 
 const sizes = {

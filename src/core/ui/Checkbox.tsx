@@ -15,7 +15,7 @@ export function Checkbox({ label, description, className, ...props }: CheckboxPr
     <BaseCheckbox.Root
       {...props}
       className={cn(
-        'flex size-4 shrink-0 items-center justify-center rounded-sm border border-input bg-field text-white transition-colors hover:border-muted-foreground data-checked:border-primary-fill data-indeterminate:border-primary-fill data-invalid:border-destructive data-checked:bg-primary-fill data-indeterminate:bg-primary-fill data-disabled:opacity-50',
+        'finger-room flex size-4 shrink-0 items-center justify-center rounded-sm border border-input bg-field text-white transition-colors hover:border-muted-foreground data-checked:border-primary-fill data-indeterminate:border-primary-fill data-invalid:border-destructive data-checked:bg-primary-fill data-indeterminate:bg-primary-fill data-disabled:opacity-50',
         className,
       )}
     >

@@ -1,6 +1,13 @@
 import { Dialog as BaseDialog } from '@base-ui/react/dialog'
 import { X } from 'lucide-react'
-import { type ComponentProps, type ReactElement, type ReactNode, useRef } from 'react'
+import {
+  type ComponentProps,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactElement,
+  type ReactNode,
+  useRef,
+} from 'react'
 import { Button, type ButtonProps } from './Button.tsx'
 import { cn } from './cn.ts'
 import { ConfirmHost, confirm } from './confirm.tsx'
@@ -24,6 +31,32 @@ interface DialogProps extends Pick<ComponentProps<typeof BaseDialog.Popup>, 'ini
   children: ReactNode
 }
 
+/** Keys that only move the focus, or belong to others. */
+const movingKeys = ['Tab', 'Escape', 'Shift', 'Control', 'Alt', 'Meta']
+/** What a press chooses, and not only opens. */
+const choices =
+  'button, [role=option], [role=checkbox], [role=switch], [role=radio], [role=gridcell]'
+
+/** Whether the user has entered or chosen anything yet: values that fill themselves in are nothing to lose. */
+function useEntries() {
+  const hasEntered = useRef(false)
+  const enter = () => {
+    hasEntered.current = true
+  }
+  const handlers = {
+    onInput: enter,
+    onDrop: enter,
+    onKeyDown: ({ key }: KeyboardEvent) => {
+      if (!movingKeys.includes(key)) enter()
+    },
+    onClick: ({ target }: MouseEvent) => {
+      const choice = (target as Element).closest(choices)
+      if (choice && !choice.hasAttribute('aria-haspopup')) enter()
+    },
+  }
+  return { hasEntered, handlers }
+}
+
 interface FrameProps extends Omit<DialogProps, 'size'> {
   place: string
 }
@@ -42,11 +75,14 @@ function Frame({
 }: FrameProps) {
   const popup = useRef<HTMLDivElement>(null)
   const actions = useRef<BaseDialog.Root.Actions>(null)
+  const { hasEntered, handlers } = useEntries()
 
   // Escape and a press outside happen by accident. Fields mark themselves once they were changed.
   const change = async (next: boolean, details: BaseDialog.Root.ChangeEventDetails) => {
     const accidental = details.reason === 'escape-key' || details.reason === 'outside-press'
-    if (next || !accidental || isLive || !popup.current?.querySelector('[data-dirty]')) {
+    const hasEdits = hasEntered.current && popup.current?.querySelector('[data-dirty]')
+    if (next || !accidental || isLive || !hasEdits) {
+      hasEntered.current = false
       onOpenChange?.(next)
       return
     }
@@ -67,6 +103,7 @@ function Frame({
         <BaseDialog.Backdrop className={backdropClass} />
         <BaseDialog.Viewport className={cn(viewportClass, place)}>
           <BaseDialog.Popup
+            {...handlers}
             ref={popup}
             initialFocus={initialFocus}
             className={cn(panelClass, 'dialog-panel [--notice-inset:1.25rem]', className)}

@@ -28,18 +28,27 @@ export function Figure({ label, value, exact, detail, className }: FigureProps) 
   )
 }
 
-/** Side by side as far as whole amounts fit, the others below. */
+/** Side by side where whole amounts fit, else in two or three columns: by how many there are. */
+const columns: Record<number, string> = {
+  1: '',
+  2: '@xs:grid-cols-2',
+  3: '@xs:grid-cols-2 @lg:grid-cols-3',
+  4: '@xs:grid-cols-2 @2xl:grid-cols-4',
+  5: '@xs:grid-cols-2 @lg:grid-cols-3 @3xl:grid-cols-5',
+}
+const manyColumns = '@xs:grid-cols-2 @lg:grid-cols-3 @4xl:grid-cols-6'
+
 export function FigureRow({ children }: { children: ReactNode }) {
-  // Of five amounts and more, a small window has room for the cents only in smaller type.
-  const isCrowded = Children.toArray(children).length > 4
+  const count = Children.toArray(children).length
   return (
     <div className="@container shrink-0 overflow-clip rounded-lg border bg-card">
       {/* Each figure has a line above and before it; the outermost lie under the frame. */}
       <dl
         className={cn(
-          '-mt-px -ml-px grid grid-cols-[repeat(auto-fit,minmax(min(100%,10.5rem),1fr))] *:border-t *:border-l',
-          isCrowded &&
-            '@max-5xl:grid-cols-[repeat(auto-fit,minmax(min(100%,8.5rem),1fr))] @max-5xl:[&>div]:px-3 @max-5xl:[&_dt+dd]:text-base',
+          '-mt-px -ml-px grid *:border-t *:border-l @max-md:[&>div]:px-3 @max-md:[&_dt+dd]:text-lg',
+          columns[count] ?? manyColumns,
+          // Of five amounts and more, a small window has room for the cents only in smaller type.
+          count > 4 && '@max-5xl:[&>div]:px-3 @max-5xl:[&_dt+dd]:text-base',
         )}
       >
         {children}

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { Button } from './Button.tsx'
 import { ConfirmHost } from './confirm.tsx'
@@ -12,6 +12,7 @@ import { Form, type FormErrors } from './Form.tsx'
 import { Input } from './Input.tsx'
 import { NumericInput } from './NumericInput.tsx'
 import { NumberLocaleContext } from './numberLocale.ts'
+import { Select } from './Select.tsx'
 
 afterEach(cleanup)
 
@@ -122,6 +123,39 @@ it('reads figures as the company writes them, and sends none that could mean two
   await user.clear(price)
   await user.type(price, '0,25{Enter}')
   expect(save).toHaveBeenCalledExactlyOnceWith('0.25')
+})
+
+function CurrencyForm() {
+  const [currency, setCurrency] = useState<string | null>(null)
+  useEffect(() => setCurrency('eur'), [])
+  return (
+    <Field label="Currency">
+      <Select
+        value={currency}
+        options={[
+          { value: 'eur', label: 'Euro' },
+          { value: 'gbp', label: 'Pound' },
+        ]}
+        onValueChange={setCurrency}
+      />
+    </Field>
+  )
+}
+
+it('lets a dialog go in which only a default was filled in', async () => {
+  const user = userEvent.setup()
+  render(
+    <>
+      <ConfirmHost />
+      <Dialog title="New account" trigger={<Button>Open</Button>}>
+        <CurrencyForm />
+      </Dialog>
+    </>,
+  )
+  await user.click(screen.getByRole('button', { name: 'Open' }))
+  await vi.waitFor(() => expect(document.querySelector('[data-dirty]')).toBeTruthy())
+  await user.keyboard('{Escape}')
+  await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })
 
 it('asks before Escape throws away what was typed in a dialog', async () => {

@@ -64,7 +64,7 @@ export function FormDialog({
           ref={body}
           className={cn(
             'grid items-start gap-4',
-            size === 'sm' ? 'grid-cols-1' : 'grid-cols-2',
+            size === 'sm' ? 'grid-cols-1' : 'grid-cols-2 max-sm:*:col-span-2',
             className,
           )}
         >

@@ -65,7 +65,7 @@ export function ModuleSectionHeader({
           {count !== undefined && ` (${count})`}
         </h2>
         {onOpenSettings && <ModuleSettingsButton onClick={onOpenSettings} />}
-        {actions && <div className="ml-auto flex items-center gap-2">{actions}</div>}
+        {actions && <div className="ml-auto flex flex-wrap items-center gap-2">{actions}</div>}
       </div>
       {subtitle && <p className="text-muted-foreground">{subtitle}</p>}
       {quickTips.length > 0 && (

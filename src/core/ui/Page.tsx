@@ -62,12 +62,14 @@ interface SectionProps {
 export function Section({ title, description, actions, className, children }: SectionProps) {
   return (
     <section className={cn('flex flex-col gap-3', className)}>
-      <div className={cn('flex justify-between gap-4', description ? 'items-end' : 'items-center')}>
-        <div className="min-w-0">
+      <div
+        className={cn('flex flex-wrap gap-x-4 gap-y-2', description ? 'items-end' : 'items-center')}
+      >
+        <div className="min-w-0 flex-1 basis-40">
           <h2 className="font-semibold text-base">{title}</h2>
           {description && <p className="text-muted-foreground">{description}</p>}
         </div>
-        {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}
+        {actions && <div className="flex max-w-full flex-wrap items-center gap-2">{actions}</div>}
       </div>
       {children}
     </section>

@@ -15,7 +15,7 @@ export function Switch({ label, description, className, ...props }: SwitchProps)
     <BaseSwitch.Root
       {...props}
       className={cn(
-        'flex h-4.5 w-8 shrink-0 items-center rounded-full bg-input p-0.5 transition-colors hover:bg-muted-foreground data-checked:bg-primary-fill data-disabled:opacity-50',
+        'finger-room flex h-4.5 w-8 shrink-0 items-center rounded-full bg-input p-0.5 transition-colors hover:bg-muted-foreground data-checked:bg-primary-fill data-disabled:opacity-50',
         className,
       )}
     >

@@ -34,7 +34,10 @@ export function Tabs<Value extends string>({
       className={cn('flex min-h-0 flex-col', className)}
     >
       <div className="flex shrink-0 items-center gap-2 border-b">
-        <BaseTabs.List aria-label={label} className="relative flex gap-4">
+        <BaseTabs.List
+          aria-label={label}
+          className="relative -mb-px flex min-w-0 gap-4 overflow-x-auto pb-px [scrollbar-width:none]"
+        >
           {tabs.map((tab) => (
             <BaseTabs.Tab
               key={tab.value}

@@ -24,13 +24,6 @@ export interface Checked {
   refusal?: Error
 }
 
-interface Answer {
-  issues: CheckIssue[]
-  /** The school year that reads the text with ease. */
-  gradeLevel?: number
-  model: string
-}
-
 /** Checks a text with the chosen model. English is checked on this device where none can help. */
 export async function checkText(
   { text, language, model, settings, hasModel }: CheckRequest,
@@ -40,7 +33,7 @@ export async function checkText(
   if (hasModel) {
     try {
       const body = { text, language, model, settings }
-      const answer = await callFunction<Answer>('proselo-check', body, signal)
+      const answer = await callFunction('proselo-check', body, signal)
       return {
         analysis: analysisOf(text, answer.issues, settings, answer.gradeLevel),
         model: answer.model,

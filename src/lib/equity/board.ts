@@ -1,4 +1,5 @@
 import { type Day, daysBetween, readDay } from '#lib/day.ts'
+import { isObject, readFilled, readList } from '#lib/read.ts'
 
 export type BoardTerm = { state: 'running' | 'ending' | 'expired'; daysLeft: number }
 
@@ -20,6 +21,25 @@ export const votesNeeded = {
   three_quarters: (directors: number) => Math.ceil((directors * 3) / 4),
   unanimous: (directors: number) => directors,
 }
+
+/** Someone who is asked to sign a consent. */
+export type ConsentSigner = {
+  name: string
+  email?: string
+  signed_at: string | null
+}
+
+export const readConsentSigners = (stored: unknown): ConsentSigner[] =>
+  readList(stored)
+    .filter(isObject)
+    .map(({ name, email, signed_at }) => {
+      const address = readFilled(email)
+      return {
+        name: readFilled(name) ?? '',
+        ...(address && { email: address }),
+        signed_at: readFilled(signed_at) ?? null,
+      }
+    })
 
 export interface BoardConsentForm {
   title: string

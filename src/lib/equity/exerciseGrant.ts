@@ -25,7 +25,8 @@ export interface ExerciseDecision {
   reason?: string
 }
 
-interface Notice {
+/** What the company reads among its notices. */
+export interface Notice {
   type: string
   title: string
   message: string

@@ -76,3 +76,16 @@ const mayBeSame = (a: Person, b: Person): boolean => {
   const [one, other] = [normalizeEmail(a.email), normalizeEmail(b.email)]
   return !one || !other || one === other
 }
+
+/**
+ * People have a row for each class that they hold. One that a sale has emptied, or that was taken back,
+ * stays on record for the ledger's sake, and says nothing while they hold another.
+ */
+export function withoutEmptied<
+  Row extends Pick<Shareholder, 'name' | 'email' | 'shares' | 'archived_at'>,
+>(rows: readonly Row[]): Row[] {
+  const holding = new PeopleIndex(
+    rows.filter((row) => !row.archived_at && toNumber(row.shares) > 0),
+  )
+  return rows.filter((row) => row.archived_at || toNumber(row.shares) > 0 || !holding.first(row))
+}

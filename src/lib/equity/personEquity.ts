@@ -447,6 +447,13 @@ export interface PersonDocument {
 
 /** The answer behind all pages of the portal. */
 export interface PortalAnswer extends PersonEquity {
-  company: { name: string; currency: string; logoUrl: string | null; brandColor: string | null }
+  company: {
+    name: string
+    currency: string
+    /** As stored in the company's settings. */
+    region: string | null
+    logoUrl: string | null
+    brandColor: string | null
+  }
   documents: PersonDocument[]
 }

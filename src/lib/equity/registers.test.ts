@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { boardTerm, readBoardConsent, votesNeeded } from './board.ts'
 import { previewBulkChange, reassignedHolders } from './bulkChange.ts'
 import { conversionEvents, formatAuditValue } from './history.ts'
-import { holderSegments } from './holders.ts'
+import { holderSegments, withoutEmptied } from './holders.ts'
 import type { EquityTransaction } from './records.ts'
 import { classifyTransactionReversals, summarizeReversals } from './reversals.ts'
 import { missingRoundFigures } from './rounds.ts'
@@ -147,6 +147,18 @@ describe('reversals in the history', () => {
 })
 
 describe('lists', () => {
+  it('leave out what a person no longer holds beside what they do', () => {
+    const row = (id: string, name: string, shares: number, archived_at: string | null = null) => ({
+      id,
+      name,
+      shares,
+      archived_at,
+    })
+    const rows = [row('a', 'Ada', 100), row('b', 'ada', 0), row('c', 'Bo', 0)]
+    const archived = row('d', 'Ada', 0, '2027-01-01')
+    expect(withoutEmptied([...rows, archived]).map(({ id }) => id)).toEqual(['a', 'c', 'd'])
+  })
+
   it.each([
     ['vc', 0, undefined, ['investors']],
     ['entity', 0, undefined, ['entities']],

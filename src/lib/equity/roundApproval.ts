@@ -2,7 +2,10 @@
  * A round may close at once, or wait until someone has approved each of its SAFE conversions. What
  * was entered is kept with the request and used as it stands when the last one is approved.
  */
+
+import { plural } from '#lib/text.ts'
 import type { NewId, Planned } from './capTablePlan.ts'
+import type { Notice } from './exerciseGrant.ts'
 import { planRoundClose, type RoundClosePlan, type RoundCloseRecords } from './planRoundClose.ts'
 import type { Stored } from './records.ts'
 import type { RoundCloseRequest, SafeConversionDecision } from './roundClose.ts'
@@ -27,6 +30,7 @@ export interface ClosingPlan extends Partial<Omit<RoundClosePlan, 'rounds'>> {
   rounds: { id: string; seen: string | null; status: string }[]
   closings?: (RoundClosing & { seen: null })[]
   conversionRequests: RequestWrite[]
+  notifications?: Notice[]
 }
 
 export interface ClosingRecords extends RoundCloseRecords {
@@ -71,8 +75,20 @@ export function planClosing(
   }))
   const conversionRequests = [...withdrawn, ...asked]
   if (!closingId) return { plan: { ...plan, conversionRequests } }
+  const round = records.rounds.find(({ id }) => id === request.round_id)
   return {
     plan: {
+      notifications: [
+        {
+          type: 'conversion_approval',
+          title: `${round?.name ?? 'A round'} waits for approval`,
+          message: `${plural(asked.length, 'conversion')} to be approved by a workspace admin.`,
+          severity: 'warning',
+          related_entity_type: 'round',
+          related_entity_id: request.round_id,
+          action_url: '#view=rounds',
+        },
+      ],
       rounds: plan.rounds.map(({ id, seen }) => ({ id, seen, status: 'closing' })),
       closings: [{ id: closingId, seen: null, round_id: request.round_id, request }],
       conversionRequests,

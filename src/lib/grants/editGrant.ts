@@ -1,7 +1,7 @@
-import { readDay } from '#lib/day.ts'
+import { type Day, readDay } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { type Grant, wholeNumber } from './grant.ts'
-import { vestingEndDate } from './newGrants.ts'
+import { usualExpiry, vestingEndDate } from './newGrants.ts'
 
 /** The edit form as typed. */
 export interface GrantForm {
@@ -10,6 +10,8 @@ export interface GrantForm {
   grantDate: string
   /** Blank where vesting begins with the grant, as it usually does. */
   vestingStartDate: string
+  /** Left out until somebody chooses; null where the grant never expires. */
+  expirationDate?: Day | null
   sharesGranted: string
   strikePrice: string
   currentFmv: string
@@ -71,6 +73,10 @@ export function editedGrant(form: GrantForm, grant: Grant) {
     vesting_period_months: months,
     vesting_end_date: start && months > 0 ? vestingEndDate(start, months) : null,
     cliff_months: parseWholeNumberOr(form.cliffMonths, 12),
+    expiration_date:
+      form.expirationDate === undefined
+        ? usualExpiry(form.grantType, grantDate)
+        : form.expirationDate,
     exercise_window_days: parseWholeNumberOr(form.exerciseWindowDays, 90) || 90,
     grant_type: form.grantType,
     early_exercise_allowed: form.earlyExerciseAllowed,

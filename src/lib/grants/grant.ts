@@ -40,6 +40,8 @@ export interface Grant {
   early_exercise_allowed?: boolean | null
   accepted_at?: string | null
   archived_at?: string | null
+  /** What vests on days of its own, as stored: a list of `EarnedLot`. */
+  early_vests?: unknown
   terms?: GrantTerms | null
   /** Only for a grant that contributions earn, and time does not. */
   earned?: EarnedLot[]

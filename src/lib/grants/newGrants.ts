@@ -40,6 +40,10 @@ export function vestingEndDate(start: Day, months: number): Day {
   return addDays(addMonths(`${start.slice(0, 7)}-01`, months), date - 1)
 }
 
+/** Options last ten years at most, as ISOs must; shares that were awarded don't expire. */
+export const usualExpiry = (grantType: string, grantDate: Day | null | undefined): Day | null =>
+  grantDate && !stockAwardTypes.includes(grantType) ? addDays(addMonths(grantDate, 120), -1) : null
+
 /** Why a grant can't have this price: an ISO is priced at what a share is worth, never at nothing. */
 export const priceProblem = (grantType: string, strikePrice: number): string | undefined =>
   grantType === 'iso' && !(strikePrice > 0)
@@ -66,7 +70,7 @@ export function newGrant(input: NewGrantInput) {
     vesting_period_months: vesting?.months ?? 0,
     vesting_schedule: vesting?.schedule ?? 'monthly',
     exercise_window_days: 90,
-    expiration_date: null,
+    expiration_date: usualExpiry(grantType, grantDate),
     exercised_date: null,
     notes: input.notes,
     grant_type: grantType,

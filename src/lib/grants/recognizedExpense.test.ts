@@ -78,3 +78,14 @@ it('costs a met condition in full on its day, and takes a missed one back', () =
   expect(june(met)).toBe(360 + 1920)
   expect(june(missed)).toBe(360)
 })
+
+it('costs what vests early in full on its day', () => {
+  const months = totals({ early_vests: [{ day: '2024-06-20', shares: 1000 }] })
+  // 600 for half a year of service, but 1,000 have vested: the service catches up in November.
+  expect(months.slice(4, 7)).toEqual([
+    ['2024-05', 100],
+    ['2024-06', 500],
+    ['2024-11', 100],
+  ])
+  expect(cumulative({ early_vests: [{ day: '2024-06-20', shares: 1000 }] })).toBe(4800)
+})

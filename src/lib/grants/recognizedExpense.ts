@@ -8,7 +8,7 @@ import { sum } from '#lib/number.ts'
 import { type ExpenseMonth, monthAfter, monthIndex, toExpenseMonths } from './expense.ts'
 import { computeGrantFairValue, type FairValueAssumptions } from './fairValue.ts'
 import { type Grant, isClosed, wholeNumber } from './grant.ts'
-import { buildVestEvents, splitByConditions, vestingTerms } from './vesting.ts'
+import { buildVestEvents, splitByConditions, vestingTerms, vestPlain } from './vesting.ts'
 
 /** What a grant was measured with, once and for all. The forfeiture rate stays an estimate. */
 export type GrantMeasure = Omit<FairValueAssumptions, 'forfeitureRate'>
@@ -43,15 +43,18 @@ function piecesOf(grant: Grant, start: Day): { pieces: Piece[]; service: number 
   const granted = wholeNumber(terms.sharesGranted)
   if (terms.earned) {
     let left = granted
-    const earned = terms.earned.map(({ day, shares }) => {
-      const part = Math.min(left, shares)
-      left -= part
-      return { shares: part, service, vestedOn: day, isOpen: true }
-    })
+    const lots = [...terms.earned, ...(terms.early ?? [])]
+    const earned = lots
+      .sort((a, b) => a.day.localeCompare(b.day))
+      .map(({ day, shares }) => {
+        const part = Math.min(left, shares)
+        left -= part
+        return { shares: part, service, vestedOn: day, isOpen: true }
+      })
     return { pieces: [...earned, { shares: left, service, isOpen: true }], service }
   }
   const { parts, byTime } = splitByConditions(terms)
-  const timed = buildVestEvents(grant, byTime).map(({ shares, vestDate }) => ({
+  const timed = vestPlain(terms, byTime).map(({ shares, vestDate }) => ({
     shares,
     service: monthsTo(vestDate),
     vestedOn: vestDate,

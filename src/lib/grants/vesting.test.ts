@@ -190,3 +190,27 @@ describe('next vest', () => {
     })
   })
 })
+
+describe('what vests on a day of its own', () => {
+  const early_vests = [{ day: '2024-06-01', shares: 1000 }]
+  const vested = (changes: Parameters<typeof grantOf>[0], day: string) =>
+    grantVesting(grantOf({ early_vests, ...changes }), day).vestedShares
+
+  it('comes off the end of the schedule', () => {
+    expect(vested({}, '2024-05-31')).toBe(0)
+    expect(vested({}, '2024-06-01')).toBe(1000)
+    expect(vested({}, '2025-01-15')).toBe(2200)
+    expect(vested({}, '2027-02-15')).toBe(4700)
+    expect(vested({}, '2028-01-15')).toBe(4800)
+  })
+
+  it('leaves shares alone that wait for a condition', () => {
+    const terms = { conditions: [{ sharesPct: 50, status: 'pending' }] }
+    expect(vested({ terms }, '2028-01-15')).toBe(2400)
+  })
+
+  it('is kept by whoever leaves later, before the cliff as well', () => {
+    expect(vested({ termination_date: '2024-09-01' }, '2026-01-01')).toBe(1000)
+    expect(vested({ termination_date: '2024-05-01' }, '2026-01-01')).toBe(0)
+  })
+})

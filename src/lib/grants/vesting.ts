@@ -22,6 +22,8 @@ interface VestingTerms {
   /** The day the holder left; nothing vests after it. */
   leftOn?: string | null
   conditions?: GrantTerms['conditions']
+  /** What vests on days of its own. It comes off the end of the schedule. */
+  early?: EarnedLot[]
   /** What contributions have earned; where it is set, nothing vests by time. */
   earned?: EarnedLot[]
 }
@@ -63,6 +65,7 @@ export function vestingTerms(grant: Grant): VestingTerms {
     schedule: grant.vesting_schedule,
     leftOn: grant.termination_date,
     conditions: grant.terms?.conditions,
+    early: Array.isArray(grant.early_vests) ? grant.early_vests : undefined,
     earned: grant.earned,
   }
 }
@@ -123,14 +126,26 @@ export function splitByConditions({ sharesGranted, conditions = [], startDate }:
   return { parts, byTime: shares - percentOf(shares, covered) }
 }
 
-/** Contributions can earn more than was granted; the grant ends there. */
-function vestByContribution(earned: EarnedLot[], granted: number): VestEvent[] {
-  let left = granted
-  return earned.map(({ day, shares }) => {
-    const part = Math.min(left, shares)
-    left -= part
-    return { vestDate: day, shares: part, months: 0 }
-  })
+const onDays = (lots: EarnedLot[]): VestEvent[] =>
+  lots.map(({ day, shares }) => ({ vestDate: day, shares, months: 0 }))
+
+/** The events in their order, up to so many shares in all. */
+function inOrder(events: VestEvent[], most: number): VestEvent[] {
+  let left = most
+  return events
+    .sort((a, b) => a.vestDate.localeCompare(b.vestDate))
+    .map((event) => {
+      const shares = Math.min(left, event.shares)
+      left -= shares
+      return { ...event, shares }
+    })
+}
+
+/** The part that no condition holds: by the schedule, which ends sooner for what vested early. */
+export function vestPlain(terms: VestingTerms, shares: number): VestEvent[] {
+  const early = onDays(terms.early ?? [])
+  const most = Math.max(shares, sum(early.map((event) => event.shares)))
+  return inOrder([...vestByTime(terms, shares), ...early], most)
 }
 
 /** Shares tied to a condition vest on the day it is met; the rest follows the schedule. */
@@ -139,17 +154,18 @@ function vestBySchedule(terms: VestingTerms): VestEvent[] {
   const met = parts.flatMap(({ shares, isEarned, decidedOn }) =>
     isEarned && decidedOn ? { vestDate: decidedOn, shares, months: 0 } : [],
   )
-  return [...vestByTime(terms, byTime), ...met]
+  return [...vestPlain(terms, byTime), ...met]
 }
 
 function vestAll(terms: VestingTerms): VestEvent[] {
   const left = readDay(terms.leftOn)
   const events = terms.earned
-    ? vestByContribution(terms.earned, wholeNumber(terms.sharesGranted))
+    ? onDays([...terms.earned, ...(terms.early ?? [])])
     : vestBySchedule(terms)
-  return events
-    .filter((event) => !left || event.vestDate <= left)
-    .sort((a, b) => a.vestDate.localeCompare(b.vestDate))
+  return inOrder(
+    events.filter((event) => !left || event.vestDate <= left),
+    wholeNumber(terms.sharesGranted),
+  )
 }
 
 /** The whole schedule by time, as agreed: it adds up to the grant, or to a part of it, whoever leaves. */

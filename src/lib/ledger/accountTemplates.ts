@@ -7,6 +7,8 @@ export interface TemplateAccount {
   sub_type: string
   is_system?: boolean
   description?: string
+  /** Entries on it name whose account they change. */
+  control_type?: 'ar' | 'ap'
 }
 
 export interface AccountTemplate {
@@ -29,12 +31,18 @@ const system = (account: TemplateAccount): TemplateAccount => ({ ...account, is_
 
 const cash = group('asset', 'cash')
 const bank = group('asset', 'bank')
-const receivable = group('asset', 'accounts_receivable')
+const receivable = (code: string, name: string): TemplateAccount => ({
+  ...group('asset', 'accounts_receivable')(code, name),
+  control_type: 'ar',
+})
 const stock = group('asset', 'inventory')
 const currentAsset = group('asset', 'other_current_asset')
 const fixedAsset = group('asset', 'fixed_asset')
 const intangible = group('asset', 'intangible_asset')
-const payable = group('liability', 'accounts_payable')
+const payable = (code: string, name: string): TemplateAccount => ({
+  ...group('liability', 'accounts_payable')(code, name),
+  control_type: 'ap',
+})
 const card = group('liability', 'credit_card')
 const owed = group('liability', 'current_liability')
 // Invoices look for their tax account among these, by name.

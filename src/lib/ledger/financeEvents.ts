@@ -82,7 +82,11 @@ const toldEvents: Record<string, string> = {
 export const isTold = (event: string): boolean => event in toldEvents
 export const toldWhen = (event: string): string => toldEvents[event] ?? 'not reported yet'
 
+/** Told of without being asked for. */
+const ownNotices: Record<string, string> = { 'invoice.unsent': 'Invoice not mailed' }
+
 export const eventLabel = (event: string): string =>
+  ownNotices[event] ??
   (webhookEvents as Record<string, string>)[event] ??
   noticeEvents.find(({ key }) => key === event)?.label ??
   capitalize(event)

@@ -1,4 +1,5 @@
 import { netByAccount, type ReportAccount, total } from './balances.ts'
+import { isDepreciation, valueLost } from './depreciation.ts'
 
 const investingTypes = ['fixed_asset', 'other_asset', 'intangible_asset']
 const financingTypes = ['long_term_liability', 'equity']
@@ -47,11 +48,29 @@ export function buildCashFlow(
   const others = moved.filter((account) => !isResult(account) && !isCashAccount(account)).map(rowOf)
   const isInvesting = ({ type, sub }: CashFlowAdjustment) =>
     type === 'asset' && investingTypes.includes(sub ?? '')
+  // What an asset lost in value moved no money: it goes back to what was earned, and out of what was invested.
+  const depreciation = moved
+    .filter(isDepreciation)
+    .map((account) => ({ ...rowOf(account), delta: nets.get(account.id) ?? 0 }))
+  const lost = total(depreciation.map(({ delta }) => delta))
+  const kept = others.find((row) => isInvesting(row) && valueLost.test(row.name))
+  const withoutLoss: CashFlowAdjustment = {
+    ...{ id: 'depreciation', name: 'Depreciation', type: 'asset', sub: 'fixed_asset' },
+    ...kept,
+    delta: total([kept?.delta ?? 0, lost]),
+  }
+
   const isFinancing = ({ type, sub }: CashFlowAdjustment) =>
     type === 'equity' || financingTypes.includes(sub ?? '')
-  const investingRows = others.filter(isInvesting)
+  const investingRows = [
+    ...others.filter((row) => isInvesting(row) && row !== kept),
+    ...(withoutLoss.delta === 0 ? [] : [withoutLoss]),
+  ]
   const financingRows = others.filter(isFinancing)
-  const operatingAdjustments = others.filter((row) => !isInvesting(row) && !isFinancing(row))
+  const operatingAdjustments = [
+    ...depreciation,
+    ...others.filter((row) => !isInvesting(row) && !isFinancing(row)),
+  ]
 
   const netIncome = total(moved.filter(isResult).map(({ id }) => -(nets.get(id) ?? 0)))
   const operating = total([netIncome, flowOf(operatingAdjustments)])

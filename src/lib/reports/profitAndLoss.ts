@@ -1,5 +1,6 @@
 import { addMonths, type Day } from '../day.ts'
 import { total } from './balances.ts'
+import { isDepreciation } from './depreciation.ts'
 import { fiscalYearStart, monthEnd, monthLabel } from './period.ts'
 
 export const profitAndLossBands = {
@@ -15,11 +16,18 @@ const bandKeys = Object.keys(profitAndLossBands) as BandKey[]
 export const isIncomeBand = (key: BandKey): boolean => key === 'revenue' || key === 'other_income'
 
 /** Where an account stands in the statement; those of the balance sheet stand nowhere. */
-export function bandOf(type: string | null, subType: string | null): BandKey | undefined {
+export function bandOf(
+  type: string | null,
+  subType: string | null,
+  name?: string | null,
+): BandKey | undefined {
   if (type === 'revenue') return subType === 'other_income' ? 'other_income' : 'revenue'
   if (type !== 'expense') return undefined
   if (subType === 'cost_of_goods_sold') return 'cogs'
-  return subType === 'other_expense' ? 'other_expense' : 'operating_expense'
+  // EBITDA stands before depreciation.
+  return subType === 'other_expense' || isDepreciation({ account_type: type, name })
+    ? 'other_expense'
+    : 'operating_expense'
 }
 
 export interface StatementPeriod {
@@ -118,7 +126,7 @@ export function buildProfitAndLossBands(
 ): StatementBand[] {
   const bands = new Map(bandKeys.map((key) => [key, new Map<string, StatementRow>()]))
   for (const line of lines) {
-    const key = bandOf(line.account_type ?? null, line.sub_type ?? null)
+    const key = bandOf(line.account_type ?? null, line.sub_type ?? null, line.name)
     const rows = key && bands.get(key)
     if (!rows) continue
     let row = rows.get(line.account_id)

@@ -2,6 +2,7 @@ import { read } from '@e965/xlsx'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, it } from 'vitest'
 import { buildWorkbook } from './buildWorkbook.ts'
+import { buildCashFlow } from './cashFlow.ts'
 import { fiscalRange } from './fiscalRange.ts'
 import { freezeHeaderPanes } from './freezeHeaderPanes.ts'
 import { comparedPeriod, resolveReportPeriod } from './period.ts'
@@ -137,4 +138,35 @@ it.each([
   expect(strFromU8(unzipSync(freezeHeaderPanes(file, [9, 6]))[path]!)).toBe(
     expected.replace('PANE', pane),
   )
+})
+
+it('shows depreciation as no money, and EBITDA before it', () => {
+  const accounts = [
+    { id: 'bank', name: 'Checking', account_type: 'asset', sub_type: 'bank' },
+    { id: 'tools', name: 'Equipment', account_type: 'asset', sub_type: 'fixed_asset' },
+    {
+      id: 'lost',
+      name: 'Accumulated Depreciation',
+      account_type: 'asset',
+      sub_type: 'fixed_asset',
+    },
+    { id: 'sales', name: 'Sales', account_type: 'revenue', sub_type: 'operating_income' },
+    { id: 'wear', name: 'Depreciation', account_type: 'expense', sub_type: 'operating_expense' },
+  ].map((account) => ({ code: account.id, ...account }))
+  const moved = { bank: 600, tools: 400, lost: -100, sales: -1000, wear: 100 }
+  const sums = Object.entries(moved).map(([account_id, net]) => ({
+    ...{ account_id, debit: Math.max(net, 0), credit: Math.max(-net, 0) },
+  }))
+  const { operating, investing, netChange, investingRows } = buildCashFlow(accounts, sums)
+  expect([operating, investing, netChange]).toEqual([1000, -400, 600])
+  expect(investingRows.map(({ name }) => name)).toEqual(['Equipment'])
+
+  const march = statementPeriod(2026, 3)
+  const lines = sums.map((sum) => ({
+    ...accounts.find(({ id }) => id === sum.account_id)!,
+    ...sum,
+    entry_date: march.to,
+  }))
+  const { rollups } = buildProfitAndLoss(lines, march)
+  expect(rollups.map(({ amount }) => amount)).toEqual([1000, 1000, 900])
 })

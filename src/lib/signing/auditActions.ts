@@ -1,3 +1,5 @@
+import { matchesSearch } from '../text.ts'
+
 /** What happened to an agreement, in words for its certificate and for people. */
 const auditActions: Record<string, string> = {
   created: 'Created',
@@ -19,6 +21,7 @@ const auditActions: Record<string, string> = {
   handed_over: 'Given to a colleague',
   link_copied: 'Link handed over',
   delegated: 'Handed to whoever stands in',
+  delegation_ended: 'Back from whoever stood in',
   reminder_sent: 'Reminder mailed',
   expired: 'Expired',
   extended: 'Time to sign changed',
@@ -28,3 +31,7 @@ const auditActions: Record<string, string> = {
 }
 
 export const auditActionLabel = (action: string): string => auditActions[action] ?? action
+
+/** The actions whose words hold a text. */
+export const auditActionsLike = (text: string): string[] =>
+  Object.keys(auditActions).filter((action) => matchesSearch(text, [auditActions[action]]))

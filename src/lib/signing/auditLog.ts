@@ -24,6 +24,8 @@ export interface AuditLogEntry {
   is_deleted: boolean
   /** A retention rule has anonymized the agreement. */
   is_anonymized: boolean
+  /** Who did it: a colleague, a signer with their address, or nobody. */
+  actor: string | null
 }
 
 /** Reads one page of the history, whichever client of the database asks. */
@@ -91,16 +93,7 @@ export async function checkEntries(
   return states
 }
 
-/** Who did it: a signer with their address, or nobody among them. */
-export const actorOf = ({
-  signer_id,
-  signer_name,
-  signer_email,
-}: Pick<AuditLogEntry, 'signer_id' | 'signer_name' | 'signer_email'>): string => {
-  if (!signer_id) return 'System'
-  if (!signer_name) return signer_email ?? 'Unknown'
-  return signer_email ? `${signer_name} <${signer_email}>` : signer_name
-}
+export const actorOf = ({ actor }: Pick<AuditLogEntry, 'actor'>): string => actor || 'System'
 
 /** What happened, for a list that doesn't say otherwise that an entry is gone. */
 export const eventOf = ({ action, is_deleted }: AuditLogEntry): string =>

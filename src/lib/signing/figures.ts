@@ -1,4 +1,3 @@
-import { sum } from '../number.ts'
 import { readList, readNumber, readObject, readText } from '../read.ts'
 
 type Counts = Record<string, number>
@@ -10,8 +9,13 @@ interface TopPerson {
   signed: number
 }
 
-/** What `inkseal_figures` counts of the agreements made in a period, and of what happened in it. */
+/** What `inkseal_figures` counts of what happened in a period. */
 export interface Figures {
+  made: number
+  sent: number
+  /** Of those sent in the period, how many are completed by now. */
+  sentCompleted: number
+  /** How agreements ended in the period; of those made or sent in it, how many are on their way. */
   statuses: Counts
   types: Counts
   signedPdfs: number
@@ -43,6 +47,9 @@ export function readFigures(answer: unknown): Figures {
   const number = (value: unknown) => readNumber(value, 0)
   const hours = counts(all.response_hours)
   return {
+    made: number(all.made),
+    sent: number(all.sent),
+    sentCompleted: number(all.sent_completed),
     statuses: counts(all.statuses),
     types: counts(all.types),
     signedPdfs: number(all.signed_pdfs),
@@ -79,8 +86,3 @@ export function readFigures(answer: unknown): Figures {
     places: counts(all.places),
   }
 }
-
-export const totalOf = (figures: Figures): number => sum(Object.values(figures.statuses))
-
-/** Everything that has left the house. */
-export const sentOf = (figures: Figures): number => totalOf(figures) - (figures.statuses.draft ?? 0)

@@ -1,4 +1,5 @@
 import type { Mail } from './mail/mail.ts'
+import { Refusal } from './reply.ts'
 
 /** What a function is given by the host that runs it: the embedded backend or the hosted runtime. */
 export interface FunctionHost {
@@ -25,9 +26,31 @@ export interface FunctionHandler {
   forOutsiders?: true
 }
 
+/** What whoever runs the backend sets for its functions, beside what each host brings along. */
+export const settings = {
+  PAGE_URL: 'the address of the page, to which links in letters lead',
+  SMTP_HOST:
+    'the mail server; functions of a hosted project reach it on ports 465 and 2525, not on 25 and 587',
+  MAIL_FROM: 'who letters come from',
+  STORAGE_URL: 'the S3-compatible store for files, with its bucket',
+  STORAGE_KEY_ID: 'the key of that store',
+  STORAGE_SECRET: 'the secret of that key',
+} as const
+
+/** Those that nobody has set yet, each with what it is for. */
+export const missingSettings = (host: FunctionHost): { name: string; purpose: string }[] =>
+  Object.entries(settings)
+    .filter(([name]) => !host.env(name))
+    .map(([name, purpose]) => ({ name, purpose }))
+
 /** A setting that a function can't do without. */
 export function requiredEnv(host: FunctionHost, name: string): string {
   const value = host.env(name)
-  if (!value) throw new Error(`The setting ${name} is missing`)
-  return value
+  if (value) return value
+  const purpose = (settings as Record<string, string>)[name]
+  throw new Refusal(
+    503,
+    'not_set_up',
+    `This backend lacks the setting ${name}${purpose ? ` (${purpose})` : ''}. Whoever runs it can set it.`,
+  )
 }

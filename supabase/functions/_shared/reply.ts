@@ -1,5 +1,14 @@
 import type { FunctionHandler, FunctionHost } from './host.ts'
 
+/** A function's answer, which keeps the type of what it holds for those who call it. */
+export interface Reply<Answer> extends Response {
+  /** Never there. In this form, an answer with less doesn't pass for one with more. */
+  readonly holds?: (answer: Answer) => Answer
+}
+
+export const reply = <Answer>(answer: Answer, init?: ResponseInit): Reply<Answer> =>
+  Response.json(answer, init)
+
 /** Ends a function with an answer that tells the caller what went wrong. */
 export class Refusal extends Error {
   readonly status: number

@@ -1,11 +1,11 @@
 import { modelsOf } from '../_shared/ai/models.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
+import { reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 /** Which models are set up, so that screens can say beforehand what won't work. */
-const aiStatus: FunctionHandler = async (request, host) => {
+export default async function aiStatus(request: Request, host: FunctionHost) {
   await caller(request, host)
   const models = modelsOf(host).map(({ name }) => name)
-  return Response.json({ isReady: models.length > 0, models })
+  return reply({ isReady: models.length > 0, models })
 }
-export default aiStatus

@@ -1,16 +1,16 @@
 import { z } from 'zod'
 import { awaitExchangeRates, fetchExchangeRates } from '../_shared/finance/exchangeRates.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const Body = z.object({ company_id: z.guid() })
+export const body = z.object({ company_id: z.guid() })
 
 /** Reads the day's exchange rates for someone who keeps a company's books, and from then on by itself. */
-const exchangeRates: FunctionHandler = async (request, host) => {
+export default async function exchangeRates(request: Request, host: FunctionHost) {
   const { db } = await caller(request, host)
-  const { company_id } = await readBody(request, Body)
+  const { company_id } = await readBody(request, body)
   const { data, error } = await db.rpc('ledgra_my_capabilities', { p_company_id: company_id })
   if (error) throw error
   if (!data.includes('accounting.edit')) {
@@ -18,6 +18,5 @@ const exchangeRates: FunctionHandler = async (request, host) => {
   }
   const count = await fetchExchangeRates(host, company_id)
   await awaitExchangeRates(host, company_id)
-  return Response.json({ count })
+  return reply({ count })
 }
-export default exchangeRates

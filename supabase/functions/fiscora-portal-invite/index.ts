@@ -1,14 +1,14 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
-import { databaseRefusal } from '../_shared/databaseRefusal.ts'
-import { type FunctionHandler, requiredEnv } from '../_shared/host.ts'
+import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
+import { countLetter } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
 import { financePortal } from '../_shared/outside/financePortal.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.object({ link_id: z.uuid() })
+export const body = z.object({ link_id: z.uuid() })
 
 const lines = {
   client: 'See your invoices, estimates and payments at any time, and take them along as PDF.',
@@ -20,7 +20,7 @@ const lines = {
  * Mails the link of a portal to whom it is for. The caller's own rights decide whether there is such a
  * link. `sent` is false without a mail server.
  */
-const invite: FunctionHandler = async (request, host) => {
+export default async function invite(request: Request, host: FunctionHost) {
   const { db, user } = await caller(request, host)
   const { link_id } = await readBody(request, body)
   const { data: link, error } = await db
@@ -35,8 +35,16 @@ const invite: FunctionHandler = async (request, host) => {
   }
   const type = link.portal_type as keyof typeof lines
   const { companyName } = await financePortal(host, { ...link, portal_type: type })
-  const counted = await asService(host).rpc('count_letter', { p_to: link.email, p_sender: user.id })
-  if (counted.error) throw databaseRefusal(counted.error)
+  const company = await asService(host)
+    .from('ledgra_companies')
+    .select('workspace_id')
+    .eq('id', link.company_id)
+    .single()
+  if (company.error) throw company.error
+  await countLetter(host, {
+    ...{ to: link.email, senderId: user.id, workspaceId: company.data.workspace_id },
+    about: `portal link ${link.id}`,
+  })
   const url = `${requiredEnv(host, 'PAGE_URL')}/fiscora/portal/accept/${link.token}`
   const sent = await host.sendMail(
     letter({
@@ -49,6 +57,5 @@ const invite: FunctionHandler = async (request, host) => {
       note: 'You will be asked for this address, and get a code by mail. Keep this message: its link stays yours.',
     }),
   )
-  return Response.json({ sent, link: url })
+  return reply({ sent, link: url })
 }
-export default invite

@@ -9,12 +9,12 @@ import { openLink } from '../_shared/outside/links.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { visitor } from '../_shared/outside/visitor.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { callerAddress } from '../_shared/rights/callerAddress.ts'
 
 const email = z.string().trim().toLowerCase().max(254).includes('@')
 const token = z.string().max(200)
-const body = z.union([
+export const body = z.union([
   z.object({ estimate: z.uuid(), answer: z.enum(['accepted', 'declined']) }),
   z.object({ token, email, code: z.string().regex(/^\d{6}$/, 'Enter the 6-digit code') }),
   z.object({ token, email }),
@@ -32,7 +32,7 @@ const gone = () => new Refusal(404, 'not_found', 'This paper is no longer here.'
  * the code for a session, and answers whoever has one.
  */
 export default openToOutsiders(async (request, host) => {
-  if (request.method !== 'POST') return Response.json(await read(request, host))
+  if (request.method !== 'POST') return reply(await read(request, host))
   const asked = await readBody(request, body)
   if ('estimate' in asked) {
     const link = await visitor<FinanceLink>(request, host, 'finance')
@@ -47,7 +47,7 @@ export default openToOutsiders(async (request, host) => {
     if (!data) {
       throw new Refusal(409, 'answered', 'This estimate no longer waits for an answer.')
     }
-    return Response.json({ answer: asked.answer })
+    return reply({ answer: asked.answer })
   }
 
   const link = await openLink<FinanceLink>(host, 'finance', asked.token)
@@ -58,7 +58,7 @@ export default openToOutsiders(async (request, host) => {
     const session = await openSession(host, { ...who, hours, address }, asked.code)
     const { error } = await asService(host).rpc('ledgra_enter_portal', { p_link_id: link.id })
     if (error) throw error
-    return Response.json(session)
+    return reply(session)
   }
   await mailCode(host, {
     ...who,
@@ -66,7 +66,7 @@ export default openToOutsiders(async (request, host) => {
     opens: `your papers at ${companyName}`,
     page: `${requiredEnv(host, 'PAGE_URL')}/fiscora/portal/accept/${asked.token}`,
   })
-  return Response.json({ masked: asked.email.replace(/^(.)[^@]*/, '$1•••'), minutes })
+  return reply({ masked: asked.email.replace(/^(.)[^@]*/, '$1•••'), minutes })
 })
 
 /** Everything of the first page, or one paper with its lines. */

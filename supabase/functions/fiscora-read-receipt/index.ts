@@ -1,15 +1,15 @@
 import { z } from 'zod'
-import { readObject } from '#lib/read.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { fileBody } from '../_shared/ai/askedDocument.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
 import { readDocument } from '../_shared/ai/readDocument.ts'
 import { requireFinance } from '../_shared/finance/requireFinance.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = fileBody.extend({ companyId: z.uuid() })
+export const body = fileBody.extend({ companyId: z.uuid() })
 
 const figure = z.union([z.number(), z.string()]).nullish()
 
@@ -40,7 +40,7 @@ const receipt = z.object({
 })
 
 /** Reads a photographed or saved receipt, for whoever is about to hand it in. */
-const readReceipt: FunctionHandler = async (request, host) => {
+export default async function readReceipt(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { companyId, fileBase64, mimeType, fileName } = await readBody(request, body)
   await requireFinance(person.db, companyId, 'expenses.edit')
@@ -50,11 +50,11 @@ const readReceipt: FunctionHandler = async (request, host) => {
     .eq('id', companyId)
     .single()
   if (error) throw error
-  const ai = readObject(readObject(company.settings).ai)
-  if (ai.enabled === false || readObject(ai.surfaces).receipt_ocr === false) {
+  const ai = readFinanceSettings(company.settings, 'ai')
+  if (!ai.enabled || !ai.surfaces.receipt_ocr) {
     throw new Refusal(403, 'switched_off', 'The company has switched off the reading of receipts.')
   }
-  return Response.json(
+  return reply(
     await askModel(host, {
       payer: { userId: person.user.id, app: 'fiscora', workspaceId: company.workspace_id },
       task: 'Read this receipt. Give only what it says, and null for what it does not.',
@@ -65,4 +65,3 @@ const readReceipt: FunctionHandler = async (request, host) => {
     }),
   )
 }
-export default readReceipt

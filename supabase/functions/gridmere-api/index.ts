@@ -7,7 +7,7 @@ import { readList, readObject, readText } from '#lib/read.ts'
 import { asService, type Client } from '../_shared/clients.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { requireSheetKey, type SheetKey } from '../_shared/sheets/requireSheetKey.ts'
 import { readValues } from './readValues.ts'
 
@@ -59,11 +59,11 @@ export default openToOutsiders(async (request, host) => {
 
   if (!tableId) {
     if (permission !== 'read') throw notFound()
-    return Response.json({ tables: await readTables(db, key) })
+    return reply({ tables: await readTables(db, key) })
   }
   const [table] = z.uuid().safeParse(tableId).success ? await readTables(db, key, tableId) : []
   if (!table) throw new Refusal(404, 'not_found', 'This key opens no such table.')
-  if (!part && permission === 'read') return Response.json(table)
+  if (!part && permission === 'read') return reply(table)
   if (part !== 'rows') throw notFound()
 
   const columns = async () => {
@@ -95,7 +95,7 @@ export default openToOutsiders(async (request, host) => {
     const last = await lastPosition(db, tableId)
     const added = cells.map((data, n) => ({ id: randomUUID(), data, position: last + 1 + n }))
     await change({ added })
-    return Response.json({ rows: await read(added.map(({ id }) => id)) }, { status: 201 })
+    return reply({ rows: await read(added.map(({ id }) => id)) }, { status: 201 })
   }
   if (permission === 'update') {
     const { rows } = await readBody(request, changedRows)
@@ -109,12 +109,12 @@ export default openToOutsiders(async (request, host) => {
       throw new Refusal(404, 'not_found', 'One of these rows is not there, so nothing was changed.')
     }
     await change({ cells })
-    return Response.json({ rows: await read(ids) })
+    return reply({ rows: await read(ids) })
   }
   const { ids } = await readBody(request, goneRows)
   const removed = (await read(ids)).map(({ id }) => id)
   if (removed.length) await change({ removed })
-  return Response.json({ deleted: removed.length })
+  return reply({ deleted: removed.length })
 })
 
 interface ApiTable {
@@ -191,7 +191,7 @@ async function readRows(db: Client, tableId: string, url: URL): Promise<Response
   if (error) throw error
   const rows = readList(data)
   const last = readObject(rows.at(-1))
-  return Response.json({
+  return reply({
     rows: rows.map(rowOf),
     /** Given as "after", it leads to the next rows; null at the end. */
     next: rows.length === limit ? `${last.position}:${last.id}` : null,

@@ -1,14 +1,14 @@
 import { z } from 'zod'
 import { findProvider } from '#lib/databases/enrichmentProviders.ts'
-import { readNumber, readObject } from '#lib/read.ts'
+import { readNumber, readObject, readText } from '#lib/read.ts'
 import { modelsOf } from '../_shared/ai/models.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.object({
+export const body = z.object({
   databaseId: z.uuid(),
   rowIds: z.array(z.uuid()).min(1).max(5000),
   propertyId: z.uuid(),
@@ -18,7 +18,7 @@ const body = z.object({
 })
 
 /** Queues one job for each row. The queue works on them, also when the window is closed meanwhile. */
-const process: FunctionHandler = async (request, host) => {
+export default async function process(request: Request, host: FunctionHost) {
   const { db } = await caller(request, host)
   const { databaseId, rowIds, propertyId, provider: id, ...asked } = await readBody(request, body)
   const provider = findProvider(id)
@@ -41,6 +41,5 @@ const process: FunctionHandler = async (request, host) => {
   if (error?.code === '42501') throw new Refusal(403, 'forbidden', error.message)
   if (error) throw databaseRefusal(error)
   const { run_id, count } = readObject(data)
-  return Response.json({ runId: run_id, count: readNumber(count, 0) })
+  return reply({ runId: readText(run_id, ''), count: readNumber(count, 0) })
 }
-export default process

@@ -1,19 +1,19 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { deliverWebhook } from '../_shared/outgoing/deliverWebhook.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.object({
+export const body = z.object({
   webhookId: z.uuid(),
   event: z.literal('test'),
   payload: z.record(z.string(), z.json()),
 })
 
 /** Sends a webhook a sample at once, and says whether it arrived. */
-const trigger: FunctionHandler = async (request, host) => {
+export default async function trigger(request: Request, host: FunctionHost) {
   const { db } = await caller(request, host)
   const { webhookId, event, payload } = await readBody(request, body)
   // Who may see a webhook is an admin of its workspace.
@@ -40,6 +40,5 @@ const trigger: FunctionHandler = async (request, host) => {
     await service.from('webhook_deliveries').update({ status: 'failed' }).eq('id', id)
     throw new Refusal(502, 'not_delivered', error instanceof Error ? error.message : String(error))
   }
-  return Response.json({ id })
+  return reply({ id })
 }
-export default trigger

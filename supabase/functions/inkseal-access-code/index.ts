@@ -1,16 +1,16 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { keyedDigest } from '../_shared/outside/codes.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.object({ signer_id: z.uuid(), code: z.string().trim().min(4).max(200) })
+export const body = z.object({ signer_id: z.uuid(), code: z.string().trim().min(4).max(200) })
 
 /** Sets what a signer must type beside their link. It is kept as a digest, and nobody reads it again. */
-const setAccessCode: FunctionHandler = async (request, host) => {
+export default async function setAccessCode(request: Request, host: FunctionHost) {
   const { db } = await caller(request, host)
   const { signer_id, code } = await readBody(request, body)
   // The database lets only its sender touch a signer of a sent agreement, whatever changes.
@@ -26,6 +26,5 @@ const setAccessCode: FunctionHandler = async (request, host) => {
     .from('inkseal_access_codes')
     .upsert({ signer_id, digest: keyedDigest(host, `access ${signer_id} ${code}`) })
   if (error) throw error
-  return Response.json({ success: true })
+  return reply({ success: true })
 }
-export default setAccessCode

@@ -2,16 +2,16 @@ import { Buffer } from 'node:buffer'
 import { z } from 'zod'
 import { askModel } from '../_shared/ai/askModel.ts'
 import { readDocument } from '../_shared/ai/readDocument.ts'
-import type { FunctionHandler, FunctionHost } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { type Caller, caller } from '../_shared/rights/caller.ts'
 import { pathOfFile, readAgreementFile } from '../_shared/signing/agreementFile.ts'
 import { detectFields } from './detectFields.ts'
 import { insights, questionNames, questions } from './questions.ts'
 
 const documentId = z.uuid()
-const body = z.discriminatedUnion('action', [
+export const body = z.discriminatedUnion('action', [
   z.object({
     action: z.literal('detect_fields'),
     payload: z.object({
@@ -27,7 +27,7 @@ const body = z.discriminatedUnion('action', [
 ])
 
 /** Reads an agreement's own text for whoever works with it, and answers questions about it. */
-const ai: FunctionHandler = async (request, host) => {
+export default async function ai(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { action, payload } = await readBody(request, body)
   const asked = { signal: request.signal }
@@ -47,7 +47,7 @@ const ai: FunctionHandler = async (request, host) => {
     if (!data) throw new Refusal(404, 'not_found', 'This workspace is not open to you.')
     const payer = payerIn(workspaceId)
     const result = await askModel(host, { ...asked, ...insights, payer, input: [prompt] })
-    return Response.json({ result })
+    return reply({ result })
   }
 
   const agreement = await readAgreement(person, host, payload.documentId)
@@ -57,7 +57,7 @@ const ai: FunctionHandler = async (request, host) => {
       ...asked,
       payer,
     })
-    return Response.json({ result })
+    return reply({ result })
   }
   const text = await readDocument(Buffer.from(agreement.file).toString('base64'), 'application/pdf')
   const result = await askModel<unknown>(host, {
@@ -66,9 +66,8 @@ const ai: FunctionHandler = async (request, host) => {
     payer,
     input: [`Title: ${agreement.title}`, `Signers\n${agreement.signers}`, ...text],
   })
-  return Response.json({ result })
+  return reply({ result })
 }
-export default ai
 
 /** With the caller's own rights: who can't see the agreement learns nothing of its file. */
 async function readAgreement({ db }: Caller, host: FunctionHost, id: string) {

@@ -1,16 +1,16 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
+import { countLetter } from '../_shared/mail/countLetter.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 import { readCertificate } from '../_shared/signing/certificate.ts'
 import { checkFiles } from '../_shared/signing/checkFiles.ts'
-import { countLetter } from '../_shared/signing/countLetter.ts'
 import { mailCopy } from '../_shared/signing/mailCopy.ts'
 import { requireAgreement } from '../_shared/signing/requireAgreement.ts'
 
-const body = z.discriminatedUnion('action', [
+export const body = z.discriminatedUnion('action', [
   z.object({
     action: z.literal('generate_certificate'),
     payload: z.object({ documentId: z.uuid() }),
@@ -26,13 +26,13 @@ const body = z.discriminatedUnion('action', [
 ])
 
 /** What proves that an agreement was signed, to read or to get by mail. */
-const complete: FunctionHandler = async (request, host) => {
+export default async function complete(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { action, payload } = await readBody(request, body)
   await requireAgreement(person, payload.documentId)
   if (action === 'generate_certificate') {
     const { certificate, document } = await readCertificate(host, payload.documentId)
-    return Response.json({
+    return reply({
       certificate: { ...certificate, files: await checkFiles(host, document) },
     })
   }
@@ -51,10 +51,7 @@ const complete: FunctionHandler = async (request, host) => {
       'Copies go to the agreement’s signers and to yourself only.',
     )
   }
-  await countLetter(host, payload.recipientEmail, person.user.id)
+  await countLetter(host, { to: payload.recipientEmail, senderId: person.user.id })
   const isSent = await mailCopy(host, payload.documentId, payload.recipientEmail)
-  return Response.json(
-    isSent ? { success: true } : { success: false, error: 'No mail server is set up.' },
-  )
+  return reply(isSent ? { success: true } : { success: false, error: 'No mail server is set up.' })
 }
-export default complete

@@ -1,18 +1,19 @@
 import { z } from 'zod'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { requireWorkspaceRole } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 import { tellIntegration } from '../_shared/signing/tellIntegration.ts'
 
-const body = z.object({
+export const body = z.object({
   workspace_id: z.guid(),
   integration_key: z.string().max(100),
   url: z.url().max(2000),
 })
 
 /** Connects an outside service: only once it has taken a first message. */
-const connect: FunctionHandler = async (request, host) => {
+export default async function connect(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { workspace_id, integration_key, url } = await readBody(request, body)
   await requireWorkspaceRole(person, workspace_id, 'admin')
@@ -33,6 +34,5 @@ const connect: FunctionHandler = async (request, host) => {
     { onConflict: 'workspace_id,integration_key' },
   )
   if (error) throw error
-  return Response.json({ success: true })
+  return reply({ success: true })
 }
-export default connect

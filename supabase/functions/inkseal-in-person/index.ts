@@ -1,13 +1,14 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 import { requireOwnAgreement } from '../_shared/signing/requireAgreement.ts'
 import { openAgreement } from '../_shared/signing/sendAgreement.ts'
 
-const body = z.object({
+export const body = z.object({
   document_id: z.uuid(),
   device: z.object({
     userAgent: z.string().max(500),
@@ -17,7 +18,7 @@ const body = z.object({
 })
 
 /** Begins to hand a device from signer to signer. Nobody gets mail for it. */
-const startInPerson: FunctionHandler = async (request, host) => {
+export default async function startInPerson(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { document_id: id, device } = await readBody(request, body)
   await requireOwnAgreement(person, id)
@@ -28,6 +29,5 @@ const startInPerson: FunctionHandler = async (request, host) => {
     p_device: device,
   })
   if (error) throw databaseRefusal(error)
-  return Response.json({ id: data })
+  return reply({ id: data })
 }
-export default startInPerson

@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 import { answerOf, mailSigners } from '../_shared/signing/mailSigners.ts'
 import { requireOwnAgreement } from '../_shared/signing/requireAgreement.ts'
 
-const body = z.object({
+export const body = z.object({
   action: z.literal('send_now'),
   payload: z.object({
     documentId: z.uuid(),
@@ -18,7 +18,7 @@ const body = z.object({
 })
 
 /** Reminds signers at once, whatever the schedule says. */
-const remind: FunctionHandler = async (request, host) => {
+export default async function remind(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { documentId, signerId, message } = (await readBody(request, body)).payload
   await requireOwnAgreement(person, documentId)
@@ -32,8 +32,5 @@ const remind: FunctionHandler = async (request, host) => {
     throw new Refusal(409, 'not_open', 'This agreement is not open for signing.')
   }
   const only = signerId ? [signerId] : undefined
-  return Response.json(
-    answerOf(await mailSigners(host, documentId, { only, message, isReminder: true })),
-  )
+  return reply(answerOf(await mailSigners(host, documentId, { only, message, isReminder: true })))
 }
-export default remind

@@ -2,8 +2,9 @@ import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 
-const body = z.object({ id: z.uuid(), sha256: z.string().regex(/^[0-9a-f]{64}$/) })
+export const body = z.object({ id: z.uuid(), sha256: z.string().regex(/^[0-9a-f]{64}$/) })
 
 /**
  * Whether a file belongs to the agreement of a certificate. Only its digest comes here, and nothing is told
@@ -16,5 +17,5 @@ export default openToOutsiders(async (request, host) => {
     p_sha256: sha256,
   })
   if (error) throw error
-  return Response.json({ match: data })
+  return reply({ match: data })
 })

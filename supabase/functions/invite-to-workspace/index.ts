@@ -1,20 +1,21 @@
 import { z } from 'zod'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { mailInvitation, refuseInvitation } from '../_shared/mail/mailInvitation.ts'
 import { productName } from '../_shared/mail/productName.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 const email = z.string().trim().toLowerCase().pipe(z.email())
-const invitation = z.union([
+export const body = z.union([
   z.object({ workspaceId: z.uuid(), email, role: z.enum(['admin', 'editor', 'viewer']) }),
   z.object({ companyId: z.uuid(), email, level: z.enum(['admin', 'editor', 'auditor']) }),
 ])
 
 /** Invites an address to a workspace, or with a level to one of its companies, and mails the link. */
-const inviteToWorkspace: FunctionHandler = async (request, host) => {
+export default async function inviteToWorkspace(request: Request, host: FunctionHost) {
   const { db } = await caller(request, host)
-  const asked = await readBody(request, invitation)
+  const asked = await readBody(request, body)
   const { data, error } =
     'companyId' in asked
       ? await db.rpc('sharewick_invite_member', {
@@ -30,7 +31,7 @@ const inviteToWorkspace: FunctionHandler = async (request, host) => {
   if (error) refuseInvitation(error)
 
   const { token, workspace, inviter } = data as Record<'token' | 'workspace' | 'inviter', string>
-  return Response.json(
+  return reply(
     await mailInvitation(host, {
       to: asked.email,
       token,
@@ -41,7 +42,6 @@ const inviteToWorkspace: FunctionHandler = async (request, host) => {
     }),
   )
 }
-export default inviteToWorkspace
 
 const roles = { admin: 'an admin', editor: 'an editor', viewer: 'a viewer' }
 const levels = { admin: 'an editor', editor: 'an editor', auditor: 'an auditor' }

@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import { askForText } from '../_shared/ai/askModel.ts'
 import { readPage } from '../_shared/ai/readPage.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 import { type Action, longest, tasks } from './actions.ts'
 
-const body = z.object({
+export const body = z.object({
   action: z.enum(Object.keys(tasks) as [Action, ...Action[]]),
   text: z.string().max(50_000).default(''),
   pageId: z.uuid(),
@@ -18,7 +18,7 @@ const body = z.object({
 })
 
 /** Works on a passage of a page, or goes on writing it. */
-const aiAction: FunctionHandler = async (request, host) => {
+export default async function aiAction(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { action, text, pageId, language, instruction } = await readBody(request, body)
   if (!text.trim() && action !== 'brainstorm') {
@@ -46,6 +46,5 @@ const aiAction: FunctionHandler = async (request, host) => {
       { role: 'user', content: text.trim() ? text : page.text.slice(0, 20_000) || page.title },
     ],
   })
-  return Response.json({ text: answer })
+  return reply({ text: answer })
 }
-export default aiAction

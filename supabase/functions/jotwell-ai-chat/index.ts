@@ -9,7 +9,7 @@ import { readPage } from '../_shared/ai/readPage.ts'
 import { stopWith, streamLines } from '../_shared/ai/streamLines.ts'
 import { streamModel } from '../_shared/ai/streamModel.ts'
 import { asService } from '../_shared/clients.ts'
-import type { FunctionHandler, FunctionHost } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal } from '../_shared/reply.ts'
 import { type Caller, caller } from '../_shared/rights/caller.ts'
@@ -17,11 +17,13 @@ import { type AskedMessage, body } from './asked.ts'
 import { briefing, historyOf, keptAttachments, questionOf } from './messages.ts'
 import { changeText, tools } from './tools.ts'
 
+export { body }
+
 /** Shorter than money is held back for a call. */
 const longestStream = 8 * 60_000
 
 /** Goes on with a chat. The answer comes as it is written, and is kept as far as it came. */
-const aiChat: FunctionHandler = async (request, host) => {
+export default async function aiChat(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const asked = await readBody(request, body)
   const { workspaceId, pageId, conversationId } = asked
@@ -98,7 +100,6 @@ const aiChat: FunctionHandler = async (request, host) => {
     send({ type: 'end' })
   })
 }
-export default aiChat
 
 const notOpen = (what: string) => new Refusal(404, 'not_found', `This ${what} is not open to you.`)
 

@@ -6,11 +6,12 @@ import { filesOn } from '../_shared/notes/filesOn.ts'
 import { openSharedPage } from '../_shared/notes/sharedPage.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 
 /** How long an address works: until the file is loaded. */
 const life = 300
 
-const body = z.object({
+export const body = z.object({
   token: z.string().min(1).max(200),
   keys: z.array(z.string().max(1000)).max(5000),
   expiresIn: z.number().positive().max(life).default(life),
@@ -31,5 +32,5 @@ export default openToOutsiders(async (request, host) => {
       ? { key, signedUrl: presign(store, { method: 'GET', path: key, expiresIn }) }
       : { key, error: 'This file isn’t part of the page.' },
   )
-  return Response.json({ items })
+  return reply({ items })
 })

@@ -4,10 +4,10 @@ import { keyedDigest } from '../_shared/outside/codes.ts'
 import { openLink } from '../_shared/outside/links.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { callerAddress } from '../_shared/rights/callerAddress.ts'
 
-const body = z.object({ token: z.string().min(1).max(200) })
+export const body = z.object({ token: z.string().min(1).max(200) })
 
 /** A chat for whoever has its link: what was said, and nothing of who said it. */
 export default openToOutsiders(async (request, host) => {
@@ -21,5 +21,5 @@ export default openToOutsiders(async (request, host) => {
   if (!data) {
     throw new Refusal(404, 'not_found', 'This chat is no longer shared. Ask whoever sent the link.')
   }
-  return Response.json(data)
+  return reply(data)
 })

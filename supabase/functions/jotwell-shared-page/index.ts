@@ -3,9 +3,10 @@ import type { SharedPage } from '#lib/richText/sharedPage.ts'
 import { openSharedPage } from '../_shared/notes/sharedPage.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { readSharedTables } from './sharedTables.ts'
 
-const body = z.object({ token: z.string().min(1).max(200) })
+export const body = z.object({ token: z.string().min(1).max(200) })
 
 /** A page for whoever has its link: its text and the tables on it, and nothing of any other page. */
 export default openToOutsiders(async (request, host) => {
@@ -20,5 +21,5 @@ export default openToOutsiders(async (request, host) => {
     tables: await readSharedTables(host, page),
     updatedAt: page.updated_at,
   }
-  return Response.json(answer)
+  return reply(answer)
 })

@@ -7,12 +7,12 @@ import {
   requestConsent,
 } from '../_shared/finance/bankFeed.ts'
 import { planFeed } from '../_shared/finance/syncBankFeed.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const Body = z.union([
+export const body = z.union([
   z.object({ country: z.string().regex(/^[A-Za-z]{2}$/) }),
   z.object({
     bank_account_id: z.guid(),
@@ -24,18 +24,18 @@ const Body = z.union([
 ])
 
 /** Lists the banks of a country, or asks one of them for permission to read an account. */
-const connectFeed: FunctionHandler = async (request, host) => {
+export default async function connectFeed(request: Request, host: FunctionHost) {
   const { db } = await caller(request, host)
-  const body = await readBody(request, Body)
-  if ('country' in body) {
+  const asked = await readBody(request, body)
+  if ('country' in asked) {
     const isReady = hasFeedAccount(host)
-    const institutions = isReady ? await feedInstitutions(host, body.country.toLowerCase()) : []
-    return Response.json({ isReady, institutions })
+    const institutions = isReady ? await feedInstitutions(host, asked.country.toLowerCase()) : []
+    return reply({ isReady, institutions })
   }
   const { data: bank, error } = await db
     .from('ledgra_bank_accounts')
     .select('id, company_id')
-    .eq('id', body.bank_account_id)
+    .eq('id', asked.bank_account_id)
     .maybeSingle()
   if (error) throw error
   const rights = bank && (await db.rpc('ledgra_my_capabilities', { p_company_id: bank.company_id }))
@@ -43,7 +43,7 @@ const connectFeed: FunctionHandler = async (request, host) => {
     throw new Refusal(403, 'forbidden', "Your role in this company doesn't allow this.")
   }
   const id = crypto.randomUUID()
-  const { institution_id, institution_name, redirect } = body
+  const { institution_id, institution_name, redirect } = asked
   const consent = await requestConsent(host, { institution_id, redirect, reference: id })
   const service = asService(host)
   const added = await service.from('ledgra_bank_feed_connections').insert({
@@ -59,6 +59,5 @@ const connectFeed: FunctionHandler = async (request, host) => {
   if (added.error) throw added.error
   // By then its customer has answered the bank.
   await planFeed(service, { id, company_id: bank.company_id }, new Date(Date.now() + 900_000))
-  return Response.json({ id, link: consent.link })
+  return reply({ id, link: consent.link })
 }
-export default connectFeed

@@ -1,16 +1,16 @@
 import { z } from 'zod'
 import { syncBankFeed } from '../_shared/finance/syncBankFeed.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const Body = z.object({ connection_id: z.guid() })
+export const body = z.object({ connection_id: z.guid() })
 
 /** Fetches a connection's new lines for someone who keeps the company's bank accounts. */
-const syncFeed: FunctionHandler = async (request, host) => {
+export default async function syncFeed(request: Request, host: FunctionHost) {
   const { db } = await caller(request, host)
-  const { connection_id } = await readBody(request, Body)
+  const { connection_id } = await readBody(request, body)
   const { data, error } = await db
     .from('ledgra_bank_feed_connections')
     .select('company_id')
@@ -22,6 +22,5 @@ const syncFeed: FunctionHandler = async (request, host) => {
   if (!rights.data?.includes('banking.edit')) {
     throw new Refusal(403, 'forbidden', "Your role in this company doesn't allow this.")
   }
-  return Response.json(await syncBankFeed(host, connection_id))
+  return reply(await syncBankFeed(host, connection_id))
 }
-export default syncFeed

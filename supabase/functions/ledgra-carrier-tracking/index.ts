@@ -3,15 +3,15 @@ import { readFilled, readObject } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { fetchCarrierEvents, trackingSecret } from '../_shared/finance/carrierEvents.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.object({ action: z.literal('refresh_tracking'), shipment_id: z.uuid() })
+export const body = z.object({ action: z.literal('refresh_tracking'), shipment_id: z.uuid() })
 
 /** Asks a shipment's carrier where it is, and keeps what is new. Without an account it says which setting lacks. */
-const track: FunctionHandler = async (request, host) => {
+export default async function track(request: Request, host: FunctionHost) {
   const { db } = await caller(request, host)
   const { shipment_id } = await readBody(request, body)
   const found = await db.rpc('ledgra_shipment_to_track', { p_shipment_id: shipment_id })
@@ -21,9 +21,9 @@ const track: FunctionHandler = async (request, host) => {
   const number = readFilled(tracking_number)
 
   if (!host.env(trackingSecret)) {
-    return Response.json({ ok: false, reason: 'missing_secret', secret: trackingSecret, carrier })
+    return reply({ ok: false, reason: 'missing_secret', secret: trackingSecret, carrier })
   }
-  if (!number) return Response.json({ ok: false, error: 'This shipment has no tracking number.' })
+  if (!number) return reply({ ok: false, error: 'This shipment has no tracking number.' })
   try {
     const events = await fetchCarrierEvents(host, { carrier, number })
     const stored = await asService(host).rpc('ledgra_store_carrier_events', {
@@ -32,10 +32,9 @@ const track: FunctionHandler = async (request, host) => {
       p_events: events.map((event) => ({ ...event })),
     })
     if (stored.error) throw stored.error
-    return Response.json({ ok: true, events_added: stored.data })
+    return reply({ ok: true, events_added: stored.data })
   } catch (cause) {
     if (!(cause instanceof Refusal)) throw cause
-    return Response.json({ ok: false, error: cause.message })
+    return reply({ ok: false, error: cause.message })
   }
 }
-export default track

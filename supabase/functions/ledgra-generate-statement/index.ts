@@ -7,13 +7,15 @@ import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { letterLook } from '../_shared/finance/mailInvoice.ts'
 import { paperLogo } from '../_shared/finance/tradePaper.ts'
-import type { FunctionHandler, FunctionHost } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
+import { countLetter } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 const day = z.iso.date()
-const body = z.object({
+export const body = z.object({
   companyId: z.uuid(),
   contactId: z.uuid(),
   periodStart: day,
@@ -25,7 +27,7 @@ const body = z.object({
 })
 
 /** Works out a customer's statements and, where it is asked to, mails them as PDF. */
-const generate: FunctionHandler = async (request, host) => {
+export default async function generate(request: Request, host: FunctionHost) {
   const { db, user } = await caller(request, host)
   const asked = await readBody(request, body)
   const { data: ids, error } = await db.rpc('ledgra_make_statements', {
@@ -37,10 +39,9 @@ const generate: FunctionHandler = async (request, host) => {
     ...(asked.statementId && { p_id: asked.statementId }),
   })
   if (error) throw databaseRefusal(error)
-  if (!asked.autoSend) return Response.json({ ids })
-  return Response.json({ ids, email: await mailStatements(host, ids, user.id) })
+  if (!asked.autoSend) return reply({ ids })
+  return reply({ ids, email: await mailStatements(host, ids, user.id) })
 }
-export default generate
 
 async function mailStatements(host: FunctionHost, ids: string[], senderId: string) {
   const db = asService(host)
@@ -50,8 +51,10 @@ async function mailStatements(host: FunctionHost, ids: string[], senderId: strin
     const source = readStatementSource(data)
     const to = readFilled(source.contact?.email)
     if (!to) return { sent: false, reason: 'no_email' }
-    const counted = await db.rpc('count_letter', { p_to: to, p_sender: senderId })
-    if (counted.error) throw databaseRefusal(counted.error)
+    await countLetter(host, {
+      ...{ to, senderId, workspaceId: readText(source.company.workspace_id, '') },
+      about: `statement ${id}`,
+    })
     const paper = buildStatementPaper(source, await paperLogo(host, source))
     const { bytes } = await drawTradePaper(paper)
     const look = letterLook(source)

@@ -4,13 +4,14 @@ import { writeAlertsCsv } from '#lib/banking/alerts/alertsCsv.ts'
 import type { Database } from '#lib/database.generated.ts'
 import { asService } from '../_shared/clients.ts'
 import { requireFinance } from '../_shared/finance/requireFinance.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 type Alert = Database['public']['Tables']['ledgra_archive_alerts']['Row']
 
-const Body = z.object({
+export const body = z.object({
   companyId: z.guid(),
   /** In the order in which they are exported. */
   alertIds: z.array(z.guid()).min(1).max(500),
@@ -22,9 +23,9 @@ const Body = z.object({
 const idsAtOnce = 50
 
 /** Exports alerts as a CSV file and keeps its digest, so that nobody can pass off a file of their own as ours. */
-const sealAlertsCsv: FunctionHandler = async (request, host) => {
+export default async function sealAlertsCsv(request: Request, host: FunctionHost) {
   const { db, user } = await caller(request, host)
-  const { companyId, alertIds, filters, totalRows } = await readBody(request, Body)
+  const { companyId, alertIds, filters, totalRows } = await readBody(request, body)
   await requireFinance(db, companyId, 'banking.view')
   const company = await db.from('ledgra_companies').select('name').eq('id', companyId).single()
   if (company.error) throw company.error
@@ -70,6 +71,5 @@ const sealAlertsCsv: FunctionHandler = async (request, host) => {
     exported_by: user.id,
   })
   if (kept.error) throw kept.error
-  return Response.json({ text, count: exported.length })
+  return reply({ text, count: exported.length })
 }
-export default sealAlertsCsv

@@ -2,12 +2,12 @@ import { z } from 'zod'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { mailInvoice } from '../_shared/finance/mailInvoice.ts'
 import { paperSourceOf } from '../_shared/finance/tradePaper.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.object({
+export const body = z.object({
   invoice_id: z.uuid(),
   recipient_email: z.email().max(254),
   custom_message: z.string().trim().max(10_000).optional(),
@@ -24,7 +24,7 @@ const body = z.object({
  * Mails an invoice to one address. A draft is posted with it: one that can't be is refused before anything is
  * sent, and it becomes "sent" only once it has been.
  */
-const sendInvoice: FunctionHandler = async (request, host) => {
+export default async function sendInvoice(request: Request, host: FunctionHost) {
   const { db, user } = await caller(request, host)
   const asked = await readBody(request, body)
   const { invoice_id: id, attachment } = asked
@@ -49,6 +49,5 @@ const sendInvoice: FunctionHandler = async (request, host) => {
     })
     if (moved.error) throw databaseRefusal(moved.error)
   }
-  return Response.json({ sent: true, attachment_filename: attachment?.filename })
+  return reply({ sent: true, attachment_filename: attachment?.filename })
 }
-export default sendInvoice

@@ -1,15 +1,15 @@
 import { z } from 'zod'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { remindCustomers } from '../_shared/finance/remindCustomers.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.object({ mode: z.literal('company'), companyId: z.uuid() })
+export const body = z.object({ mode: z.literal('company'), companyId: z.uuid() })
 
 /** Sends the reminders that are due in one company, now. With reminders on, this also happens every day. */
-const remind: FunctionHandler = async (request, host) => {
+export default async function remind(request: Request, host: FunctionHost) {
   const { db } = await caller(request, host)
   const { companyId } = await readBody(request, body)
   const may = await db.rpc('ledgra_may_remind', { p_company_id: companyId })
@@ -19,6 +19,5 @@ const remind: FunctionHandler = async (request, host) => {
     if (reason instanceof Refusal) throw reason
     throw new Refusal(503, 'not_sent', (reason as Error).message)
   }
-  return Response.json({ processed })
+  return reply({ processed })
 }
-export default remind

@@ -2,11 +2,12 @@ import { z } from 'zod'
 import type { ArchiveCheck } from '#lib/banking/reconcile/archiveCheck.ts'
 import { requireFinance } from '../_shared/finance/requireFinance.ts'
 import { verifyReconciliation } from '../_shared/finance/verifyReconciliation.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const Body = z.object({
+export const body = z.object({
   companyId: z.guid().optional(),
   reportIds: z.array(z.guid()).max(200),
   autoHeal: z.boolean().default(false),
@@ -19,9 +20,9 @@ const Body = z.object({
  * Checks sealed reports of someone's companies, a few at a time and in the order asked for, and makes their archives
  * anew where asked.
  */
-const verifyArchives: FunctionHandler = async (request, host) => {
+export default async function verifyArchives(request: Request, host: FunctionHost) {
   const { db, user } = await caller(request, host)
-  const { companyId, reportIds, autoHeal, force, source, limit } = await readBody(request, Body)
+  const { companyId, reportIds, autoHeal, force, source, limit } = await readBody(request, body)
   let query = db
     .from('ledgra_reconciliation_reports')
     .select('id, company_id')
@@ -44,6 +45,5 @@ const verifyArchives: FunctionHandler = async (request, host) => {
       .map((id) => verifyReconciliation(host, id, { source, ranBy: user.id, autoHeal, force }))
     results.push(...(await Promise.all(checks)).filter((check) => check !== undefined))
   }
-  return Response.json({ results })
+  return reply({ results })
 }
-export default verifyArchives

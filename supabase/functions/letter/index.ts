@@ -4,7 +4,7 @@ import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
 import { isProof, type LinkPurpose, readLinkKey } from '../_shared/mail/letterLinks.ts'
 import { readDevice } from '../_shared/mail/readDevice.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 
 const dot = Uint8Array.from(
   atob('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'),
@@ -37,7 +37,7 @@ export default openToOutsiders(async (request, host) => {
   const id = await prove(host, leave, 'leave')
   if (request.method === 'POST') {
     await note(host, { id, event: 'left' })
-    return Response.json({ left: true })
+    return reply({ left: true })
   }
   const page = `${requiredEnv(host, 'PAGE_URL')}/mail/${leave}`
   return new Response(null, { status: 302, headers: { location: page } })

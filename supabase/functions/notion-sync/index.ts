@@ -2,25 +2,25 @@ import { z } from 'zod'
 import { sameCell } from '#lib/databases/mergeCell.ts'
 import { type JsonObject, readObject, readText } from '#lib/read.ts'
 import { asService, type Client } from '../_shared/clients.ts'
-import type { FunctionHandler, FunctionHost } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { requireWorkspaceRole } from '../_shared/rights/access.ts'
 import { type Caller, caller } from '../_shared/rights/caller.ts'
 import { type Column, columnsOf, idOf } from './columns.ts'
 import { openNotion } from './notion.ts'
 
-const Body = z.object({ databaseId: z.guid(), force: z.boolean().default(false) })
+export const body = z.object({ databaseId: z.guid(), force: z.boolean().default(false) })
 
 /** Brings what a table's twin in Notion says into the table: what is new there, or all of it. */
-const handler: FunctionHandler = async (request, host) => {
+export default async function handler(request: Request, host: FunctionHost) {
   try {
     const person = await caller(request, host)
     if (new URL(request.url).searchParams.get('action') !== 'sync-database') {
       throw new Refusal(400, 'invalid_request', 'This action is not known.')
     }
-    const { databaseId, force } = await readBody(request, Body)
-    return Response.json(await sync(person, host, databaseId, force))
+    const { databaseId, force } = await readBody(request, body)
+    return reply(await sync(person, host, databaseId, force))
   } catch (error) {
     if (!(error instanceof Refusal)) console.error('Notion sync failed:', error)
     const [status, reason] =
@@ -28,10 +28,9 @@ const handler: FunctionHandler = async (request, host) => {
         ? [error.status, error.message]
         : [500, 'The table could not be synced from Notion.']
     // The page shows `error` as it stands.
-    return Response.json({ error: reason }, { status })
+    return reply({ error: reason }, { status })
   }
 }
-export default handler
 
 async function sync(person: Caller, host: FunctionHost, databaseId: string, force: boolean) {
   const { db } = person

@@ -4,13 +4,13 @@ import { proseloLanguages } from '#lib/writing/proselo.ts'
 import { type CheckRules, keepWanted } from '#lib/writing/settings.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
 import { modelsOf } from '../_shared/ai/models.ts'
-import type { FunctionHandler, FunctionHost } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 const word = z.string().max(40)
-const body = z.object({
+export const body = z.object({
   text: z.string().max(50_000, 'The text is too long to check at once.'),
   language: word,
   model: z.string().max(100),
@@ -73,13 +73,13 @@ function taskFor(language: string, rules: CheckRules): string {
 }
 
 /** Finds the mistakes in a text. Where they stand is looked up in the text: models can't count letters. */
-const check: FunctionHandler = async (request, host) => {
+export default async function check(request: Request, host: FunctionHost) {
   const { user } = await caller(request, host)
   const { text, language, model: wanted, settings } = await readBody(request, body)
   if (!text.trim()) throw new Refusal(400, 'invalid_request', 'There is no text to check.')
   const model = modelFor(host, wanted)
   if (!Object.values(settings.enabledChecks).includes(true)) {
-    return Response.json({ issues: [], model })
+    return reply({ issues: [], model })
   }
   const { issues, gradeLevel } = await askModel(host, {
     payer: { userId: user.id, app: 'proselo' },
@@ -90,6 +90,5 @@ const check: FunctionHandler = async (request, host) => {
     signal: request.signal,
   })
   const found = keepWanted(issues, settings)
-  return Response.json({ issues: placeFindings(text, found), gradeLevel, model })
+  return reply({ issues: placeFindings(text, found), gradeLevel, model })
 }
-export default check

@@ -1,7 +1,9 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
 import { dueHandlers } from '../_shared/due/handlers.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
+import { isThrottled } from '../_shared/mail/countLetter.ts'
+import { reply } from '../_shared/reply.ts'
 import { requireService } from '../_shared/rights/caller.ts'
 
 /** After this long no further work is begun; what is left waits for the next call. */
@@ -20,7 +22,7 @@ interface Work {
 }
 
 /** Does what is due, several things at once, but never two of the same lane. Called by the host's timer. */
-const runDueWork: FunctionHandler = async (request, host) => {
+export default async function runDueWork(request: Request, host: FunctionHost) {
   requireService(request, host)
   const db = asService(host)
   const end = Date.now() + budget
@@ -40,7 +42,7 @@ const runDueWork: FunctionHandler = async (request, host) => {
   }
   await Promise.all(running.values())
   if (failure) throw failure
-  return Response.json(counts)
+  return reply(counts)
 
   async function claim(): Promise<Work | undefined> {
     const busy = [...running.keys()]
@@ -58,8 +60,12 @@ const runDueWork: FunctionHandler = async (request, host) => {
   /** Never rejects: the others go on, and the first failure of the queue itself is told at the end. */
   async function perform(work: Work): Promise<void> {
     try {
-      const reason = await attempt(work)
-      const finished = await db.rpc('finish_work', { p_id: work.id, p_error: reason })
+      const { reason, waits } = await attempt(work)
+      const finished = await db.rpc('finish_work', {
+        p_id: work.id,
+        p_error: reason,
+        p_waits: waits,
+      })
       if (finished.error) throw finished.error
       const status = String(finished.data)
       counts[status] = (counts[status] ?? 0) + 1
@@ -72,19 +78,21 @@ const runDueWork: FunctionHandler = async (request, host) => {
     }
   }
 
-  /** Gives the reason when the work could not be done. */
-  async function attempt({ kind, payload }: Work): Promise<string | undefined> {
+  /** Gives the reason when the work could not be done, and whether it was only told to wait. */
+  async function attempt({ kind, payload }: Work): Promise<{ reason?: string; waits?: boolean }> {
     const handler = dueHandlers[kind]
-    if (!handler) return `Nothing here does "${kind}".`
+    if (!handler) return { reason: `Nothing here does "${kind}".` }
     try {
       await handler(payload, host)
-      return undefined
+      return {}
     } catch (error) {
       // The database's errors are plain objects.
-      return readText(readObject(error).message, String(error))
+      return {
+        reason: readText(readObject(error).message, String(error)),
+        waits: isThrottled(error) || readObject(error).code === 'PT429',
+      }
     }
   }
 }
-export default runDueWork
 
 const pause = (time: number) => new Promise<void>((done) => setTimeout(done, time))

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../../tests/ground/backend.ts'
 import { dueHandlers } from '../_shared/due/handlers.ts'
+import { Refusal } from '../_shared/reply.ts'
 
 let backend: TestBackend
 const log = vi.fn()
@@ -119,4 +120,12 @@ it('welcomes a new person once, at the address and by the name of the account', 
     'Mail to new@example.com: Welcome to Orvane',
     { links: ['http://backend.test'] },
   ])
+})
+
+it('waits without using up a try where it is only told to come later', async () => {
+  handler.mockRejectedValue(new Refusal(429, 'throttled', 'Try again in an hour.'))
+  await schedule('crowded')
+  await run()
+  expect(await row('crowded')).toMatchObject({ status: 'waiting', attempts: 0 })
+  handler.mockReset()
 })

@@ -2,16 +2,16 @@ import { z } from 'zod'
 import { isStorageKey } from '#lib/storageKey.ts'
 import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
 import { longestLife, type ObjectStore, presign } from '../_shared/files/presign.ts'
-import type { FunctionHandler, FunctionHost } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { requireFiles } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 const place = { workspaceId: z.guid(), app: z.string() }
 const key = z.string()
 
-const Body = z.discriminatedUnion('action', [
+export const body = z.discriminatedUnion('action', [
   z.object({ action: z.literal('upload'), ...place, key, contentType: z.string().min(1) }),
   z.object({
     action: z.literal('get'),
@@ -27,18 +27,18 @@ const Body = z.discriminatedUnion('action', [
 const uploadLife = 600
 
 /** Signs addresses of stored files for the members of the workspace that they belong to. */
-const handler: FunctionHandler = async (request, host) => {
-  const body = await readBody(request, Body)
+export default async function handler(request: Request, host: FunctionHost) {
+  const asked = await readBody(request, body)
   const person = await caller(request, host)
   const store = objectStoreOf(host)
 
-  switch (body.action) {
+  switch (asked.action) {
     case 'upload': {
-      const path = pathOf(body, body.key)
+      const path = pathOf(asked, asked.key)
       // Whoever approves opens it, so it is nothing that runs.
       if (
         /^[^/]+\/fiscora\/receipts\//.test(path) &&
-        !/^(image\/(?!svg)|application\/pdf$)/i.test(body.contentType)
+        !/^(image\/(?!svg)|application\/pdf$)/i.test(asked.contentType)
       ) {
         throw new Refusal(415, 'unsupported_file', 'A receipt is a picture or a PDF.')
       }
@@ -47,34 +47,33 @@ const handler: FunctionHandler = async (request, host) => {
         method: 'PUT',
         path,
         expiresIn: uploadLife,
-        contentType: body.contentType,
+        contentType: asked.contentType,
         // Each upload has a name of its own. Before the address ends, the file may be what people sign or book.
         isNew: true,
       })
-      return Response.json({ uploadUrl, publicUrl: `${store.url}/${path}`, key: path })
+      return reply({ uploadUrl, publicUrl: `${store.url}/${path}`, key: path })
     }
     case 'get': {
-      const path = pathOf(body, body.key)
+      const path = pathOf(asked, asked.key)
       await requireFiles(person, [path])
-      const signedUrl = presign(store, { method: 'GET', path, expiresIn: body.expiresIn })
-      return Response.json({ signedUrl })
+      const signedUrl = presign(store, { method: 'GET', path, expiresIn: asked.expiresIn })
+      return reply({ signedUrl })
     }
     case 'download': {
-      const workspaceId = z.guid().safeParse(body.key.split('/')[0])
-      if (!workspaceId.success || !isStorageKey(body.key)) throw badKey()
-      await requireFiles(person, [body.key])
-      const signedUrl = presign(store, { method: 'GET', path: body.key, expiresIn: 3600 })
-      return Response.json({ signedUrl })
+      const workspaceId = z.guid().safeParse(asked.key.split('/')[0])
+      if (!workspaceId.success || !isStorageKey(asked.key)) throw badKey()
+      await requireFiles(person, [asked.key])
+      const signedUrl = presign(store, { method: 'GET', path: asked.key, expiresIn: 3600 })
+      return reply({ signedUrl })
     }
     case 'delete': {
-      const paths = body.keys.map((each) => pathOf(body, each))
+      const paths = asked.keys.map((each) => pathOf(asked, each))
       await requireFiles(person, paths, true)
       await Promise.all(paths.map((path) => remove(store, path, host)))
-      return Response.json({})
+      return reply({})
     }
   }
 }
-export default handler
 
 function pathOf({ workspaceId, app }: { workspaceId: string; app: string }, key: string): string {
   const path = `${workspaceId}/${app}/${key}`

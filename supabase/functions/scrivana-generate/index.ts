@@ -3,12 +3,12 @@ import { documentTypes } from '#lib/documents/documentTypes.ts'
 import { fromMarkdown } from '#lib/richText/fromMarkdown.ts'
 import { withVariables } from '#lib/richText/splitTexts.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.object({
+export const body = z.object({
   prompt: z.string().trim().min(1).max(10_000),
   documentType: z.string().max(60).nullish(),
 })
@@ -28,7 +28,7 @@ Write the whole document that is described, in the language of the description: 
 - End a document that is signed with a table that has a column for each party, with rows for signature, name and date.`
 
 /** Drafts a document from a description, in the form that documents are stored in. */
-const generate: FunctionHandler = async (request, host) => {
+export default async function generate(request: Request, host: FunctionHost) {
   try {
     const { user } = await caller(request, host)
     const { prompt, documentType } = await readBody(request, body)
@@ -40,14 +40,13 @@ const generate: FunctionHandler = async (request, host) => {
       answer,
       signal: request.signal,
     })
-    return Response.json({ title, content: withVariables(fromMarkdown(markdown)) })
+    return reply({ title, content: withVariables(fromMarkdown(markdown)) })
   } catch (error) {
     // Here `error` is the sentence that the user reads.
     if (!(error instanceof Refusal)) throw error
-    return Response.json(
+    return reply(
       { ...error.more, error: error.message, code: error.code },
       { status: error.status },
     )
   }
 }
-export default generate

@@ -1,13 +1,12 @@
 import { z } from 'zod'
-import { asService } from '../_shared/clients.ts'
-import { databaseRefusal } from '../_shared/databaseRefusal.ts'
-import { type FunctionHandler, requiredEnv } from '../_shared/host.ts'
+import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
+import { countLetter } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { type Caller, caller } from '../_shared/rights/caller.ts'
 
-const body = z.discriminatedUnion('kind', [
+export const body = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('link'), id: z.uuid() }),
   z.object({ kind: z.literal('approval'), id: z.uuid() }),
   z.object({ kind: z.literal('mention'), id: z.uuid(), userId: z.uuid() }),
@@ -27,18 +26,14 @@ interface Message {
  * comment. The caller's own rights decide whether there is such a thing. `sent` is false without a mail
  * server.
  */
-const mail: FunctionHandler = async (request, host) => {
+export default async function mail(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const asked = await readBody(request, body)
   const { to, heading, paragraphs, button, path } = await write(person, asked)
   if (!z.email().safeParse(to).success) {
     throw new Refusal(422, 'no_address', 'There is no e-mail address to write to.')
   }
-  const counted = await asService(host).rpc('count_letter', {
-    p_to: to,
-    p_sender: person.user.id,
-  })
-  if (counted.error) throw databaseRefusal(counted.error)
+  await countLetter(host, { to, senderId: person.user.id })
   const link = `${requiredEnv(host, 'PAGE_URL')}${path}`
   const sent = await host.sendMail(
     letter({
@@ -50,9 +45,8 @@ const mail: FunctionHandler = async (request, host) => {
       button: { label: button, link },
     }),
   )
-  return Response.json({ sent })
+  return reply({ sent })
 }
-export default mail
 
 const gone = () =>
   new Refusal(404, 'not_found', 'This is no longer there, or is not yours to send.')

@@ -7,9 +7,10 @@ import { asService } from '../_shared/clients.ts'
 import { type OutsideLink, openLink } from '../_shared/outside/links.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { signFiles } from './signFiles.ts'
 
-const body = z.object({ token: z.string().max(200) })
+export const body = z.object({ token: z.string().max(200) })
 
 interface DocumentLink extends OutsideLink {
   document_id: string
@@ -59,5 +60,5 @@ export default openToOutsiders(async (request, host) => {
     can_download: link.can_download,
     branding: branding.data,
   }
-  return Response.json(answer)
+  return reply(answer)
 })

@@ -1,14 +1,15 @@
 import { z } from 'zod'
 import { type WritingAction, writingActions } from '#lib/documents/writingActions.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { requireWorkspaceRole } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 const actions = Object.keys(writingActions) as [WritingAction, ...WritingAction[]]
 
-const body = z
+export const body = z
   .object({
     workspaceId: z.uuid(),
     action: z.enum(actions).optional(),
@@ -32,7 +33,7 @@ const tasks: Record<WritingAction, string> = {
 }
 
 /** Works on a passage of a document for the person who writes it. */
-const write: FunctionHandler = async (request, host) => {
+export default async function write(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { workspaceId, action, instruction, text } = await readBody(request, body)
   // A guest is here for single companies, and spends nothing of the workspace's.
@@ -45,6 +46,5 @@ const write: FunctionHandler = async (request, host) => {
     answer: z.object({ text: z.string().min(1) }),
     signal: request.signal,
   })
-  return Response.json(answer)
+  return reply(answer)
 }
-export default write

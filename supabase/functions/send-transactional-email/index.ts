@@ -1,14 +1,14 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
-import { type FunctionHandler, requiredEnv } from '../_shared/host.ts'
+import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
 import { letter } from '../_shared/mail/letter.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 const line = z.string().trim().max(200)
 
-const body = z.object({
+export const body = z.object({
   templateName: z.literal('learn-certificate'),
   recipientEmail: z.string(),
   idempotencyKey: z.string().min(1).max(400),
@@ -34,7 +34,7 @@ const body = z.object({
  * Mails people something that their own page made. Each template says who may get it: a certificate
  * goes to the account that asks for it and nobody else, or anyone could send files in our name.
  */
-const sendTransactionalEmail: FunctionHandler = async (request, host) => {
+export default async function sendTransactionalEmail(request: Request, host: FunctionHost) {
   const { user } = await caller(request, host)
   const { recipientEmail, idempotencyKey, templateData, attachments } = await readBody(
     request,
@@ -48,7 +48,7 @@ const sendTransactionalEmail: FunctionHandler = async (request, host) => {
   const key = { user_id: user.id, idempotency_key: idempotencyKey }
   const known = await db.from('sent_mail').select('sent_at').match(key).maybeSingle()
   if (known.error) throw known.error
-  if (known.data) return Response.json({ success: true })
+  if (known.data) return reply({ success: true })
 
   const { recipientName, courseTitle, orgName, serial, completedOn } = templateData
   const isSent = await host.sendMail({
@@ -73,7 +73,7 @@ const sendTransactionalEmail: FunctionHandler = async (request, host) => {
     })),
   })
   if (!isSent) {
-    return Response.json({
+    return reply({
       success: false,
       reason: 'no_mail_server',
       error: 'No mail server is set up. Download the certificate instead.',
@@ -81,6 +81,5 @@ const sendTransactionalEmail: FunctionHandler = async (request, host) => {
   }
   const { error } = await db.from('sent_mail').insert(key)
   if (error) console.error('A sent certificate was not noted:', error)
-  return Response.json({ success: true })
+  return reply({ success: true })
 }
-export default sendTransactionalEmail

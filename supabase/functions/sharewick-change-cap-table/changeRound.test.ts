@@ -82,8 +82,17 @@ const closing = (needsApproval: boolean) => ({
   },
 })
 
-const read = async (table: 'funding_rounds' | 'safes' | 'share_classes' | 'snapshots') =>
+const read = async (table: 'funding_rounds' | 'safes' | 'snapshots' | 'notifications') =>
   (await people.ann.client.from(`sharewick_${table}`).select().eq('company_id', companyId)).data
+/** The largest first: classes of one round are as old as each other. */
+const readClasses = async () =>
+  (
+    await people.ann.client
+      .from('sharewick_share_classes')
+      .select()
+      .eq('company_id', companyId)
+      .order('authorized_shares', { ascending: false })
+  ).data
 const requests = async () =>
   (
     await people.ann.client
@@ -102,7 +111,7 @@ const closed = {
 
 it('closes at once into a new class, in one go', async () => {
   expect(await change(people.ed, closing(false))).toMatchObject(closed)
-  expect(await read('share_classes')).toMatchObject([
+  expect(await readClasses()).toMatchObject([
     { name: 'Series A Preferred', authorized_shares: 2_500_000, issued_shares: 2_500_000 },
     { name: 'Series A-1 Preferred', authorized_shares: 1_500_000, issued_shares: 1_500_000 },
   ])
@@ -121,6 +130,10 @@ it('waits until an admin has approved every conversion, and closes as it was ent
   expect(await change(people.sam, closing(true))).toMatchObject({ error: 'forbidden' })
   expect(await change(people.ed, closing(true))).toMatchObject({ closed: false, shares_issued: 0 })
   expect(await read('funding_rounds')).toMatchObject([{ status: 'closing', raised_amount: 0 }])
+
+  expect(await read('notifications')).toMatchObject([
+    { title: 'Series A waits for approval', message: expect.stringContaining('2 conversions') },
+  ])
 
   const [first, second] = await requests()
   const decide = (person: TestUser, request: { id: string }, approve = true) =>

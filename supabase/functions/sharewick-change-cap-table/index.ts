@@ -17,9 +17,9 @@ import { planWarrantExercise } from '#lib/equity/warrants.ts'
 import type { Client } from '../_shared/clients.ts'
 import { companyRows } from '../_shared/equity/companyRows.ts'
 import { writePlan } from '../_shared/equity/writePlan.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { requireCompany } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 import { changeRound, conversionDecision, type RoundChange, roundClose } from './changeRound.ts'
@@ -51,7 +51,7 @@ const warrantExercise = z.object({
   date: day.nullish(),
   fairValue: amount.nullish(),
 })
-const body = z.object({
+export const body = z.object({
   companyId: id,
   change: z.discriminatedUnion('type', [
     transfer,
@@ -122,16 +122,15 @@ async function plan(change: Movement, db: Client, companyId: string): Promise<Pl
 }
 
 /** The one way to move shares: a sale, a buy-back, a reversal, an exercised warrant, a closed round. */
-const changeCapTable: FunctionHandler = async (request, host) => {
+export default async function changeCapTable(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { companyId, change } = await readBody(request, body)
   await requireCompany(person, companyId, 'ownership', true)
   if (change.type === 'round_close' || change.type === 'conversion_decision') {
-    return Response.json(await changeRound(change, { host, person, companyId }))
+    return reply(await changeRound(change, { host, person, companyId }))
   }
   const planned = await plan(change, person.db, companyId)
   if (!planned.plan) throw new Refusal(422, 'not_possible', planned.problem)
   await writePlan(host, person, companyId, planned.plan)
-  return Response.json({ transactions: planned.plan.transactions.length })
+  return reply({ transactions: planned.plan.transactions.length })
 }
-export default changeCapTable

@@ -6,13 +6,13 @@ import { scheduleLook } from '../_shared/docusign/followEnvelopes.ts'
 import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
 import { presign } from '../_shared/files/presign.ts'
 import { isFileOf, storedPath } from '../_shared/files/storedPath.ts'
-import type { FunctionHandler, FunctionHost } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { requireCompany, requireFiles } from '../_shared/rights/access.ts'
 import { type Caller, caller } from '../_shared/rights/caller.ts'
 
-const Body = z.discriminatedUnion('action', [
+export const body = z.discriminatedUnion('action', [
   z.object({ action: z.literal('account'), companyId: z.guid() }),
   z.object({
     action: z.literal('send'),
@@ -28,15 +28,15 @@ const Body = z.discriminatedUnion('action', [
 ])
 
 /** Sends documents of a company's data room through DocuSign. */
-const handler: FunctionHandler = async (request, host) => {
+export default async function handler(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
-  const body = await readBody(request, Body)
-  if (body.action === 'account') {
-    await requireCompany(person, body.companyId, 'records')
-    return Response.json({ isSet: hasAccount(host) })
+  const asked = await readBody(request, body)
+  if (asked.action === 'account') {
+    await requireCompany(person, asked.companyId, 'records')
+    return reply({ isSet: hasAccount(host) })
   }
-  await requireCompany(person, body.companyId, 'records', true)
-  const { companyId, documentId, signers, message, sequential } = body
+  await requireCompany(person, asked.companyId, 'records', true)
+  const { companyId, documentId, signers, message, sequential } = asked
   const { title, fileName, file } = await readDocument(person, host, companyId, documentId)
   const envelopeId = await sendEnvelope(host, {
     title,
@@ -53,9 +53,8 @@ const handler: FunctionHandler = async (request, host) => {
     .insert({ company_id: companyId, document_id: documentId, envelope_id: envelopeId })
   if (error) throw error
   await scheduleLook(db)
-  return Response.json({ envelopeId })
+  return reply({ envelopeId })
 }
-export default handler
 
 /** The stored file itself, for someone who may read it. */
 async function readDocument(person: Caller, host: FunctionHost, companyId: string, id: string) {

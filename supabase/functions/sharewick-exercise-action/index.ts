@@ -15,13 +15,13 @@ import { askForExercise, exerciseWish } from '../_shared/equity/askForExercise.t
 import { companyRows } from '../_shared/equity/companyRows.ts'
 import { settleSnapshot } from '../_shared/equity/settleSnapshot.ts'
 import { writePlan } from '../_shared/equity/writePlan.ts'
-import type { FunctionHandler, FunctionHost } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { requireCompany } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.discriminatedUnion('action', [
+export const body = z.discriminatedUnion('action', [
   z.object({
     action: z.enum(['approve', 'decline', 'cancel']),
     request_id: z.uuid(),
@@ -49,7 +49,7 @@ const noId = '00000000-0000-0000-0000-000000000000'
  * Decides a request for an exercise; an approval issues the shares in the same breath. Holders ask, and
  * may withdraw what they asked for. Nobody approves their own exercise.
  */
-const decideExercise: FunctionHandler = async (request, host) => {
+export default async function decideExercise(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const wish = await readBody(request, body)
   const me = normalizeEmail(person.user.email)
@@ -110,6 +110,5 @@ const decideExercise: FunctionHandler = async (request, host) => {
   if (!plan) throw new Refusal(422, 'not_possible', problem)
   const snapshot = plan.snapshot && (await settleSnapshot(plan.snapshot, person.db, companyId))
   await writePlan(host, person, companyId, { ...plan, snapshot })
-  return Response.json({ ok: true })
+  return reply({ ok: true })
 }
-export default decideExercise

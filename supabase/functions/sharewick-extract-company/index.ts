@@ -9,11 +9,12 @@ import {
 } from '../_shared/ai/documentRecords.ts'
 import { equityPayer, readingPlace } from '../_shared/ai/equityPayer.ts'
 import { type OpenedDocument, openDocument, partsOf } from '../_shared/ai/readDocument.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.union([fileBody, z.object({ text: pastedText })])
+export const body = z.union([fileBody, z.object({ text: pastedText })]).and(readingPlace)
 
 const text = z.string().nullish()
 const number = z.number().nullish()
@@ -63,9 +64,9 @@ Name the sources and the confidence of the company's particulars by field.
 ${readingRules}`
 
 /** What a company's papers say of it, of its shares and of who holds them. */
-const extractCompany: FunctionHandler = async (request, host) => {
+export default async function extractCompany(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
-  const asked = await readBody(request, body.and(readingPlace))
+  const asked = await readBody(request, body)
   const payer = await equityPayer(person, asked)
   const document: OpenedDocument =
     'text' in asked
@@ -73,10 +74,9 @@ const extractCompany: FunctionHandler = async (request, host) => {
       : await openDocument(asked.fileBase64, asked.mimeType)
   const input = [...('fileName' in asked ? [`File: ${asked.fileName}`] : []), ...partsOf(document)]
   const found = await askModel(host, { payer, task, input, answer: company })
-  return Response.json({
+  return reply({
     ...checkedEvidence(found, document),
     share_classes: checkedQuotations(found.share_classes ?? [], document),
     founders: checkedQuotations(found.founders, document),
   })
 }
-export default extractCompany

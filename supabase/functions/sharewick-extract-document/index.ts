@@ -11,8 +11,9 @@ import {
 } from '../_shared/ai/documentRecords.ts'
 import { equityPayer, readingPlace } from '../_shared/ai/equityPayer.ts'
 import { partsOf } from '../_shared/ai/readDocument.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 /** SAFEs and notes are read by a function of their own. */
@@ -46,10 +47,12 @@ const recordsOf = (kind: string) =>
     ),
   })
 
+export const body = documentBody.and(readingPlace)
+
 /** Says what kind of document it is, and reads the records in it. */
-const extractDocument: FunctionHandler = async (request, host) => {
+export default async function extractDocument(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
-  const asked = await readBody(request, documentBody.and(readingPlace))
+  const asked = await readBody(request, body)
   const payer = await equityPayer(person, asked)
   const document = await openAsked(asked)
   const input = [`File: ${asked.fileName}`, ...partsOf(document)]
@@ -60,7 +63,7 @@ const extractDocument: FunctionHandler = async (request, host) => {
     answer: classification,
   })
   const { doc_kind: kind } = found
-  if (!isDocumentKind(kind)) return Response.json(found)
+  if (!isDocumentKind(kind)) return reply(found)
 
   const { records } = await askModel(host, {
     payer,
@@ -68,10 +71,9 @@ const extractDocument: FunctionHandler = async (request, host) => {
     input,
     answer: recordsOf(kind),
   })
-  return Response.json({
+  return reply({
     ...found,
     records: records.map((record) => checkedEvidence(record, document)),
     warning: warningOf(document),
   })
 }
-export default extractDocument

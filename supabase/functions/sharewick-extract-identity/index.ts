@@ -3,12 +3,15 @@ import { fileBody, pastedText } from '../_shared/ai/askedDocument.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
 import { equityPayer, readingPlace } from '../_shared/ai/equityPayer.ts'
 import { readDocument } from '../_shared/ai/readDocument.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 const mode = z.literal('roster').optional()
-const body = z.union([fileBody.extend({ mode }), z.object({ text: pastedText, mode })])
+export const body = z
+  .union([fileBody.extend({ mode }), z.object({ text: pastedText, mode })])
+  .and(readingPlace)
 
 const text = z.string().nullish()
 const number = z.number().nullish()
@@ -87,9 +90,9 @@ const task = `Read a document about a company's equity or about a person who hol
 Give only what it says. Leave out a field that it doesn't state, and never work one out or guess it.`
 
 /** What a document says about a company, a round, a grant or a holder. */
-const extractIdentity: FunctionHandler = async (request, host) => {
+export default async function extractIdentity(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
-  const asked = await readBody(request, body.and(readingPlace))
+  const asked = await readBody(request, body)
   const payer = await equityPayer(person, asked)
   const input =
     'text' in asked
@@ -98,6 +101,5 @@ const extractIdentity: FunctionHandler = async (request, host) => {
   const answer = await (asked.mode === 'roster'
     ? askModel(host, { payer, task: `${task}\nList every holder it names.`, input, answer: roster })
     : askModel(host, { payer, task, input, answer: document }))
-  return Response.json(answer)
+  return reply(answer)
 }
-export default extractIdentity

@@ -10,8 +10,9 @@ import {
 } from '../_shared/ai/documentRecords.ts'
 import { equityPayer, readingPlace } from '../_shared/ai/equityPayer.ts'
 import { partsOf } from '../_shared/ai/readDocument.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 const answer = z.object({
@@ -33,10 +34,12 @@ ${readingRules}`
 /** So much of the text is sent back for people to look at. */
 const mostShown = 20_000
 
+export const body = documentBody.and(readingPlace)
+
 /** The terms of the SAFEs and notes in a document, each with the passage that states it. */
-const extractSafe: FunctionHandler = async (request, host) => {
+export default async function extractSafe(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
-  const asked = await readBody(request, documentBody.and(readingPlace))
+  const asked = await readBody(request, body)
   const payer = await equityPayer(person, asked)
   const document = await openAsked(asked)
   const input = partsOf(document)
@@ -52,7 +55,7 @@ const extractSafe: FunctionHandler = async (request, host) => {
     model: host.env('AI_MODEL'),
     extraction_source: text ? { file: 'pdf', docx: 'docx', text: 'text' }[asked.shape] : 'pictures',
   }
-  return Response.json({
+  return reply({
     ...found,
     instruments: found.instruments.map((instrument) => checkedEvidence(instrument, document)),
     warning: warningOf(document),
@@ -66,4 +69,3 @@ const extractSafe: FunctionHandler = async (request, host) => {
     },
   })
 }
-export default extractSafe

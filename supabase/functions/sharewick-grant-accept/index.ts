@@ -7,10 +7,10 @@ import { mailCode, openSession } from '../_shared/outside/codes.ts'
 import { countTry } from '../_shared/outside/links.ts'
 import { OutsideRefusal, openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { sameSecret } from '../_shared/rights/sameSecret.ts'
 
-const body = z.object({
+export const body = z.object({
   token: z.string().max(200),
   action: z.enum(['accept', 'decline']),
   email: z.string().max(254).default(''),
@@ -75,5 +75,5 @@ export default openToOutsiders(async (request, host) => {
   })
   if (error) throw error
   if (!data) throw changed((await openOffer(host, token)).offer)
-  return Response.json({ ok: true })
+  return reply({ ok: true })
 })

@@ -1,20 +1,23 @@
 import { asService } from '../_shared/clients.ts'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import {
   agreementBucket,
   grantRequest,
   writeGrantAgreement,
 } from '../_shared/papers/agreement/grantAgreement.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
 /** How long the address of the file can be opened. */
 const seconds = 3600
 
+export const body = grantRequest
+
 /** Writes a grant's agreement as it stands now and answers where it can be read. */
-const grantPdf: FunctionHandler = async (request, host) => {
+export default async function grantPdf(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
-  const { grantId } = await readBody(request, grantRequest)
+  const { grantId } = await readBody(request, body)
   const { workspaceId, pdf } = await writeGrantAgreement(person, grantId)
   // People who only read may have it written too, so it is stored in the backend's own name.
   const bucket = asService(host).storage.from(agreementBucket)
@@ -27,6 +30,5 @@ const grantPdf: FunctionHandler = async (request, host) => {
   if (stored.error) throw stored.error
   const { data, error } = await bucket.createSignedUrl(path, seconds)
   if (error) throw error
-  return Response.json({ url: data.signedUrl })
+  return reply({ url: data.signedUrl })
 }
-export default grantPdf

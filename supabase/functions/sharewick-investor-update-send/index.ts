@@ -1,11 +1,12 @@
 import { z } from 'zod'
-import { type FunctionHandler, requiredEnv } from '../_shared/host.ts'
+import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
+import { countLetter, isThrottled } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.object({
+export const body = z.object({
   updateShareId: z.uuid(),
   recipients: z.array(z.string().trim().toLowerCase().pipe(z.email())).min(1).max(200),
   customMessage: z.string().max(5000).nullish(),
@@ -18,12 +19,14 @@ const atOnce = 5
  * Mails the link of an investor update, to each recipient alone. The caller's own rights decide whether
  * there is such a link. `sent` is 0 without a mail server; `error` names whom the server didn't take.
  */
-const sendUpdate: FunctionHandler = async (request, host) => {
-  const { db } = await caller(request, host)
+export default async function sendUpdate(request: Request, host: FunctionHost) {
+  const { db, user } = await caller(request, host)
   const { updateShareId, recipients, customMessage } = await readBody(request, body)
   const { data: share, error } = await db
     .from('sharewick_investor_update_shares')
-    .select('token, period_label, is_active, expires_at, company:sharewick_companies (name)')
+    .select(
+      'token, period_label, is_active, expires_at, company:sharewick_companies (name, workspace_id)',
+    )
     .eq('id', updateShareId)
     .maybeSingle()
   if (error) throw error
@@ -32,10 +35,12 @@ const sendUpdate: FunctionHandler = async (request, host) => {
     throw new Refusal(404, 'not_found', 'This link has ended, or is not yours to send.')
   }
 
-  const { name } = share.company
+  const { name, workspace_id: workspaceId } = share.company
   const message = customMessage?.trim() || `${name} has written an update for its investors.`
-  const mail = (to: string) =>
-    host.sendMail(
+  const about = `investor update ${updateShareId}`
+  const mail = async (to: string) => {
+    await countLetter(host, { to, senderId: user.id, workspaceId, about })
+    return host.sendMail(
       letter({
         from: 'Sharewick',
         to,
@@ -49,24 +54,27 @@ const sendUpdate: FunctionHandler = async (request, host) => {
         note: 'Whoever has this link can read the update. Please keep it to yourself.',
       }),
     )
+  }
 
   const people = [...new Set(recipients)]
   const refused: string[] = []
+  let mustWait: Error | undefined
   let sent = 0
   for (let i = 0; i < people.length; i += atOnce) {
     const some = people.slice(i, i + atOnce)
     const results = await Promise.allSettled(some.map(mail))
     for (const [place, result] of results.entries()) {
-      if (result.status === 'rejected') refused.push(some[place]!)
-      else if (result.value) sent += 1
+      if (result.status === 'rejected') {
+        refused.push(some[place]!)
+        if (isThrottled(result.reason)) mustWait = result.reason
+      } else if (result.value) sent += 1
     }
   }
-  return Response.json({
+  return reply({
     sent,
     recipients: people.length,
     ...(refused.length > 0 && {
-      error: `Sent to ${sent} of ${people.length}. The mail server refused ${refused.join(', ')}.`,
+      error: `Sent to ${sent} of ${people.length}. ${mustWait?.message ?? 'The mail server refused the others.'} Left out: ${refused.join(', ')}.`,
     }),
   })
 }
-export default sendUpdate

@@ -1,10 +1,11 @@
 import { z } from 'zod'
-import type { FunctionHandler } from '../_shared/host.ts'
+import type { FunctionHost } from '../_shared/host.ts'
 import { mailInvitation, refuseInvitation } from '../_shared/mail/mailInvitation.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const invitation = z.object({
+export const body = z.object({
   companyId: z.uuid(),
   email: z.string().trim().toLowerCase().pipe(z.email()),
   permission: z.enum(['own_holdings', 'cap_table']),
@@ -13,12 +14,9 @@ const invitation = z.object({
 })
 
 /** Lets an investor look into a company and mails the link. */
-const inviteInvestor: FunctionHandler = async (request, host) => {
+export default async function inviteInvestor(request: Request, host: FunctionHost) {
   const { db } = await caller(request, host)
-  const { companyId, email, permission, shareholderId, portalId } = await readBody(
-    request,
-    invitation,
-  )
+  const { companyId, email, permission, shareholderId, portalId } = await readBody(request, body)
   const { data, error } = await db.rpc('sharewick_invite_investor', {
     p_company_id: companyId,
     p_email: email,
@@ -33,7 +31,7 @@ const inviteInvestor: FunctionHandler = async (request, host) => {
     company: string
     inviter: string
   }
-  return Response.json(
+  return reply(
     await mailInvitation(host, {
       to: email,
       token,
@@ -45,4 +43,3 @@ const inviteInvestor: FunctionHandler = async (request, host) => {
     }),
   )
 }
-export default inviteInvestor

@@ -1,19 +1,19 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
-import { databaseRefusal } from '../_shared/databaseRefusal.ts'
-import { type FunctionHandler, requiredEnv } from '../_shared/host.ts'
+import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
+import { countLetter } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
 import { readBody } from '../_shared/readBody.ts'
-import { Refusal } from '../_shared/reply.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-const body = z.object({ kind: z.enum(['equity', 'grant']), id: z.uuid() })
+export const body = z.object({ kind: z.enum(['equity', 'grant']), id: z.uuid() })
 
 /**
  * Mails a link of the portal or of an offer to the person it is for. The caller's own rights decide
  * whether there is such a link. `sent` is false without a mail server.
  */
-const mailLink: FunctionHandler = async (request, host) => {
+export default async function mailLink(request: Request, host: FunctionHost) {
   const { db, user } = await caller(request, host)
   const { kind, id } = await readBody(request, body)
   const { data: link, error } =
@@ -34,8 +34,7 @@ const mailLink: FunctionHandler = async (request, host) => {
     throw new Refusal(422, 'no_address', `“${link.to}” is not one valid e-mail address.`)
   }
 
-  const counted = await asService(host).rpc('count_letter', { p_to: link.to, p_sender: user.id })
-  if (counted.error) throw databaseRefusal(counted.error)
+  await countLetter(host, { to: link.to, senderId: user.id })
   const company = await asService(host)
     .from('sharewick_companies')
     .select('name')
@@ -71,9 +70,8 @@ const mailLink: FunctionHandler = async (request, host) => {
       note: words.note,
     }),
   )
-  return Response.json({ sent, link: url })
+  return reply({ sent, link: url })
 }
-export default mailLink
 
 async function readGrantLink(db: Awaited<ReturnType<typeof caller>>['db'], id: string) {
   const { data, error } = await db

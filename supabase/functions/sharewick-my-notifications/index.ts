@@ -6,8 +6,9 @@ import { type EquityLink, personRows } from '../_shared/equity/personRows.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { visitor } from '../_shared/outside/visitor.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 
-const body = z.object({ id: z.string().min(1).max(200) })
+export const body = z.object({ id: z.string().min(1).max(200) })
 
 /** What a holder should not miss, and the marks of what was read or put away. */
 export default openToOutsiders(async (request, host) => {
@@ -29,13 +30,13 @@ export default openToOutsiders(async (request, host) => {
       })
       if (error) throw error
     }
-    return Response.json({})
+    return reply({})
   }
 
   const { data, error } = await marks.select('notice_id, is_dismissed').match(person)
   if (error) throw error
   const marked = new Map(data.map((mark) => [mark.notice_id, mark.is_dismissed]))
-  return Response.json({
+  return reply({
     notifications: notices
       .filter(({ id }) => !marked.get(id))
       .map((notice) => ({ ...notice, is_read: marked.has(notice.id) })),

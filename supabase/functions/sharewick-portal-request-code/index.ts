@@ -6,8 +6,9 @@ import { mailCode } from '../_shared/outside/codes.ts'
 import { openLink } from '../_shared/outside/links.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
 
-const body = z.object({
+export const body = z.object({
   token: z.string().max(200),
   email: z.string().trim().toLowerCase().max(254).includes('@'),
 })
@@ -32,5 +33,5 @@ export default openToOutsiders(async (request, host) => {
     opens: `your equity in ${data.name}`,
     page: `${requiredEnv(host, 'PAGE_URL')}/equity/${token}`,
   })
-  return Response.json({ masked: mask(email) })
+  return reply({ masked: mask(email) })
 })

@@ -13,17 +13,21 @@ end $$;
 select app.offer('public.schedule_work(text,jsonb,timestamp with time zone,text)', 'service_role');
 
 -- Ends an attempt. One that failed is made again after a minute, then after ever longer pauses;
--- the eighth failure within about 18 hours is the last, and the row stays for people to see.
-create or replace function public.finish_work(p_id uuid, p_error text default null) returns text
+-- the eighth failure within about 18 hours is the last, and the row stays for people to see. Whoever was only told to
+-- wait used up no attempt, and is heard again every half hour, for a week.
+create or replace function public.finish_work(p_id uuid, p_error text default null, p_waits boolean default false) returns text
 language sql security definer set search_path = '' as $$
   update public.due_work set
-    status = case when p_error is null then 'done' when attempts >= 8 then 'failed' else 'waiting' end,
-    due_at = case when p_error is null then due_at else now() + interval '1 minute' * power(3, attempts - 1) end,
+    status = case when p_error is null then 'done' when p_waits and created_at > now() - interval '7 days' then 'waiting'
+      when attempts >= 8 then 'failed' else 'waiting' end,
+    attempts = attempts - (p_error is not null and p_waits)::int,
+    due_at = case when p_error is null then due_at when p_waits then now() + interval '30 minutes'
+      else now() + interval '1 minute' * power(3, attempts - 1) end,
     last_error = p_error
   where id = p_id and status = 'running'
   returning status
 $$;
-select app.offer('public.finish_work(uuid,text)', 'service_role');
+select app.offer('public.finish_work(uuid,text,boolean)', 'service_role');
 
 create or replace function app.schedule_reminders(p_document_id uuid) returns void language sql set search_path = '' as $$
   select public.schedule_work('inkseal-reminders', jsonb_build_object('document_id', p_document_id),

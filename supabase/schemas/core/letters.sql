@@ -150,7 +150,9 @@ begin
       from public.mail_letters l join public.mailings m on m.id = l.mailing_id
       where l.status = 'sending' or l.status = 'waiting' and m.status = 'active'
       union all
-      select now() + interval '1 minute' from public.mailings where has_more and status = 'active'
+      -- An app may look through many before it finds the next one who is meant.
+      select case when v_room_for_many > 0 and app.room_today(m) > 0 then now() else now() + interval '5 minutes' end
+      from public.mailings m where has_more and status = 'active'
     ) t
   ));
 end $$;

@@ -126,12 +126,17 @@ begin
     for each row execute function app.log_finance_changed(%L, %L, %L)', p_table, p_entity_type, p_area, p_untold);
 end $$;
 
--- What people do with an alert changes no record but is to be kept. No other kind of entry is theirs to write.
+-- Making an archive anew changes no record but is to be kept. What the log says of it is the database's to write.
 create or replace function public.ledgra_log_alert(p_company_id uuid, p_entity_id text, p_action text, p_changes jsonb default '{}')
 returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_attempts constant int := (select auto_heal_attempts from public.ledgra_archive_alerts where id::text = p_entity_id and company_id = p_company_id);
 begin
-  perform app.require_finance(p_company_id, 'banking.view');
-  perform app.log_finance(p_company_id, 'archive_alert', p_entity_id, p_action, p_changes);
+  perform app.require_finance(p_company_id, 'banking.edit');
+  if v_attempts is null or p_action <> 'archive_alert.force_heal' then
+    raise exception 'There is nothing of this kind to note.' using errcode = '22023';
+  end if;
+  perform app.log_finance(p_company_id, 'archive_alert', p_entity_id, p_action, jsonb_build_object('previous_attempts', v_attempts));
 end $$;
 select app.offer('public.ledgra_log_alert(uuid,text,text,jsonb)', 'authenticated');
 

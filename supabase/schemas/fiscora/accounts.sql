@@ -66,7 +66,7 @@ begin
   select * into v from app.default_accounts where purpose = p_purpose;
   if v.purpose is null then raise exception 'There is no default account for "%".', p_purpose; end if;
   select settings into v_settings from public.ledgra_companies where id = p_company_id;
-  v_code := coalesce(nullif(trim(v_settings #>> v.setting), ''), v.code);
+  v_code := coalesce(nullif(trim(v_settings #>> v.setting), ''), v.code, app.setting_defaults() #>> array_prepend('fiscora', v.setting));
   return (
     select id from public.ledgra_accounts
     where company_id = p_company_id and is_active

@@ -284,3 +284,29 @@ begin
     from balance);
 end $$;
 select app.offer('public.ledgra_executive_summary(uuid,integer,integer)', 'authenticated');
+
+-- Posts what a bank account held when its books began, once. No bank will tell of it, so it makes no line there.
+create or replace function public.ledgra_post_bank_opening(p_bank_account_id uuid, p_date date, p_amount numeric) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  b public.ledgra_bank_accounts;
+  v_base text;
+begin
+  select * into b from public.ledgra_bank_accounts where id = p_bank_account_id;
+  perform app.require_finance(b.company_id, 'accounting.post');
+  perform app.lock_books(b.company_id);
+  select base_currency into v_base from public.ledgra_companies where id = b.company_id;
+  if coalesce(p_amount, 0) = 0 then
+    raise exception 'An account that held nothing needs no opening balance.' using errcode = '23514';
+  elsif app.entry_of(b.company_id, 'bank_opening', b.id) is not null then
+    raise exception 'The opening balance of % is in the books already.', b.account_name using errcode = 'PT409';
+  end if;
+  perform app.post_entry(b.company_id, jsonb_build_object('date', p_date, 'description', 'Opening balance of ' || b.account_name,
+      'source_type', 'bank_opening', 'source_id', b.id, 'currency', b.currency,
+      'exchange_rate', case when b.currency <> v_base then app.known_rate(b.company_id, b.currency, p_date) end),
+    jsonb_build_array(
+      jsonb_build_object('account_id', b.account_id, case when p_amount > 0 then 'debit' else 'credit' end, abs(p_amount)),
+      jsonb_build_object('account_id', app.default_account(b.company_id, 'opening_balance_equity'),
+        case when p_amount > 0 then 'credit' else 'debit' end, abs(p_amount))));
+end $$;
+select app.offer('public.ledgra_post_bank_opening(uuid,date,numeric)', 'authenticated');

@@ -428,7 +428,6 @@ declare
   v public.ledgra_bank_transactions;
   c public.ledgra_bank_transactions;
   b record;
-  v_own jsonb;
   v_more numeric;
   v_rounding uuid;
 begin
@@ -443,14 +442,13 @@ begin
   elsif (v.bank_account_id, v.txn_type) is distinct from (c.bank_account_id, c.txn_type) then
     raise exception 'Both lines have to be of the same account and direction.' using errcode = '23514';
   elsif v.amount <> c.amount then
-    select a.account_id, a.currency, o.base_currency, o.settings -> 'banking' as own into b
+    select a.account_id, a.currency, o.base_currency, o.settings into b
     from public.ledgra_bank_accounts a join public.ledgra_companies o on o.id = a.company_id where a.id = v.bank_account_id;
-    v_own := coalesce(b.own, '{}');
-    if abs(v.amount - c.amount) > coalesce((v_own ->> 'reconciliation_tolerance_amount')::numeric, 0.05) then
+    if abs(v.amount - c.amount) > app.setting('fiscora', b.settings, 'banking', 'reconciliation_tolerance_amount')::numeric then
       raise exception 'These amounts differ by more than the tolerance of the banking defaults.' using errcode = '23514';
     end if;
     perform app.require_finance(v.company_id, 'banking.post');
-    v_rounding := app.account_by_code(v.company_id, coalesce(v_own ->> 'default_rounding_account', '8900'));
+    v_rounding := app.account_by_code(v.company_id, app.setting('fiscora', b.settings, 'banking', 'default_rounding_account'));
     if v_rounding is null then
       raise exception 'Choose an account for rounding in the banking defaults, where the difference goes.' using errcode = '23514';
     end if;
@@ -727,7 +725,7 @@ language sql security definer set search_path = '' as $$
     join lateral (select * from public.ledgra_bank_accounts where company_id = e.company_id and account_id = l.account_id
       order by created_at, id limit 1) b on p_bank_account_id is null or b.id = p_bank_account_id
     where e.id = any (p_entry_ids) and (p_always or coalesce(e.source_type, '')
-        not in ('opening_balance', 'migration', 'fx_revaluation', 'reversal')
+        not in ('opening_balance', 'bank_opening', 'migration', 'fx_revaluation', 'reversal')
       and (p_bank_account_id is not null or coalesce(e.source_type, '') not in ('bank_txn', 'bank_transfer')))
     group by e.id, c.id, b.id, b.currency
   ), rounded as (
@@ -803,7 +801,7 @@ begin
 end $$;
 
 -- An opening balance that someone posted by hand is in the first statement's own: no bank will tell of it.
-create or replace function public.ledgra_reconciliation_desk(p_bank_account_id uuid, p_until date default null) returns jsonb
+create or replace function public.ledgra_reconciliation_desk(p_bank_account_id uuid, p_until date default null, p_from date default null) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare
   b public.ledgra_bank_accounts;
@@ -815,16 +813,20 @@ declare
   v_until date;
   v_told record;
   v_opening uuid;
+  -- Months are sealed one after the other, except for what lies before the first: that is reconciled from a day of choice.
+  v_sealed_from constant date := (select min(period_start) from public.ledgra_reconciliation_reports
+    where bank_account_id = p_bank_account_id and status = 'signed_off');
 begin
   select * into b from public.ledgra_bank_accounts where id = p_bank_account_id;
   perform app.require_finance(b.company_id, 'banking.view');
   v_opening := app.default_account(b.company_id, 'opening_balance_equity');
   -- What was opened again comes before anything new.
   select * into d from public.ledgra_reconciliation_reports
-  where bank_account_id = b.id and status = 'draft' and reopened_at is not null order by period_start limit 1;
+  where bank_account_id = b.id and status = 'draft' and reopened_at is not null and p_from is null order by period_start limit 1;
   select period_end, closing_balance into v_last from public.ledgra_reconciliation_reports
-  where bank_account_id = b.id and status = 'signed_off' and (d.id is null or period_end < d.period_start) order by period_end desc limit 1;
-  v_start := coalesce(d.period_start, v_last.period_end + 1);
+  where bank_account_id = b.id and status = 'signed_off' and (coalesce(p_from, d.period_start) is null or period_end < coalesce(p_from, d.period_start))
+  order by period_end desc limit 1;
+  v_start := coalesce(p_from, d.period_start, v_last.period_end + 1);
   select min(period_start) - 1 into v_next from public.ledgra_reconciliation_reports
   where bank_account_id = b.id and status = 'signed_off' and period_start > v_start;
   select min(date) filter (where not from_books) into v_first from public.ledgra_bank_transactions
@@ -841,6 +843,9 @@ begin
   into v_told;
   return jsonb_build_object('sealed_until', v_last.period_end, 'start', coalesce(v_start, v_first), 'is_first', v_start is null, 'until', v_until,
     'latest', v_next, 'opening', coalesce(v_last.closing_balance, d.opening_balance, v_told.opening), 'closing', coalesce(v_told.closing, d.closing_balance),
+    'earlier', (select jsonb_build_object('count', count(*), 'from', min(date)) from public.ledgra_bank_transactions
+      where bank_account_id = b.id and not from_books and reconciliation_report_id is null and matched_to is null and status <> 'excluded'
+        and date < v_sealed_from having count(*) > 0),
     'reopened', d.report_number,
     'lines', (select coalesce(jsonb_agg(jsonb_build_object('id', t.id, 'bank_account_id', t.bank_account_id, 'date', t.date, 'amount', t.amount,
         'txn_type', t.txn_type, 'description', t.description, 'reference', t.reference, 'category', t.category, 'status', t.status,
@@ -859,7 +864,7 @@ begin
         and date <= v_until + 14 and not exists (
           select from public.ledgra_journal_lines l where l.journal_entry_id = t.journal_entry_id and l.account_id = v_opening)));
 end $$;
-select app.offer('public.ledgra_reconciliation_desk(uuid,date)', 'authenticated');
+select app.offer('public.ledgra_reconciliation_desk(uuid,date,date)', 'authenticated');
 
 create or replace function app.bank_document_of(p_entry_id uuid) returns text
 language sql stable security definer set search_path = '' as $$

@@ -208,10 +208,6 @@ declare
 begin
   select * into strict v from public.ledgra_bills where id = p_id;
   select app.booked_digits(base_currency) into strict v_digits from public.ledgra_companies where id = v.company_id;
-  -- Goods of the order are its own, also where someone typed them in.
-  update public.ledgra_bill_lines b set po_line_id = (
-      select p.id from public.ledgra_purchase_order_lines p where p.po_id = v.purchase_order_id and p.item_id = b.item_id order by p.position limit 1)
-  where b.bill_id = p_id and b.po_line_id is null and b.goods_receipt_line_id is null and b.item_id is not null and v.purchase_order_id is not null;
   for l in
     select b.*, coalesce(b.account_id, i.expense_account_id) as cost_account, r.input_account_id
     from public.ledgra_bill_lines b

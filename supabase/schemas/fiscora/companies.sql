@@ -18,14 +18,13 @@ $$;
 create or replace function public.ledgra_may_override_lock(p_company_id uuid) returns boolean
 language sql stable security definer set search_path = '' as $$
   select coalesce((
-    select coalesce(policy ->> 'period_lock_strength', 'soft') = 'soft'
-      and app.list(coalesce(policy -> 'period_lock_override_roles', '["owner", "admin"]')) ?| array_remove(array[
+    select app.setting('fiscora', c.settings, 'accounting_policy', 'period_lock_strength') = 'soft'
+      and app.list(app.setting('fiscora', c.settings, 'accounting_policy', 'period_lock_override_roles')::jsonb) ?| array_remove(array[
         case when w.role = 'owner' then 'owner' end,
         case when mine.role = 'ledgra_admin' then 'admin' end,
         lower(trim(own.name))], null)
     from app.my_finance_roles() mine
     join public.ledgra_companies c on c.id = mine.company_id
-    cross join lateral (select c.settings -> 'accounting_policy' as policy) p
     join public.workspace_members w on w.workspace_id = c.workspace_id and w.user_id = auth.uid()
     left join public.ledgra_members m on m.company_id = c.id and m.user_id = auth.uid()
     left join public.ledgra_roles own on own.id = m.role_id
@@ -254,9 +253,9 @@ end $$;
 
 -- The largest entry that the caller may post by their own hand; null is any.
 create or replace function app.posting_limit(p_company_id uuid) returns numeric language sql stable security definer set search_path = '' as $$
-  select coalesce((policy ->> 'approval_required_over')::numeric, 5000)
-  from (select settings -> 'accounting_policy' as policy from public.ledgra_companies where id = p_company_id) c
-  where (policy ->> 'approval_enabled')::boolean and auth.uid() is not null
+  select app.setting('fiscora', settings, 'accounting_policy', 'approval_required_over')::numeric
+  from public.ledgra_companies
+  where id = p_company_id and app.setting('fiscora', settings, 'accounting_policy', 'approval_enabled')::boolean and auth.uid() is not null
     and not p_company_id = any (app.my_finance_companies('accounting.approve'))
 $$;
 
@@ -375,7 +374,7 @@ create or replace function app.price_lines(p_company_id uuid, p_lines jsonb, p_d
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v record;
-  v_rounding constant text := (select settings #>> '{preferences,rounding}' from public.ledgra_companies where id = p_company_id);
+  v_rounding constant text := (select app.setting('fiscora', settings, 'preferences', 'rounding') from public.ledgra_companies where id = p_company_id);
 begin
   with given as (
     select n, line, nullif(line ->> 'quantity', '')::numeric as quantity, coalesce(nullif(line ->> 'unit_price', '')::numeric, 0) as unit_price,

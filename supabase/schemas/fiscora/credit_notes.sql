@@ -50,13 +50,24 @@ language sql stable security definer set search_path = '' as $$
     d.contact_id, d.currency, d.sign * d.open, d.sign * d.open / coalesce(d.exchange_rate, 1)
   from documents d where d.open > 0
   union all
-  select 'bank', a.account_id, null, a.currency, sum(l.debit - l.credit), sum(l.base_debit - l.base_credit)
-  from company c
-  join (select distinct company_id, b.account_id, b.currency from public.ledgra_bank_accounts b) a on a.company_id = c.id
-  join public.ledgra_journal_lines l on l.account_id = a.account_id
-  join public.ledgra_journal_entries e on e.id = l.journal_entry_id and e.is_posted and e.date <= p_to and e.currency = a.currency
-  where a.currency <> c.base_currency
-  group by a.account_id, a.currency
+  select 'bank', m.account_id, null, m.currency, sum(m.amount), sum(m.booked) from (
+    select a.account_id, a.currency, sum(l.base_debit - l.base_credit) as booked, case when e.currency = a.currency then sum(l.debit - l.credit)
+      -- An entry in another currency moved as much as the account's own lines say; an opening balance has none.
+      else coalesce((
+        select sum(app.signed_sum(t.txn_type, t.amount)) from public.ledgra_bank_transactions t
+        join public.ledgra_bank_accounts b on b.id = t.bank_account_id and b.account_id = a.account_id
+        where t.journal_entry_id = e.id and t.status <> 'excluded' and not exists (select from public.ledgra_bank_transactions where matched_to = t.id)),
+        sum(l.base_debit - l.base_credit) * app.exchange_rate(p_company_id, a.currency, e.date)) end as amount
+    from company c
+    join (select distinct company_id, b.account_id, b.currency from public.ledgra_bank_accounts b) a on a.company_id = c.id
+    join public.ledgra_journal_lines l on l.account_id = a.account_id
+    join public.ledgra_journal_entries e on e.id = l.journal_entry_id and e.is_posted and e.date <= p_to
+    where a.currency <> c.base_currency
+      -- Earlier revaluations moved no money.
+      and not app.only_revalues(e)
+    group by a.account_id, a.currency, e.id
+  ) m where m.amount is not null
+  group by m.account_id, m.currency
 $$;
 
 create or replace function public.ledgra_take_back_credit(p_use_id uuid, p_reason text default null) returns void

@@ -24,6 +24,31 @@ begin
 end $$;
 select app.offer('public.ledgra_undelivered_goods(uuid)', 'authenticated');
 
+-- Takes an invoice's goods out of a warehouse, as far as they are there, with a delivery note that is shipped at once.
+create or replace function public.ledgra_deliver_invoice(p_invoice_id uuid, p_warehouse_id uuid default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_id uuid;
+  v_warehouse uuid;
+  v_there uuid[];
+begin
+  perform app.require_finance((select company_id from public.ledgra_invoices where id = p_invoice_id), 'sales.post');
+  v_id := app.make_next('invoice', p_invoice_id, 'delivery_note');
+  update public.ledgra_delivery_notes set warehouse_id = coalesce(p_warehouse_id, app.default_warehouse(company_id)) where id = v_id
+  returning warehouse_id into v_warehouse;
+  v_there := array(select item_id from public.ledgra_stock_locations where warehouse_id = v_warehouse and quantity_on_hand > 0);
+  -- The rest stays undelivered, for another warehouse. Where nothing is there at all, shipping says so.
+  if exists (select from public.ledgra_delivery_note_lines where delivery_note_id = v_id and item_id = any (v_there)) then
+    delete from public.ledgra_delivery_note_lines where delivery_note_id = v_id and item_id <> all (v_there);
+    update public.ledgra_delivery_note_lines l set quantity = least(l.quantity, s.quantity_on_hand)
+    from public.ledgra_stock_locations s where l.delivery_note_id = v_id and s.item_id = l.item_id and s.warehouse_id = v_warehouse;
+  end if;
+  perform app.move_document('delivery_note', v_id, 'packed');
+  perform app.move_document('delivery_note', v_id, 'shipped');
+  return app.document_row('delivery_note', v_id);
+end $$;
+select app.offer('public.ledgra_deliver_invoice(uuid,uuid)', 'authenticated');
+
 -- Makes the next paper from one: a draft, but for the order that an estimate becomes. Both know each other
 -- afterwards, and nothing becomes the same paper twice.
 create or replace function app.make_next(p_kind text, p_id uuid, p_to text) returns uuid language plpgsql security definer set search_path = '' as $$
@@ -127,7 +152,7 @@ begin
   if v.status is distinct from 'sent' or v.expiry_date < (now() at time zone 'utc')::date then return false; end if;
   perform app.move_document('estimate', p_id, p_answer);
   perform app.log_portal(l.company_id, 'estimate_' || p_answer, l.portal_type, l.identity_id, jsonb_build_object('number', v.estimate_number));
-  perform public.schedule_work('fiscora-portal-answer', jsonb_build_object('to', address,
+  perform public.schedule_work('fiscora-portal-answer', jsonb_build_object('to', address, 'company_id', l.company_id,
     'number', v.estimate_number, 'answer', p_answer, 'name', (select name from public.ledgra_contacts where id = l.contact_id)))
   from public.ledgra_portal_settings s cross join unnest(s.notify_team_emails) address
   where s.company_id = l.company_id and s.notify_on_estimate_response;

@@ -148,7 +148,7 @@ begin
     if (v_old.status <> 'pending' or v_old.submitted_at is null)
       and not exists (select from public.ledgra_approval_requests where document_id = v.id and status = 'pending')
     then
-      perform app.tell_finance(p_company_id, 'approval.requested', jsonb_build_object('id', v.id, 'document_id', v.id,
+      perform app.tell_finance(p_company_id, 'approval.requested', jsonb_build_object('id', v.id, 'document_id', v.id, 'place', 'expenses',
         'text', format('An expense waits for an approval: %s, %s.', v.description, app.money_text(p_company_id, v.amount, v.currency))));
     end if;
   end if;

@@ -23,7 +23,9 @@ begin
   cross join lateral (select format('Line %s: ', l.position) || case
     -- What was posted to an account before it was archived can still be taken back.
     when not a.is_active and p_entry.source_type is distinct from 'reversal' then format('"%s" is archived.', a.name)
-    when a.control_type <> '' and l.contact_id is null then
+    -- What a company begins with, and what revalues, is the sum of many.
+    when a.control_type <> '' and l.contact_id is null
+      and coalesce(p_entry.source_type, '') not in ('opening_balance', 'migration', 'fx_revaluation', 'reversal') then
       format('"%s" is a %s control account — pick a contact.', a.name, upper(a.control_type))
     when upper(l.currency) <> v_currency then
       format('currency %s differs from entry currency %s.', upper(l.currency), v_currency)
@@ -208,9 +210,18 @@ select app.offer('public.ledgra_attach_to_entry(uuid,jsonb)', 'authenticated');
 
 create or replace function public.ledgra_detach_from_entry(p_entry_id uuid, p_attachment_id text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
-declare v_attachments jsonb;
+declare
+  e public.ledgra_journal_entries;
+  v_attachments jsonb;
+  v_closed text;
 begin
-  perform app.require_finance((select company_id from public.ledgra_journal_entries where id = p_entry_id), 'accounting.edit');
+  select * into e from public.ledgra_journal_entries where id = p_entry_id;
+  perform app.require_finance(e.company_id, 'accounting.edit');
+  -- What proves a closed period stays with it.
+  if e.is_posted then
+    v_closed := app.closed_because(e.company_id, e.date, array(select account_id from public.ledgra_journal_lines where journal_entry_id = e.id));
+    if v_closed is not null then raise exception '%', v_closed using errcode = 'PT409', detail = 'period_locked'; end if;
+  end if;
   update public.ledgra_journal_entries set attachments = (
     select coalesce(jsonb_agg(a order by n), '[]') from jsonb_array_elements(attachments) with ordinality l (a, n)
     where a ->> 'id' is distinct from p_attachment_id)
@@ -269,19 +280,17 @@ end $$;
 create or replace function app.follow_accounting_policy() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_policy jsonb;
-  v_limit numeric;
+  v_settings constant jsonb := (select settings from public.ledgra_companies where id = new.company_id);
+  v_limit constant numeric := app.setting('fiscora', v_settings, 'accounting_policy', 'approval_required_over');
 begin
-  select settings -> 'accounting_policy' into v_policy from public.ledgra_companies where id = new.company_id;
-  v_limit := coalesce((v_policy ->> 'approval_required_over')::numeric, 5000);
-  if (v_policy ->> 'approval_enabled')::boolean and new.source_type = 'manual' and auth.uid() is not null
+  if app.setting('fiscora', v_settings, 'accounting_policy', 'approval_enabled')::boolean and new.source_type = 'manual' and auth.uid() is not null
     and not new.company_id = any (app.my_finance_companies('accounting.approve'))
     and (select sum(base_debit) from public.ledgra_journal_lines where journal_entry_id = new.id) > v_limit
   then
     raise exception 'Entries over % are posted by someone who may approve them. Save this one as a draft.',
       to_char(v_limit, 'FM999,999,999,990.00') using errcode = '42501';
   end if;
-  if (v_policy ->> 'opening_balances_locked')::boolean and exists (
+  if app.setting('fiscora', v_settings, 'accounting_policy', 'opening_balances_locked')::boolean and exists (
     select from public.ledgra_journal_lines
     where journal_entry_id = new.id and account_id = app.default_account(new.company_id, 'opening_balance_equity'))
   then
@@ -819,13 +828,15 @@ begin
   return app.post_entry(p_company_id, p_entry - 'contact_id', v.lines);
 end $$;
 
--- journals/<entry>/… holds what a posted amount is proved by: it is for those who see or change entries.
+-- journals/<entry>/… holds what a posted amount is proved by: it is for those who see or change entries. An entry lets
+-- go of a file before that can be deleted.
 create or replace function app.may_use_journal_files(p_paths text[], p_write boolean) returns boolean
 language sql stable security definer set search_path = '' as $$
   select not exists (
     select from unnest(p_paths) path where not exists (
       select from public.ledgra_journal_entries e join public.ledgra_companies c on c.id = e.company_id
       where e.id::text = split_part(path, '/', 4) and c.workspace_id::text = split_part(path, '/', 1)
+        and not (p_write and e.attachments @> jsonb_build_array(jsonb_build_object('key', regexp_replace(path, '^[^/]+/[^/]+/', ''))))
         and c.id = any (app.my_finance_companies(case when p_write then 'accounting.edit' else 'accounting.view' end))))
 $$;
 

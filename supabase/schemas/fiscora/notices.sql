@@ -34,20 +34,18 @@ begin
   if v.id is null or v.created_at = now() then return; end if;
   perform app.tell_webhooks('fiscora', v.workspace_id, p_event, p_data || jsonb_build_object('company_id', v.id),
     jsonb_build_object('company_id', v.id));
-  select value into v_own from public.ledgra_admin_settings where company_id = v.id and key = 'notifications';
+  select jsonb_build_object(key, value) into v_own from public.ledgra_admin_settings where company_id = v.id and key = 'notifications';
 
   -- What people can be told of is shown to them until someone says otherwise.
-  if p_event = any ('{invoice.paid,invoice.overdue,bill.due,bill.approved,low_stock,reconciliation.drift,approval.requested,'
-    'payroll.run,period.closing,report.ready,tax.filing_due}') and p_data ? 'text'
-  then
-    v_is_shown := coalesce((v_own #>> '{channels,in_app,enabled}')::boolean, true)
-      and coalesce((v_own #>> array['events', p_event, 'in_app'])::boolean, true);
-    if v_is_shown or (v_own #>> '{digest,enabled}')::boolean then
-      insert into public.ledgra_notices (company_id, area, event, text, is_shown)
-      values (v.id, app.area_of_event(p_event), p_event, p_data ->> 'text', v_is_shown);
+  if app.setting_defaults() #> '{fiscora,notifications,events}' ? p_event and p_data ? 'text' then
+    v_is_shown := app.setting('fiscora', v_own, 'notifications', 'channels', 'in_app', 'enabled')::boolean
+      and app.setting('fiscora', v_own, 'notifications', 'events', p_event, 'in_app')::boolean;
+    if v_is_shown or app.setting('fiscora', v_own, 'notifications', 'digest', 'enabled')::boolean then
+      insert into public.ledgra_notices (company_id, area, event, text, place, is_shown)
+      values (v.id, app.area_of_event(p_event), p_event, p_data ->> 'text', p_data ->> 'place', v_is_shown);
     end if;
   end if;
-  if v_own -> 'events' ? p_event
+  if v_own #> '{notifications,events}' ? p_event
     or app.list(v.settings #> '{automation,rules}') @> jsonb_build_array(jsonb_build_object('event', p_event, 'enabled', true))
   then
     perform public.schedule_work('fiscora-notice',
@@ -88,7 +86,7 @@ begin
     union all
     select 'tax.filing_due', null, format('The tax return from %s to %s can be filed.', (start - pause)::date, start - 1)
     from (select date_trunc(unit, v_today)::date as start, case unit when 'quarter' then interval '3 months' else ('1 ' || unit)::interval end as pause
-      from (select case c.settings #>> '{tax,filing_frequency}' when 'monthly' then 'month' when 'yearly' then 'year' else 'quarter' end as unit) u) s
+      from (select case app.setting('fiscora', c.settings, 'tax', 'filing_frequency') when 'monthly' then 'month' when 'yearly' then 'year' else 'quarter' end as unit) u) s
     where start > w.through and (jsonb_array_length(app.list(c.settings #> '{tax,registrations}')) > 0
       or exists (select from public.ledgra_tax_jurisdictions where company_id = c.id))
   loop
@@ -143,3 +141,14 @@ language sql stable security definer set search_path = '' as $$
     else false end
 $$;
 select app.offer('public.ledgra_still_waits(text,uuid)', 'service_role');
+
+-- An invoice that made itself stands as "sent". When no letter went out after all tries, someone has to hand it over.
+create or replace function app.tell_of_unsent_invoice() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.ledgra_notices (company_id, area, event, text, place)
+  select i.company_id, 'sales', 'invoice.unsent', format('%s couldn''t be mailed to %s: %s', i.invoice_number, coalesce(c.email, 'its customer'),
+    new.last_error), 'invoices/' || i.id
+  from public.ledgra_invoices i left join public.ledgra_contacts c on c.id = i.contact_id
+  where i.id::text = new.payload ->> 'invoice_id' and i.status <> 'void';
+  return null;
+end $$;

@@ -38,11 +38,7 @@ end $$;
 create or replace function public.ledgra_allocate_next_number(p_company_id uuid, p_sequence_type text, p_fallback_prefix text default '')
 returns table (value text) language plpgsql security definer set search_path = '' as $$
 begin
-  if not exists (
-    select from unnest(public.ledgra_my_capabilities(p_company_id)) capability where capability like '%.edit'
-  ) then
-    raise exception 'Your role in this company doesn''t allow this.' using errcode = '42501';
-  end if;
+  perform app.require_finance(p_company_id, coalesce((select area from app.document_kinds where kind = p_sequence_type), 'accounting') || '.edit');
   return query select app.next_number(p_company_id, p_sequence_type, coalesce(p_fallback_prefix, ''));
 end $$;
 select app.offer('public.ledgra_allocate_next_number(uuid,text,text)', 'authenticated');

@@ -33,12 +33,18 @@ begin
     where step is not null and not exists (select from public.ledgra_payment_reminders p where p.invoice_id = r.id and p.step >= r.step)
     on conflict do nothing returning id, invoice_id, step
   )
-  select coalesce(jsonb_agg(jsonb_build_object('contact_id', contact_id, 'email', email, 'name', name, 'invoices', invoices)), '[]')
+  select coalesce(jsonb_agg(jsonb_build_object('contact_id', contact_id, 'email', email, 'name', name, 'language', customer_language, 'invoices', invoices)), '[]')
   into v_letters
   from (
-    select r.contact_id, r.email, r.name, jsonb_agg(jsonb_build_object('reminder_id', t.id, 'number', r.invoice_number,
+    select r.contact_id, r.email, r.name, r.customer_language, jsonb_agg(jsonb_build_object('reminder_id', t.id, 'number', r.invoice_number,
       'due_date', r.due_date, 'currency', r.currency, 'amount_due', r.amount_due) order by r.due_date, r.invoice_number) as invoices
-    from taken t join reached r on r.id = t.invoice_id group by 1, 2, 3) letters;
+    from taken t join reached r on r.id = t.invoice_id group by 1, 2, 3, 4) letters;
   return v_letters;
 end $$;
 select app.offer('public.ledgra_take_reminders(uuid)', 'service_role');
+
+-- What couldn't be sent, for the next run to take again.
+create or replace function public.ledgra_give_back_reminders(p_ids uuid[]) returns void language sql security definer set search_path = '' as $$
+  delete from public.ledgra_payment_reminders where id = any (p_ids)
+$$;
+select app.offer('public.ledgra_give_back_reminders(uuid[])', 'service_role');

@@ -121,17 +121,33 @@ language sql stable security definer set search_path = '' as $$
     union all
     select u.date, 2, 'credit', d.number, d.currency, -u.amount
     from public.ledgra_credit_uses u join documents d on d.id = coalesce(u.invoice_id, u.bill_id)
-  ), ranked as (select *, row_number() over (order by date desc, sort desc, number desc) as n from moves)
+  ), ranked as (select *, row_number() over (order by date desc, sort desc, number desc) as n from moves),
+  -- The month under way, and when its fiscal year began: what was earned and spent counts from there.
+  span as (
+    select date_trunc('month', now() at time zone 'utc')::date as month, (date_trunc('year', (now() at time zone 'utc') - make_interval(months => fiscal_year_start - 1))
+      + make_interval(months => fiscal_year_start - 1))::date as year
+    from public.ledgra_companies where id = (select company_id from l)
+  ), held as (
+    select a.code, a.name, sum(s.debit - s.credit) as rest
+    from public.ledgra_monthly_sums s join public.ledgra_accounts a on a.id = s.account_id cross join span
+    where s.company_id = (select company_id from l) and s.month <= span.month
+      and (a.account_type not in ('revenue', 'expense') or s.month >= span.year)
+    group by a.id
+    union all
+    select null, 'Retained Earnings of Earlier Years', sum(s.debit - s.credit)
+    from public.ledgra_monthly_sums s join public.ledgra_accounts a on a.id = s.account_id cross join span
+    where s.company_id = (select company_id from l) and s.month < span.year and a.account_type in ('revenue', 'expense')
+  )
   select jsonb_build_object(
     'documents', (select coalesce(jsonb_agg(to_jsonb(d) - 'n' order by n), '[]')
       from (select *, row_number() over (partition by kind order by date desc, number desc) as n from documents) d where n <= 1000),
     'moves', (select coalesce(jsonb_agg(to_jsonb(r) - '{n,sort}'::text[] order by n desc), '[]') from ranked r where n <= 1000),
     'before', (select coalesce(jsonb_object_agg(currency, amount), '{}') from (select currency, sum(amount) as amount from ranked where n > 1000 group by 1) b),
     'balances', case when (select portal_type from l) = 'accountant' then (
-      select coalesce(jsonb_agg(jsonb_build_object('code', a.code, 'name', a.name, 'debit', greatest(s.rest, 0), 'credit', greatest(-s.rest, 0))
-        order by a.code, a.name), '[]')
-      from (select account_id, sum(debit - credit) as rest from public.ledgra_monthly_sums where company_id = (select company_id from l) group by 1) s
-      join public.ledgra_accounts a on a.id = s.account_id where s.rest <> 0) end)
+      select coalesce(jsonb_agg(jsonb_build_object('code', code, 'name', name, 'debit', greatest(rest, 0), 'credit', greatest(-rest, 0))
+        order by code, name), '[]')
+      from held where rest <> 0) end,
+    'balance_day', (select (month + interval '1 month')::date - 1 from span), 'balance_from', (select year from span))
 $$;
 select app.offer('public.ledgra_portal_papers(uuid)', 'service_role');
 

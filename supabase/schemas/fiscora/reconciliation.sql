@@ -94,9 +94,9 @@ begin
   update public.ledgra_bank_transactions set reconciliation_report_id = p_id, is_reconciled = true,
     status = case status when 'posted' then 'reconciled' else status end
   where id in (select id from app.lines_to_reconcile(r.bank_account_id, r.period_start, r.period_end));
-  insert into public.ledgra_reconciliation_signoffs (company_id, report_id, signature_name, notes, statement_file_s3_key,
+  insert into public.ledgra_reconciliation_signoffs (company_id, report_id, signature_name, account_email, notes, statement_file_s3_key,
     statement_file_name, statement_file_sha256, statement_file_size_bytes)
-  select r.company_id, p_id, trim(p_signature), nullif(trim(p_notes), ''), f.* from jsonb_to_record(p_file) f (key text, name text, sha256 text, size bigint)
+  select r.company_id, p_id, trim(p_signature), (select email from auth.users where id = auth.uid()), nullif(trim(p_notes), ''), f.* from jsonb_to_record(p_file) f (key text, name text, sha256 text, size bigint)
   returning id into v_signoff;
   update public.ledgra_reconciliation_reports
   set report_number = coalesce(report_number, app.next_number(company_id, 'reconciliation', 'REC')) where id = p_id;

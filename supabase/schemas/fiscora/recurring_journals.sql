@@ -90,7 +90,7 @@ begin
     ) order by n) from jsonb_array_elements(v.lines) with ordinality l (line, n)
   -- Small ones need no hand, where the accounting policy says so.
   ), v.auto_post or v_debits <= (
-    select coalesce((settings #>> '{accounting_policy,auto_post_threshold}')::numeric, 0) from public.ledgra_companies where id = v.company_id));
+    select app.setting('fiscora', settings, 'accounting_policy', 'auto_post_threshold')::numeric from public.ledgra_companies where id = v.company_id));
 
   v_next := app.next_run_date(v.next_run_date, v.frequency, v.interval_count, v.anchor_day);
   v_is_over := coalesce(v_next > v.end_date, false) or coalesce(v.generated_count + 1 >= v.end_after_count, false);

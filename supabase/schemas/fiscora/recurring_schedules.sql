@@ -34,7 +34,9 @@ begin
   if v.id is null then return false; end if;
   select * into c from public.ledgra_contacts where id = v.contact_id;
   v_document := app.save_document(v.company_id, v.source_type, jsonb_strip_nulls(jsonb_build_object(
-      'contact_id', v.contact_id, 'issue_date', v.next_date, 'due_date', v.next_date + coalesce(c.payment_terms, 30),
+      'contact_id', v.contact_id, 'issue_date', v.next_date, 'due_date', v.next_date + coalesce(c.payment_terms, case v.source_type
+        when 'invoice' then (select app.setting('fiscora', settings, 'invoicing', 'payment_terms_days')::int from public.ledgra_companies where id = v.company_id)
+        else 30 end),
       'currency', coalesce(v.template_data ->> 'currency', c.currency), 'notes', v.notes, 'terms', v.template_data -> 'terms',
       'created_by', v.created_by)),
     coalesce(v.template_data -> 'lines', '[]'));

@@ -110,6 +110,14 @@ begin
     update public.ledgra_sales_return_lines set amount = round(quantity * unit_price, 4) where return_id = v_id;
     update public.ledgra_sales_returns set refund_amount = (
       select coalesce(sum(quantity * unit_price + tax_amount), 0) from public.ledgra_sales_return_lines where return_id = v_id) where id = v_id;
+  elsif p_kind = 'bill' and v_lines is not null then
+    -- Goods of the order are its own, also where someone typed them in.
+    update public.ledgra_bill_lines b set po_line_id = (
+        select p.id from public.ledgra_purchase_order_lines p
+        where p.po_id = h.purchase_order_id and coalesce(p.item_id = b.item_id, lower(trim(p.description)) = lower(trim(b.description)))
+        order by p.position limit 1)
+    from public.ledgra_bills h where h.id = v_id and b.bill_id = h.id and h.purchase_order_id is not null
+      and b.po_line_id is null and b.goods_receipt_line_id is null;
   elsif p_kind = 'payment_run' and v_lines is not null then
     update public.ledgra_payment_run_lines l set vendor_id = b.contact_id from public.ledgra_bills b where b.id = l.bill_id and l.run_id = v_id;
     update public.ledgra_payment_runs set (total_amount, line_count) = (

@@ -186,7 +186,7 @@ declare
   v_contact public.ledgra_contacts;
   v_date constant date := coalesce(p_date, (now() at time zone 'utc')::date);
   v_count int;
-  v_usual jsonb;
+  v_settings jsonb;
   v_tax uuid;
   v_is_alone boolean;
   v_lines jsonb;
@@ -201,11 +201,11 @@ begin
   v_is_alone := v_project.company_id = any (app.companies_of_one());
   select * into v_contact from public.ledgra_contacts where id = v_project.contact_id;
   -- Terms and tax are those with which an invoice begins that is typed by hand.
-  select coalesce(settings -> 'invoicing', '{}') into v_usual from public.ledgra_companies where id = v_project.company_id;
+  select settings into v_settings from public.ledgra_companies where id = v_project.company_id;
   select id into v_tax from public.ledgra_tax_rates
   where company_id = v_project.company_id and is_active and direction <> 'purchases'
-    and (is_default or rate > 0 and rate = (v_usual ->> 'default_tax_rate')::numeric)
-  order by rate > 0 and rate = coalesce((v_usual ->> 'default_tax_rate')::numeric, 0) desc, is_default desc limit 1;
+    and (is_default or rate > 0 and rate = app.setting('fiscora', v_settings, 'invoicing', 'default_tax_rate')::numeric)
+  order by rate > 0 and rate = app.setting('fiscora', v_settings, 'invoicing', 'default_tax_rate')::numeric desc, is_default desc limit 1;
   select count(*) into v_count from (
     select from public.ledgra_time_entries
     where id = any (p_entry_ids) and project_id = p_project_id and is_billable and invoice_id is null and timer_started_at is null
@@ -221,7 +221,7 @@ begin
     from public.ledgra_time_entries e left join public.ledgra_project_tasks t on t.id = e.task_id
     where e.id = any (p_entry_ids) group by 1, 2) lines;
   v_invoice := app.save_document(v_project.company_id, 'invoice', jsonb_build_object('contact_id', v_project.contact_id,
-    'issue_date', v_date, 'due_date', v_date + coalesce(v_contact.payment_terms, (v_usual ->> 'payment_terms_days')::int, 30)), v_lines);
+    'issue_date', v_date, 'due_date', v_date + coalesce(v_contact.payment_terms, app.setting('fiscora', v_settings, 'invoicing', 'payment_terms_days')::int)), v_lines);
   -- Each knows its line, so that it can be billed again when someone takes that off the draft.
   update public.ledgra_time_entries e set invoice_id = v_invoice, invoice_line_id = l.id
   from (

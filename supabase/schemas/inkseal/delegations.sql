@@ -25,7 +25,11 @@ language plpgsql security definer set search_path = '' as $$
 declare v_rule jsonb;
 begin
   new.delegate_email := lower(trim(new.delegate_email));
-  if new.status = 'revoked' then return new; end if;
+  if new.status = 'revoked' then
+    -- What was handed over comes back.
+    perform public.schedule_work('inkseal-delegation', jsonb_build_object('delegation_id', new.id), now(), format('%s revoked', new.id));
+    return new;
+  end if;
   if tg_op = 'UPDATE' and old.status in ('revoked', 'expired') then
     raise exception 'This delegation has ended. Make a new one.' using errcode = 'PT409';
   elsif new.delegate_email !~ '^\S+@\S+$' then
@@ -56,16 +60,33 @@ begin
   return new;
 end $$;
 
--- Brings a delegation to where it stands today, and gives the agreements that wait for its owner.
+-- Brings a delegation to where it stands today, and gives the agreements whose links are to be mailed anew: where it
+-- has begun, those that wait for its owner, and where it has ended, those that come back to them.
 create or replace function public.inkseal_follow_delegation(p_id uuid) returns setof uuid
 language plpgsql security definer set search_path = '' as $$
-declare v public.inkseal_delegations;
+declare
+  v public.inkseal_delegations;
+  v_signer record;
 begin
-  select * into v from public.inkseal_delegations where id = p_id and status in ('active', 'pending') for update;
-  if v.id is null then return; end if;
-  update public.inkseal_delegations set
-    status = case when ends_on < current_date then 'expired' when starts_on > current_date then 'pending' else 'active' end
-  where id = p_id returning * into v;
+  select * into v from public.inkseal_delegations where id = p_id for update;
+  if v.status in ('active', 'pending') then
+    update public.inkseal_delegations set
+      status = case when ends_on < current_date then 'expired' when starts_on > current_date then 'pending' else 'active' end
+    where id = p_id returning * into v;
+  end if;
+  if v.status in ('expired', 'revoked') then
+    for v_signer in
+      select s.id, s.document_id, s.name, s.stands_in_for from public.inkseal_signers s
+      join public.inkseal_documents d on d.id = s.document_id
+      where s.stands_in_for ->> 'delegation_id' = p_id::text and s.status = 'pending' and d.status in ('draft', 'sent', 'pending', 'in_progress')
+    loop
+      update public.inkseal_signers set name = v_signer.stands_in_for ->> 'name', email = v_signer.stands_in_for ->> 'email', stands_in_for = null
+      where id = v_signer.id;
+      perform app.note_agreement(v_signer.document_id, v_signer.id, 'delegation_ended', '{}',
+        jsonb_build_object('from', v_signer.name, 'to', v_signer.stands_in_for ->> 'name'));
+      return next v_signer.document_id;
+    end loop;
+  end if;
   return query select d.id from public.inkseal_documents d
     where app.covers(v, d) and d.status in ('pending', 'in_progress') and exists (
       select from public.inkseal_signers s join auth.users u on lower(u.email) = lower(trim(s.email))

@@ -506,57 +506,74 @@ language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.inkseal_team_counts(uuid)', 'authenticated');
 
--- Counts the agreements made in a period, and what happened in it. Whoever asks counts what they may see.
+-- Counts what happened in a period: an agreement that was made in May and signed in June counts as made in the one
+-- and as completed in the other. How signers fared is told of those whose agreements were sent in it. For those who
+-- may read the agreements; they are counted without asking for each of them.
 create or replace function public.inkseal_figures(p_workspace_id uuid, p_from timestamptz, p_to timestamptz) returns jsonb
-language sql stable set search_path = '' as $$
-  with documents as (
-    select id, status, document_type, signed_file_url, created_at, sent_at, completed_at
-    from public.inkseal_documents
-    where workspace_id = p_workspace_id and created_at >= p_from and created_at < p_to
-  ), signers as (
-    select s.id, s.name, lower(trim(s.email)) as email, s.reminder_count, s.signed_at,
+language sql stable security definer set search_path = '' as $$
+  with documents as materialized (
+    select d.*, app.ended_at(d) as ended_at,
+      d.created_at >= p_from and d.created_at < p_to as is_made,
+      coalesce(d.sent_at >= p_from and d.sent_at < p_to, false) as is_sent
+    from public.inkseal_documents d
+    where workspace_id = p_workspace_id and (auth.role() = 'service_role' or workspace_id = any (app.my_agreement_workspaces()))
+  ), counted as (
+    select * from documents where case
+      when status = 'draft' then is_made
+      when ended_at is not null then ended_at >= p_from and ended_at < p_to
+      else case when sent_at is null then is_made else is_sent end end
+  ), completed as (
+    select * from counted where status = 'completed'
+  ), signers as materialized (
+    select s.id, s.name, lower(trim(s.email)) as email, s.viewed_at, s.signed_at, s.document_id,
       s.status in ('signed', 'completed') as is_done,
       num_nonnulls(s.viewed_at, s.consented_at, s.signed_at, s.declined_at) > 0 as has_opened,
       num_nonnulls(s.consented_at, s.signed_at) > 0 as has_agreed,
       -- In sequence, people wait for those before them: their own time begins with their letter.
-      coalesce(s.notified_at, d.sent_at) as asked_at, s.viewed_at, s.document_id
+      coalesce(s.asked_at, d.sent_at) as asked_at, d.is_sent,
+      coalesce(s.signed_at >= p_from and s.signed_at < p_to, false) as has_signed_now
     from public.inkseal_signers s join documents d on d.id = s.document_id
     where s.role <> 'cc' and d.status <> 'draft'
   ), people as (
-    select email, min(name) as name, count(distinct document_id) as agreements, count(*) filter (where is_done) as signed
-    from signers where email <> '' group by email
-  ), events as (
+    select email, min(name) as name, count(distinct document_id) as agreements, count(*) filter (where has_signed_now) as signed
+    from signers where email <> '' and (is_sent or has_signed_now) group by email
+  ), events as materialized (
     select e.action, e.metadata, e.geolocation #>> '{}' as place
-    from public.inkseal_audit_trail e join public.inkseal_documents d on d.id = e.document_id
-    where d.workspace_id = p_workspace_id and e.created_at >= p_from and e.created_at < p_to
+    from public.inkseal_audit_trail e join documents d on d.id = e.document_id
+    where e.created_at >= p_from and e.created_at < p_to
   )
   select jsonb_build_object(
+    'made', (select count(*) from documents where is_made),
+    'sent', (select count(*) from documents where is_sent),
+    'sent_completed', (select count(*) from documents where is_sent and status = 'completed'),
     'statuses', (select coalesce(jsonb_object_agg(status, count), '{}') from (
-      select status, count(*) from documents group by status) t),
+      select status, count(*) from counted group by status) t),
     'types', (select coalesce(jsonb_object_agg(document_type, count), '{}') from (
-      select coalesce(nullif(document_type, ''), 'other') as document_type, count(*) from documents group by 1) t),
-    'signed_pdfs', (select count(*) from documents where status = 'completed' and signed_file_url is not null),
-    'turnaround_days', (select avg(extract(epoch from completed_at - created_at)) / 86400 from documents),
+      select coalesce(nullif(document_type, ''), 'other') as document_type, count(*) from documents where is_made group by 1) t),
+    'signed_pdfs', (select count(*) from completed where signed_file_url is not null),
+    'turnaround_days', (select avg(extract(epoch from completed_at - created_at)) / 86400 from completed),
     'signers', (select jsonb_build_object(
       'asked', count(*), 'opened', count(*) filter (where has_opened), 'agreed', count(*) filter (where has_agreed),
-      'signed', count(*) filter (where is_done), 'reminders', coalesce(sum(reminder_count), 0)) from signers),
+      'signed', count(*) filter (where is_done),
+      'reminders', (select count(*) from events where action = 'reminder_sent')) from signers where is_sent),
     'people', (select count(*) from people),
     'repeat_people', (select count(*) from people where agreements > 1),
     'top_people', (select coalesce(jsonb_agg(to_jsonb(t)), '[]') from (
       select name, email, agreements, signed from people order by signed desc, agreements desc, email limit 10) t),
     -- Where the time goes, in days: being prepared, waiting to be opened, waiting for the signature.
     'steps', jsonb_build_object(
-      'prepare', (select avg(extract(epoch from sent_at - created_at)) / 86400 from documents),
+      'prepare', (select avg(extract(epoch from sent_at - created_at)) / 86400 from documents where is_sent),
       'open', (select avg(extract(epoch from greatest(viewed_at - asked_at, interval '0'))) / 86400 from signers
-        where viewed_at is not null),
-      'sign', (select avg(extract(epoch from signed_at - coalesce(viewed_at, asked_at))) / 86400 from signers)),
+        where viewed_at >= p_from and viewed_at < p_to),
+      'sign', (select avg(extract(epoch from signed_at - coalesce(viewed_at, asked_at))) / 86400 from signers
+        where has_signed_now)),
     'first_action_days', (select avg(extract(epoch from greatest(first - sent_at, interval '0'))) / 86400 from (
       select d.sent_at, min(coalesce(s.viewed_at, s.signed_at)) as first
-      from documents d join signers s on s.document_id = d.id group by d.id, d.sent_at) t
+      from documents d join signers s on s.document_id = d.id where d.is_sent group by d.id, d.sent_at) t
       where first is not null),
     'response_hours', (select coalesce(jsonb_object_agg(bucket, count), '{}') from (
       select width_bucket(extract(epoch from signed_at - asked_at) / 3600, array[0, 1, 24, 72, 168]::numeric[]) as bucket, count(*)
-      from signers where signed_at is not null and asked_at is not null group by 1) t),
+      from signers where has_signed_now and asked_at is not null group by 1) t),
     'events', (select count(*) from events),
     'actions', (select coalesce(jsonb_object_agg(action, count), '{}') from (
       select action, count(*) from events group by action) t),
@@ -637,8 +654,17 @@ begin
     if v_policy.action = 'delete' then
       delete from public.inkseal_documents where id = p_document_id;
     else
-      update public.inkseal_signers set name = 'Signer ' || (order_position + 1), email = '', decline_reason = null
+      update public.inkseal_signers set name = 'Signer ' || (order_position + 1), email = '', decline_reason = null,
+        mail_error = null, stands_in_for = null
       where document_id = p_document_id;
+      -- What ran by itself wrote to people, too, and keeps whom.
+      update public.inkseal_workflow_step_results set output = null, error = null
+      where run_id in (select id from public.inkseal_workflow_runs where document_id = p_document_id);
+      update public.inkseal_workflow_runs set steps = '[]' where document_id = p_document_id and status <> 'running';
+      update public.webhook_deliveries set payload = jsonb_build_object('agreement', jsonb_build_object('id', p_document_id)), error = null
+      where app = 'inkseal' and workspace_id = v_document.workspace_id and payload #>> '{agreement,id}' = p_document_id::text;
+      update public.due_work set payload = payload - '{email,signer}'::text[], last_error = null
+      where payload ->> 'document_id' = p_document_id::text and status in ('done', 'failed');
       update public.inkseal_fields set value = null, default_value = null where document_id = p_document_id;
       delete from public.inkseal_signatures where document_id = p_document_id;
       delete from public.inkseal_signer_events where document_id = p_document_id;

@@ -6,13 +6,29 @@ begin
   return null;
 end $$;
 
+-- Who did what an entry tells: a colleague, also one who has left, else the signer with their address, or nobody where
+-- it happened by itself. A letter has a signer too, who only gets it.
+create or replace function app.audit_actor(
+  p_action text, p_metadata jsonb, p_created_by uuid, p_signer_name text, p_signer_email text
+) returns text language sql stable security definer set search_path = '' as $$
+  with member as (select coalesce(p_metadata ->> 'user_id', case p_action when 'created' then p_created_by::text end) as id)
+  select case
+    when member.id is not null then coalesce(
+      (select coalesce(display_name, email) from public.profiles where user_id::text = member.id),
+      (select name from public.former_colleagues where user_id::text = member.id limit 1), 'Someone who has left')
+    when p_action in ('viewed', 'opened', 'consented', 'field_filled', 'signed', 'signed_in_person', 'declined', 'downloaded')
+      then concat(p_signer_name, ' <' || nullif(p_signer_email, '') || '>')
+    end
+  from member
+$$;
+
 create or replace function public.inkseal_audit_log(
   p_workspace_id uuid, p_from timestamptz default null, p_to timestamptz default null,
   p_document_id uuid default null, p_after bigint default 0
 ) returns table (
   number bigint, id uuid, at text, document_id uuid, document_title text, action text, signer_id uuid,
   signer_name text, signer_email text, ip_address text, user_agent text, geolocation text, metadata text,
-  details_hash text, previous_hash text, event_hash text, is_deleted boolean, is_anonymized boolean
+  details_hash text, previous_hash text, event_hash text, is_deleted boolean, is_anonymized boolean, actor text
 ) language sql stable set search_path = '' as $$
   select s.number, s.entry_id, app.utc_text(coalesce(e.created_at, s.created_at)), s.document_id, d.title,
     coalesce(e.action, s.action), s.signer_id,
@@ -21,7 +37,9 @@ create or replace function public.inkseal_audit_log(
     s.details_hash, s.previous_hash, s.event_hash, e.id is null,
     -- Only a retention rule takes details away by right.
     s.document_id in (select r.document_id from public.inkseal_retention_events r
-      where r.workspace_id = p_workspace_id and r.outcome = 'anonymized' and r.document_id is not null)
+      where r.workspace_id = p_workspace_id and r.outcome = 'anonymized' and r.document_id is not null),
+    app.audit_actor(coalesce(e.action, s.action), e.metadata, d.created_by,
+      coalesce(g.name, e.metadata ->> 'signer_name'), coalesce(g.email, e.metadata ->> 'email'))
   from public.inkseal_audit_seals s
   join public.inkseal_documents d on d.id = s.document_id
   left join public.inkseal_audit_trail e on e.id = s.entry_id
@@ -92,3 +110,28 @@ begin
   end if;
   return new;
 end $$;
+
+-- The newest events of a workspace's agreements that fit a text: an agreement's title, a person, a network address, or
+-- one of the actions whose names fit it. With an action, only that one.
+create or replace function public.inkseal_audit_events(
+  p_workspace_id uuid, p_text text default '', p_actions text[] default '{}', p_action text default null, p_most integer default 500
+) returns table (
+  id uuid, document_id uuid, document_title text, action text, actor text, recipient text, ip_address text, created_at timestamptz
+) language sql stable security definer set search_path = '' as $$
+  select * from (
+    select e.id, e.document_id, d.title, e.action,
+      app.audit_actor(e.action, e.metadata, d.created_by, coalesce(g.name, e.metadata ->> 'signer_name'),
+        coalesce(g.email, e.metadata ->> 'email')) as actor,
+      case when e.action in ('delivered', 'reminder_sent') then coalesce(g.name, e.metadata ->> 'email') end as recipient,
+      e.ip_address, e.created_at
+    from public.inkseal_audit_trail e
+    join public.inkseal_documents d on d.id = e.document_id
+    left join public.inkseal_signers g on g.id = e.signer_id
+    where d.workspace_id = p_workspace_id and p_workspace_id = any (app.my_agreement_workspaces())
+      and (p_action is null or e.action = p_action)
+  ) found
+  where p_text = '' or action = any (p_actions)
+    or strpos(lower(concat_ws(' | ', title, actor, recipient, ip_address)), lower(p_text)) > 0
+  order by created_at desc, id limit least(p_most, 5000)
+$$;
+select app.offer('public.inkseal_audit_events(uuid,text,text[],text,integer)', 'authenticated');

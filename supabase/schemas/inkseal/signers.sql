@@ -5,6 +5,7 @@ begin
   new.consented_at := null;
   new.viewed_at := null;
   new.notified_at := null;
+  new.asked_at := null;
   return new;
 end $$;
 
@@ -29,13 +30,13 @@ begin
   if tg_op = 'DELETE' then return old; end if;
   if tg_op = 'INSERT' then
     new.signing_token := replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', '');
-    if new.status <> 'pending' or num_nonnulls(new.signed_at, new.consented_at, new.viewed_at, new.notified_at, new.declined_at) > 0 then
+    if new.status <> 'pending' or num_nonnulls(new.signed_at, new.consented_at, new.viewed_at, new.notified_at, new.asked_at, new.declined_at) > 0 then
       raise exception 'Only signing makes someone a signer who has signed.' using errcode = '42501';
     end if;
   elsif (new.status, new.signed_at, new.signing_token, new.document_id, new.consented_at, new.viewed_at,
-      new.notified_at, new.declined_at, new.decline_reason)
+      new.notified_at, new.asked_at, new.declined_at, new.decline_reason, new.stands_in_for)
       is distinct from (old.status, old.signed_at, old.signing_token, old.document_id, old.consented_at, old.viewed_at,
-      old.notified_at, old.declined_at, old.decline_reason)
+      old.notified_at, old.asked_at, old.declined_at, old.decline_reason, old.stands_in_for)
     or old.signed_at is not null and (new.name, new.email, new.role, new.order_position, new.auth_method)
       is distinct from (old.name, old.email, old.role, old.order_position, old.auth_method) then
     raise exception 'Only signing changes what a signer has signed.' using errcode = '42501';
@@ -64,6 +65,8 @@ begin
   update public.inkseal_signers set
     mail_error = p_error,
     notified_at = case when p_error is null then now() else notified_at end,
+    -- A reminder doesn't begin the signer's time anew.
+    asked_at = case when p_error is null then coalesce(asked_at, now()) else asked_at end,
     reminder_count = reminder_count + case when p_is_reminder and p_error is null then 1 else 0 end
   where id = p_signer_id returning * into v_signer;
   if v_signer.id is not null and p_error is null then
@@ -309,7 +312,7 @@ declare
   v_count integer := 0;
 begin
   for v in
-    select s.id, s.name, s.email, g.delegate_name, g.delegate_email, g.delegator_id
+    select s.id, s.name, s.email, d as document, g.id as delegation_id, g.delegate_name, g.delegate_email, g.delegator_id
     from public.inkseal_documents d
     join public.inkseal_signers s on s.document_id = d.id and s.status = 'pending' and s.role <> 'cc'
     join auth.users u on lower(u.email) = lower(trim(s.email)) and u.email_confirmed_at > u.created_at + interval '1 second'
@@ -325,7 +328,10 @@ begin
     -- Two who are away may have chosen the same person.
     continue when exists (select from public.inkseal_signers
       where document_id = p_document_id and lower(trim(email)) = lower(v.delegate_email));
-    update public.inkseal_signers set name = v.delegate_name, email = lower(trim(v.delegate_email)) where id = v.id;
+    update public.inkseal_signers set name = v.delegate_name, email = lower(trim(v.delegate_email)),
+      stands_in_for = jsonb_build_object('delegation_id', v.delegation_id, 'name', v.name, 'email', v.email)
+    where id = v.id;
+    perform app.tell_owner(v.document, 'info', format('%s signs in place of %s', v.delegate_name, v.name));
     perform app.note_agreement(p_document_id, v.id, 'delegated', '{}', jsonb_build_object(
       'user_id', v.delegator_id, 'from', v.name, 'from_email', v.email, 'to', v.delegate_name, 'to_email', v.delegate_email));
     v_count := v_count + 1;

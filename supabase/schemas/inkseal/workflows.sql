@@ -75,6 +75,7 @@ begin
     branch_taken = p_move ->> 'branch',
     waits_for = coalesce(p_move ->> 'waits_for', waits_for),
     approver_id = coalesce((p_move ->> 'approver_id')::uuid, approver_id),
+    question = coalesce(p_move ->> 'question', question),
     duration_ms = least(extract(epoch from clock_timestamp() - created_at) * 1000, 2147483647)
   where id = v_run.result_id returning * into v_result;
   insert into public.inkseal_workflow_step_results (workspace_id, run_id, position, step_type, step_label, status)

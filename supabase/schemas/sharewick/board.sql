@@ -15,6 +15,7 @@ create or replace function app.guard_signatures() returns trigger language plpgs
 declare
   v_is_admin constant boolean := new.company_id = any (app.my_managed_companies());
   v_before jsonb := case when tg_op = 'UPDATE' then old.signers else '[]' end;
+  v_asked constant jsonb := v_before;
   v_signers jsonb := '[]';
   v_signer jsonb;
   v_place int;
@@ -24,6 +25,11 @@ begin
     raise exception 'A consent stays with its company.' using errcode = '42501';
   end if;
   for v_signer in select * from jsonb_array_elements(new.signers) loop
+    -- Who signs where is known to the server alone, and stays with the person who was asked.
+    v_signer := (v_signer - 'signer_id') || coalesce((
+      select jsonb_build_object('signer_id', value -> 'signer_id') from jsonb_array_elements(v_asked)
+      where value ? 'signer_id' and value -> 'name' = v_signer -> 'name'
+        and value -> 'email' is not distinct from v_signer -> 'email' limit 1), '{}');
     if v_signer ->> 'signed_at' is not null then
       select n - 1 into v_place from jsonb_array_elements(v_before) with ordinality as signer (value, n)
       where value -> 'name' = v_signer -> 'name' and value -> 'signed_at' = v_signer -> 'signed_at' limit 1;
@@ -45,4 +51,42 @@ begin
   end if;
   new.signers := v_signers;
   return new;
+end $$;
+
+-- A consent is approved by the signatures that it asks for: the last one does it, and nothing else can. What
+-- somebody has signed stays as they read it.
+create or replace function app.settle_consent() returns trigger language plpgsql set search_path = '' as $$
+declare
+  v_signed constant int := (select count(*) from jsonb_array_elements(new.signers) where value ->> 'signed_at' is not null);
+  v_missing constant int := new.required_signers - v_signed;
+begin
+  -- A backup brings back what was on record.
+  if current_setting('app.restoring', true) = 'on' then return new; end if;
+  if tg_op = 'UPDATE' and (new.title, new.body_markdown) is distinct from (old.title, old.body_markdown)
+    and exists (select from jsonb_array_elements(old.signers) where value ->> 'signed_at' is not null)
+  then
+    raise exception 'Somebody has signed this text. Write a new consent instead.' using errcode = '23514';
+  end if;
+  if new.status = 'circulated' and new.required_signers > 0 and v_missing <= 0 then
+    new.status := 'approved';
+    new.approved_at := now();
+  elsif new.status = 'approved' and v_missing > 0
+    and (tg_op = 'INSERT' or old.status <> 'approved' or new.signers <> old.signers)
+  then
+    raise exception '% more % needed before this is approved.', v_missing,
+      case v_missing when 1 then 'signature is' else 'signatures are' end using errcode = '23514';
+  end if;
+  return new;
+end $$;
+
+-- A director signs where grants are signed, and the consent knows it at once.
+create or replace function app.note_consent_signature() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.sharewick_board_consents c set signers = (
+    select jsonb_agg(case when value ->> 'signer_id' = new.id::text
+      then value || jsonb_build_object('signed_at', coalesce(new.signed_at, now())) else value end order by n)
+    from jsonb_array_elements(c.signers) with ordinality s (value, n))
+  where c.signers @> jsonb_build_array(jsonb_build_object('signer_id', new.id));
+  return null;
 end $$;

@@ -28,7 +28,8 @@ declare
     select coalesce(settings -> 'snapshots' -> 'maxRetention', settings -> 'snapshots' -> 'retention')
     from public.sharewick_settings where company_id = new.company_id);
   v_most constant int := case jsonb_typeof(v_wanted)
-    when 'number' then least(greatest(round(v_wanted::numeric), 1), 1000) else 100 end;
+    when 'number' then least(greatest(round(v_wanted::numeric), 1), 1000)
+    else (app.setting_defaults() #>> '{sharewick,snapshots,maxRetention}')::int end;
 begin
   delete from public.sharewick_snapshots where id in (
     select id from public.sharewick_snapshots

@@ -317,7 +317,7 @@ begin
       order by company_id, is_active desc, valuation_date desc, created_at desc
     )
     select c.id as company_id, c.name, c.workspace_id, l.id, l.expiry_date, l.expiry_date - current_date as days_left,
-      warning.days, s.settings -> 'valuation_expiry' -> 'email_admins' = 'true' as by_mail
+      warning.days, app.setting('sharewick', s.settings, 'valuation_expiry', 'email_admins') = 'true' as by_mail
     from latest l
     join public.sharewick_companies c on c.id = l.company_id
     left join public.sharewick_settings s on s.company_id = l.company_id
@@ -326,12 +326,13 @@ begin
       select min(mark) as days from (
         select case jsonb_typeof(day) when 'number' then day::text::numeric end as mark
         from jsonb_array_elements(case jsonb_typeof(s.settings -> 'valuation_expiry' -> 'windows')
-          when 'array' then s.settings -> 'valuation_expiry' -> 'windows' else '[90, 30]' end) day
+          when 'array' then s.settings -> 'valuation_expiry' -> 'windows'
+          else app.setting_defaults() #> '{sharewick,valuation_expiry,windows}' end) day
       ) marks
       where mark >= l.expiry_date - current_date
     ) warning
     where l.expiry_date > current_date and warning.days is not null
-      and s.settings -> 'valuation_expiry' -> 'enabled' is distinct from 'false'
+      and app.setting('sharewick', s.settings, 'valuation_expiry', 'enabled') <> 'false'
       and not exists (
         select from public.sharewick_notifications n
         where n.related_entity_id = l.id and n.metadata -> 'days' = to_jsonb(warning.days))
@@ -383,6 +384,7 @@ declare
   v_counts jsonb := '{}';
   v_table text;
 begin
+  perform set_config('app.restoring', 'on', true);
   if p_company is not null then
     update public.sharewick_companies c set
       jurisdiction = p.jurisdiction, incorporation_date = p.incorporation_date,

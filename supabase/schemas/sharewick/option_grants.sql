@@ -8,6 +8,21 @@ begin
   return new;
 end $$;
 
+-- What vests on days of its own, the earliest first.
+create or replace function app.early_vests(p_grant_id uuid) returns jsonb
+language sql stable set search_path = '' as $$
+  select coalesce(jsonb_agg(jsonb_build_object('day', vest_date, 'shares', shares) order by vest_date, id), '[]')
+  from public.sharewick_vesting_events where grant_id = p_grant_id
+$$;
+
+-- Grants carry their events, so that every figure counts them.
+create or replace function app.note_vesting_event() returns trigger language plpgsql set search_path = '' as $$
+begin
+  update public.sharewick_option_grants set early_vests = app.early_vests(id)
+  where id in (old.grant_id, new.grant_id);
+  return null;
+end $$;
+
 -- Ends the vesting of all of a person's grants on their last day, or of none; without a day it goes
 -- on. The event by which the staff records told of the leaving is settled with it.
 create or replace function public.sharewick_end_service(

@@ -71,6 +71,8 @@ returns jsonb language sql stable security definer set search_path = '' as $$
     'company', c.name,
     'workspace_id', c.workspace_id,
     'currency', (select settings ->> 'currency' from public.sharewick_settings where company_id = c.id),
+    'region', (select coalesce(settings ->> 'region', settings ->> 'regionCode')
+      from public.sharewick_settings where company_id = c.id),
     'logo_url', (select logo_url from public.sharewick_investor_portals where company_id = c.id),
     'brand_color', (select brand_color from public.sharewick_investor_portals where company_id = c.id),
     'holders', (select coalesce(jsonb_agg(jsonb_build_object(

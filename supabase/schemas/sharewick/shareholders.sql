@@ -99,3 +99,43 @@ begin
   end if;
   return old;
 end $$;
+
+-- The holders of a company as the caller may see them. Investors see everybody, and holders themselves, but
+-- what the company has noted about people is for those who work on its records.
+create or replace function public.sharewick_holders(p_company_id uuid) returns setof public.sharewick_shareholders
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_sees_all constant boolean := p_company_id = any (app.my_companies('ownership'));
+  v_holder public.sharewick_shareholders;
+begin
+  if p_company_id = any (app.my_companies('records')) then
+    return query select * from public.sharewick_shareholders where company_id = p_company_id;
+    return;
+  end if;
+  for v_holder in
+    select * from public.sharewick_shareholders where company_id = p_company_id and (v_sees_all
+      or lower(email) = app.my_email() and p_company_id = any (app.my_member_companies()))
+  loop
+    v_holder.notes := null;
+    return next v_holder;
+  end loop;
+end $$;
+select app.offer('public.sharewick_holders(uuid)', 'authenticated');
+
+-- The same for its rounds, whose notes also say of which type they are.
+create or replace function public.sharewick_rounds(p_company_id uuid) returns setof public.sharewick_funding_rounds
+language plpgsql stable security definer set search_path = '' as $$
+declare v_round public.sharewick_funding_rounds;
+begin
+  if p_company_id = any (app.my_companies('records')) then
+    return query select * from public.sharewick_funding_rounds where company_id = p_company_id;
+  elsif p_company_id = any (app.my_companies('ownership')) then
+    for v_round in select * from public.sharewick_funding_rounds where company_id = p_company_id loop
+      v_round.notes := (
+        select string_agg(line, e'\n') from regexp_split_to_table(v_round.notes, '\r?\n') line
+        where line ~* '^(Round type:\s*(convertible|priced)|Currency:\s*[a-z]{3})\s*$');
+      return next v_round;
+    end loop;
+  end if;
+end $$;
+select app.offer('public.sharewick_rounds(uuid)', 'authenticated');

@@ -58,7 +58,7 @@ export default function CuberaContent() {
   return (
     // Without room for both, the sections stand above the blocks.
     <div className="@container flex min-h-0 flex-1">
-      <div className="flex min-h-0 flex-1 @max-2xl:flex-col">
+      <div className="flex min-h-0 min-w-0 flex-1 @max-2xl:flex-col">
         <nav
           aria-label="Sections"
           className="flex w-64 shrink-0 flex-col overflow-y-auto border-r p-3 @max-2xl:max-h-44 @max-2xl:w-full @max-2xl:border-r-0 @max-2xl:border-b"
@@ -109,7 +109,7 @@ export default function CuberaContent() {
             }}
           </SortableList>
         </nav>
-        <div className="min-w-0 flex-1 overflow-y-auto p-4">
+        <div className="min-h-0 min-w-0 flex-1 overflow-y-auto p-4">
           <div className="mx-auto flex min-h-full max-w-4xl flex-col gap-4">
             <div className="flex items-center gap-2">
               <SearchField

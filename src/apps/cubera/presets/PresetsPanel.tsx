@@ -13,7 +13,7 @@ interface PresetsPanelProps {
   onSave: (name: string, description: string, icon: string) => void
 }
 
-const gridClass = 'grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-3'
+const gridClass = 'grid grid-cols-[repeat(auto-fill,minmax(min(100%,15rem),1fr))] gap-3'
 
 export function PresetsPanel({ presets, onApply, onDelete, onSave }: PresetsPanelProps) {
   const [applied, setApplied] = useState<string>()

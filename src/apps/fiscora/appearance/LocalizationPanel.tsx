@@ -7,7 +7,6 @@ import { currencySymbolFor } from '#lib/currency.ts'
 import {
   type LocaleSettings,
   localeChoices,
-  localeDefaults,
   localePreview,
   readLocaleSettings,
 } from '#lib/ledger/localeSettings.ts'
@@ -19,7 +18,7 @@ import { useSettingsObject } from '../settings/useSettingsObject.ts'
 const weekdays = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 
 export default function LocalizationPanel() {
-  const panel = useSettingsObject('locale', localeDefaults)
+  const panel = useSettingsObject('locale')
   const { currency } = useFinanceFormats()
   const { edit } = panel
   const values = readLocaleSettings(panel.values)

@@ -4,7 +4,8 @@ import { useEdits } from '#core/frame/useEdits.ts'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { monthNames } from '#lib/day.ts'
-import { readObject, readText } from '#lib/read.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
+import { readObject } from '#lib/read.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useActiveCompany, useUpdateCompany } from '../frame/useCompanies.ts'
 import { financeToast } from '../kit/financeToast.ts'
@@ -24,11 +25,10 @@ export default function PreferencesPanel() {
   const canSave = useMay('settings.edit')
   const updateCompany = useUpdateCompany()
   const stored = useMemo(() => {
-    const { rounding } = readObject(readObject(company?.settings).preferences)
     return {
       fiscal_year_start: company?.fiscal_year_start ?? 1,
       base_currency: company?.base_currency ?? 'USD',
-      rounding: readText(rounding, 'half_up'),
+      rounding: readFinanceSettings(company?.settings, 'preferences').rounding,
     }
   }, [company])
   const { values, changed, edit, discard, settle } = useEdits('fiscora-preferences', stored)

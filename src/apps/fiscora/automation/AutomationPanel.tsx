@@ -10,31 +10,6 @@ import { useSettingsSubTab } from '../settings/settingsFragment.ts'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
 import { Webhooks } from './Webhooks.tsx'
 
-interface Rule {
-  id: string
-  enabled: boolean
-  event: string
-  email: string
-}
-interface Alert {
-  id: string
-  about: string
-  limit: number
-  email: string
-}
-interface Schedule {
-  id: string
-  what: string
-  frequency: string
-  email: string
-}
-
-const defaults = {
-  rules: [] as Rule[],
-  alerts: [] as Alert[],
-  schedules: [] as Schedule[],
-}
-
 const tabs = [
   { value: 'rules' as const, label: 'Rules' },
   { value: 'webhooks' as const, label: 'Webhooks' },
@@ -53,7 +28,7 @@ const reports = { profit_loss: 'Profit and loss', balance_sheet: 'Balance sheet'
 const frequencies = { weekly: 'Every week', monthly: 'Every month', quarterly: 'Every quarter' }
 
 export default function AutomationPanel() {
-  const panel = useSettingsObject('automation', defaults)
+  const panel = useSettingsObject('automation')
   const [tab, setTab] = useSettingsSubTab(
     'automation',
     'rules',

@@ -15,12 +15,7 @@ import { useSettingsSubTab } from '../settings/settingsFragment.ts'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
 import { ApiKeys } from './ApiKeys.tsx'
 import { FeedStatusBadge } from './FeedStatusBadge.tsx'
-import {
-  gatewayDocuments,
-  integrationDefaults,
-  readStorage,
-  storageBackends,
-} from './integrations.ts'
+import { gatewayDocuments, readStorage, storageBackends } from './integrations.ts'
 
 const tabs = [
   { value: 'connections' as const, label: 'Connections' },
@@ -49,7 +44,7 @@ export default function IntegrationsPanel() {
 const isThere = ({ id }: { id: string }) => suiteApps().some((app) => app.id === id)
 
 function Connections() {
-  const panel = useSettingsObject('integrations', integrationDefaults)
+  const panel = useSettingsObject('integrations')
   const { values, edit } = panel
   const { open } = useFrame()
   const { companyId } = useCompanyContext()

@@ -126,6 +126,19 @@ it('takes the balances that a bank leaves blank for unknown, not for 0', async (
   })
   const desk = await c.call('ledgra_reconciliation_desk', { p_bank_account_id: account })
   expect(desk).toMatchObject({ opening: 100, closing: 105 })
+  // Once a later month is sealed, these lines are still to be reconciled.
+  await c.sql(
+    `insert into ledgra_reconciliation_reports (company_id, bank_account_id, period_start, period_end, opening_balance, closing_balance, status)
+     values ($1, $2, '2024-05-01', '2024-05-31', 105, 105, 'signed_off')`,
+    [c.companyId, account],
+  )
+  const later = await c.call('ledgra_reconciliation_desk', { p_bank_account_id: account })
+  expect(later).toMatchObject({ lines: [], earlier: { count: 3, from: '2024-03-01' } })
+  const first = await c.call('ledgra_reconciliation_desk', {
+    ...{ p_bank_account_id: account, p_from: '2024-03-01' },
+  })
+  expect(first).toMatchObject({ start: '2024-03-01', until: '2024-03-31', latest: '2024-04-30' })
+  expect(first.lines).toHaveLength(3)
   const [kept] = await c.sql('select statement_inverted from ledgra_bank_accounts where id = $1', [
     account,
   ])
@@ -223,6 +236,24 @@ it('reads a bank’s feed once its customer has allowed it', async () => {
     { amount: 80, txn_type: 'credit', description: 'Aster Studio' },
     { amount: 12.3, txn_type: 'debit', description: 'Lumen Power · June' },
   ])
+})
+
+it('posts an opening balance once, and makes no line of it', async () => {
+  const before = await c.trialBalance()
+  const account = await c.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Cash box', account_id: c.accounts['1000'], balance: 250 },
+  })
+  const post = () =>
+    c.call('ledgra_post_bank_opening', {
+      ...{ p_bank_account_id: account, p_date: '2024-01-01', p_amount: 250 },
+    })
+  await post()
+  await expect(post()).rejects.toThrow('in the books already')
+  expect(await c.trialBalance(before)).toEqual({ '1000': 250, '3800': -250 })
+  const [held] = await c.sql('select balance::int from ledgra_bank_accounts where id = $1', [
+    account,
+  ])
+  expect(held).toEqual({ balance: 250 })
 })
 
 it('lets a company go with all that its banks told', async () => {

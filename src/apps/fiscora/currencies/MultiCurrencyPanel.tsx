@@ -10,6 +10,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { findCurrency } from '#lib/currency.ts'
 import type { AccountType } from '#lib/ledger/accounts.ts'
+import type { FinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { financeToast } from '../kit/financeToast.ts'
@@ -17,29 +18,17 @@ import { accounts } from '../ledger/accounts/accounts.ts'
 import { SettingsSave } from '../settings/SettingsSave.tsx'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
 
-const defaults = {
-  enabled_currencies: ['USD', 'EUR', 'GBP'],
-  fx_provider: 'ecb',
-  refresh_cadence: 'daily',
-  rounding: 'half_up',
-  rounding_precision: 2,
-  realized_gain_account: '7300',
-  realized_loss_account: '8300',
-  unrealized_gain_account: '7310',
-  unrealized_loss_account: '8310',
-  revaluation_enabled: false,
-  revaluation_cadence: 'monthly',
-  revaluation_day: 1,
-  manual_rates: {},
-}
-
 const cadences = [
   { value: 'daily', label: 'Every day' },
   { value: 'weekly', label: 'Every week' },
   { value: 'manual', label: 'Only when asked' },
 ]
 
-const results: [key: keyof typeof defaults & `${string}_account`, label: string, AccountType][] = [
+const results: [
+  key: keyof FinanceSettings['fx'] & `${string}_account`,
+  label: string,
+  AccountType,
+][] = [
   ['realized_gain_account', 'Gains on payments', 'revenue'],
   ['realized_loss_account', 'Losses on payments', 'expense'],
   ['unrealized_gain_account', 'Gains on open balances', 'revenue'],
@@ -47,7 +36,7 @@ const results: [key: keyof typeof defaults & `${string}_account`, label: string,
 ]
 
 export default function MultiCurrencyPanel() {
-  const state = useSettingsObject('fx', defaults)
+  const state = useSettingsObject('fx')
   const { values, edit, save, canSave } = state
   const { currency: base } = useFinanceFormats()
   const { companyId } = useCompanyContext()
@@ -67,7 +56,7 @@ export default function MultiCurrencyPanel() {
       financeToast.success(`${code} enabled`, { description: findCurrency(code)?.name })
     }
   }
-  const check = ({ enabled_currencies }: typeof defaults) =>
+  const check = ({ enabled_currencies }: FinanceSettings['fx']) =>
     enabled_currencies.includes(base) ? undefined : 'Base currency must be in the enabled list'
 
   return (

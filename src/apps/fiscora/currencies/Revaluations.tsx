@@ -101,7 +101,7 @@ export default function Revaluations() {
             ? ` Payments have brought a ${realized > 0 ? 'gain' : 'loss'} of ${money(Math.abs(realized))} this year.`
             : ''}
         </p>
-        <div className="ml-auto flex items-center gap-2">
+        <div className="ml-auto flex flex-wrap items-center gap-2">
           <OpenInSettingsButton panelKey="multi-currency" label="Multi-currency" />
           {canEdit && <CommandButton command={revalueTyped} size="sm" />}
           {canEdit && <CommandButton command={revalue} size="sm" variant="default" />}

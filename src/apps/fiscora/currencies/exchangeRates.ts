@@ -79,7 +79,7 @@ export const findExchangeRate = (
 /** Has the server read the day's rates from the service. */
 export const fetchLatestFxRates = (companyId: string) =>
   write({
-    run: () => callFunction<{ count: number }>('fiscora-exchange-rates', { company_id: companyId }),
+    run: () => callFunction('fiscora-exchange-rates', { company_id: companyId }),
     changes: ['ledgra_fx_rates'],
     success: ({ count }) => `${count} exchange rates updated`,
   })

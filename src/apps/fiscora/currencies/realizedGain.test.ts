@@ -28,3 +28,29 @@ it('books an invoice at the rate of its day, and what its payment brings at anot
   expect(await books.trialBalance()).toMatchObject({ '1090': 1320, '7300': -120 })
   await books.backend.close()
 })
+
+it('revalues what came to a foreign account by an entry in the company’s own currency', async () => {
+  const books = await openTestCompany()
+  const euro = { base_currency: 'USD', quote_currency: 'EUR' }
+  await books.add('ledgra_fx_rates', { ...euro, rate_date: '2026-01-01', rate: 0.8 })
+  await books.add('ledgra_fx_rates', { ...euro, rate_date: '2026-01-31', rate: 0.5 })
+  await books.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Euros', currency: 'EUR', account_id: books.accounts['1020'] },
+  })
+  await books.call('ledgra_post_entry', {
+    p_company_id: books.companyId,
+    p_entry: { date: '2026-01-10', description: 'To the euro account' },
+    p_lines: [
+      { account_id: books.accounts['1020'], debit: 1000 },
+      { account_id: books.accounts['1010'], credit: 1000 },
+    ],
+  })
+  const { data } = await books.owner.client
+    .from('ledgra_fx_revaluations')
+    .insert({ company_id: books.companyId, period_start: '2026-01-01', period_end: '2026-01-31' })
+    .select()
+    .single()
+  // €800 are worth 1,600 at the month’s end.
+  expect(data?.total_unrealized_gl).toBe(600)
+  await books.backend.close()
+})

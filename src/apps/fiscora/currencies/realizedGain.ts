@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { dayOf } from '#lib/day.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { roundTo, sum } from '#lib/number.ts'
-import { readFilled, readObject } from '#lib/read.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { accounts } from '../ledger/accounts/accounts.ts'
 import { ledgerSums } from '../ledger/sums.ts'
@@ -13,11 +13,8 @@ export function useRealizedGain(): number | undefined {
   const chart = accounts.useList(companyId).rows
   const year = dayOf(new Date()).slice(0, 4)
   const { data } = useQuery(ledgerSums(companyId, { from: `${year}-01-01` }))
-  const fx = readObject(readObject(company?.settings).fx)
-  const codes = [
-    readFilled(fx.realized_gain_account) ?? '7300',
-    readFilled(fx.realized_loss_account) ?? '8300',
-  ]
+  const fx = readFinanceSettings(company?.settings, 'fx')
+  const codes = [fx.realized_gain_account, fx.realized_loss_account]
   const ids = chart.filter(({ code }) => code && codes.includes(code)).map(({ id }) => id)
   return (
     data &&

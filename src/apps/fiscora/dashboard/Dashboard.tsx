@@ -50,47 +50,53 @@ function Summaries({ companyId, currency }: { companyId: string; currency: strin
     )
 
   return (
-    <div className="grid shrink-0 grid-cols-2 gap-3 min-[1000px]:grid-cols-4">
-      <SummaryTile
-        label="Sales this month"
-        report="sales"
-        detail={
-          change === undefined
-            ? plural(invoices.draftCount, 'draft')
-            : `${change > 0 ? '+' : ''}${changeText}% on last month`
-        }
-      >
-        {money(invoices.thisMonthBase)}
-      </SummaryTile>
-      <SummaryTile
-        label="Customers owe"
-        report="receivables-aging"
-        detail={late(invoices.overdueBase)}
-      >
-        <BaseAmount
-          amount={invoices.outstandingBase}
-          baseCurrency={currency}
-          totals={invoices.outstandingByCurrency}
-        />
-      </SummaryTile>
-      <SummaryTile label="We owe vendors" report="payables-aging" detail={late(bills.overdueBase)}>
-        <BaseAmount
-          amount={bills.outstandingBase}
-          baseCurrency={currency}
-          totals={bills.outstandingByCurrency}
-        />
-      </SummaryTile>
-      <SummaryTile
-        label="Expenses"
-        report="expenses"
-        detail={`${expenses.pending.toLocaleString(locale)} awaiting approval`}
-      >
-        <BaseAmount
-          amount={expenses.totalBase}
-          baseCurrency={currency}
-          totals={expenses.totalByCurrency}
-        />
-      </SummaryTile>
+    <div className="@container shrink-0">
+      <div className="grid @xs:grid-cols-2 gap-3 @3xl:grid-cols-4">
+        <SummaryTile
+          label="Sales this month"
+          report="sales"
+          detail={
+            change === undefined
+              ? plural(invoices.draftCount, 'draft')
+              : `${change > 0 ? '+' : ''}${changeText}% on last month`
+          }
+        >
+          {money(invoices.thisMonthBase)}
+        </SummaryTile>
+        <SummaryTile
+          label="Customers owe"
+          report="receivables-aging"
+          detail={late(invoices.overdueBase)}
+        >
+          <BaseAmount
+            amount={invoices.outstandingBase}
+            baseCurrency={currency}
+            totals={invoices.outstandingByCurrency}
+          />
+        </SummaryTile>
+        <SummaryTile
+          label="We owe vendors"
+          report="payables-aging"
+          detail={late(bills.overdueBase)}
+        >
+          <BaseAmount
+            amount={bills.outstandingBase}
+            baseCurrency={currency}
+            totals={bills.outstandingByCurrency}
+          />
+        </SummaryTile>
+        <SummaryTile
+          label="Expenses"
+          report="expenses"
+          detail={`${expenses.pending.toLocaleString(locale)} awaiting approval`}
+        >
+          <BaseAmount
+            amount={expenses.totalBase}
+            baseCurrency={currency}
+            totals={expenses.totalByCurrency}
+          />
+        </SummaryTile>
+      </div>
     </div>
   )
 }
@@ -109,7 +115,7 @@ const SummaryTile = ({ label, report, detail, children }: SummaryTileProps) => (
     className="min-w-0 rounded-lg border bg-card px-4 py-3 transition-colors hover:border-input/60 hover:bg-muted"
   >
     <span className="block truncate text-muted-foreground text-xs">{label}</span>
-    <span className="mt-1 block truncate font-semibold text-xl tabular-nums tracking-tight">
+    <span className="mt-1 block wrap-anywhere font-semibold @max-md:text-lg text-xl tabular-nums tracking-tight">
       {children}
     </span>
     <span className="block truncate text-muted-foreground text-xs">{detail}</span>

@@ -10,9 +10,7 @@ import { useSettingsSubTab } from '../settings/settingsFragment.ts'
 import { settingsPanels } from '../settings/settingsPanels.ts'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
 import {
-  completeDataSettings,
   type DataSettings,
-  dataDefaults,
   dataMistake,
   importKinds,
   normalizeBackupDestination,
@@ -40,13 +38,13 @@ const regions: Record<string, string> = {
 }
 
 export default function DataPanel() {
-  const panel = useSettingsObject('data', dataDefaults)
+  const panel = useSettingsObject('data')
   const [tab, setTab] = useSettingsSubTab(
     'data',
     'import',
     tabs.map(({ value }) => value),
   )
-  const { backup, retention, gdpr } = completeDataSettings(panel.values)
+  const { backup, retention, gdpr } = panel.values
   const change =
     <Group extends keyof DataSettings>(group: Group, values: DataSettings[Group]) =>
     (next: Partial<DataSettings[Group]>) =>

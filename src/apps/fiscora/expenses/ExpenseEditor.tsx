@@ -37,8 +37,8 @@ import {
   receiptToExpense,
   suggestExpenseCategory,
 } from '#lib/expenses/receipts.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { numberText, toNumber, typedNumber } from '#lib/number.ts'
-import { readObject } from '#lib/read.ts'
 import { nameKey, plural } from '#lib/text.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
@@ -142,9 +142,8 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
   const { setDirty } = useSettingsDirty()
   useLeaveGuard('expense', isDirty || (!stored && file !== undefined))
 
-  const ai = readObject(readObject(company?.settings).ai)
-  const mayRead =
-    hasModel && ai.enabled !== false && readObject(ai.surfaces).receipt_ocr !== false && !stored
+  const ai = readFinanceSettings(company?.settings, 'ai')
+  const mayRead = hasModel && ai.enabled && ai.surfaces.receipt_ocr && !stored
   const reading = useAiCall((asked: File, signal) => readReceipt(asked, companyId!, signal))
 
   /** Puts what the receipt says where nothing was typed yet. */

@@ -69,7 +69,7 @@ const base64Of = async (file: Blob): Promise<string> =>
 /** What a receipt says, as a model reads it. */
 export async function readReceipt(file: File, companyId: string, signal: AbortSignal) {
   const sent = file.type.startsWith('image/') ? await shrink(file) : file
-  const answer = await callFunction<object>(
+  const answer = await callFunction(
     'fiscora-read-receipt',
     { companyId, fileBase64: await base64Of(sent), mimeType: sent.type, fileName: file.name },
     signal,

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { createContext, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { useSearchParams } from 'react-router'
 import { useAppPlace } from '#core/frame/useAppPlace.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useRequired } from '#core/ui/useRequired.ts'
@@ -63,7 +64,22 @@ export function FinanceAppStateProvider({ children }: { children: ReactNode }) {
   const [chosen, setCompanyId] = useState<string | null>(null)
   const known = (id: string | null) => companies.find((company) => company.id === id)
   // A company that the user has lost, or that was deleted elsewhere, is never the open one.
-  const companyId = (known(chosen) ?? known(rememberedCompany(userId)) ?? companies[0])?.id ?? null
+  // Letters name the company that they are about.
+  const [search, setSearch] = useSearchParams()
+  const asked = search.get('company')
+  useEffect(() => {
+    if (!asked || companies.length === 0) return
+    if (companies.some(({ id }) => id === asked)) setCompanyId(asked)
+    setSearch(
+      (now) => {
+        now.delete('company')
+        return now
+      },
+      { replace: true },
+    )
+  }, [asked, companies, setSearch])
+  const companyId =
+    (known(asked) ?? known(chosen) ?? known(rememberedCompany(userId)) ?? companies[0])?.id ?? null
 
   useEffect(() => {
     if (companyId) rememberCompany(userId, companyId)

@@ -1,6 +1,7 @@
 import { format, parseISO } from 'date-fns'
 import { useMemo } from 'react'
 import type { Day } from '#lib/day.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import {
   numberLocales,
   readLocaleSettings,
@@ -41,7 +42,7 @@ export function financeFormats(company: FinanceCompany | null) {
     isMonthFirst: own.date_format.startsWith('M'),
     /** How the amounts and taxes of documents are rounded. */
     rounding: readOneOf(
-      readObject(readObject(company?.settings).preferences).rounding,
+      readFinanceSettings(company?.settings, 'preferences').rounding,
       ['half_up', 'half_even', 'down', 'up'],
       'half_up',
     ),

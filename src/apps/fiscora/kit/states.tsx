@@ -179,7 +179,7 @@ export const FinanceHeading = ({ title, description, actions }: FinanceHeadingPr
     {(description || actions) && (
       <Toolbar className="min-h-8">
         {description && <p className="min-w-0 text-muted-foreground">{description}</p>}
-        {actions && <div className="ml-auto flex items-center gap-2">{actions}</div>}
+        {actions && <div className="ml-auto flex flex-wrap items-center gap-2">{actions}</div>}
       </Toolbar>
     )}
   </>

@@ -162,6 +162,39 @@ it('keeps what is posted, whoever writes', async () => {
   expect(added.data).toMatchObject([{ name: 'receipt.pdf', uploadedBy: bookkeeper.id }])
 })
 
+it('keeps what proves a closed period', async () => {
+  const entry = await post({ date: '2023-05-01' }, sale())
+  const [company] = await sql<{ workspace_id: string }>(
+    'select workspace_id from ledgra_companies where id = $1',
+    [companyId],
+  )
+  const key = `journals/${entry.id}/receipt.pdf`
+  const attach = () =>
+    bookkeeper.client.rpc('ledgra_attach_to_entry', {
+      p_entry_id: entry.id,
+      p_attachment: { id: 'a', key, name: 'receipt.pdf' },
+    })
+  const mayDelete = () =>
+    bookkeeper.client.rpc('may_use_files', {
+      p_paths: [`${company!.workspace_id}/fiscora/${key}`],
+      p_write: true,
+    })
+  const detach = () =>
+    bookkeeper.client.rpc('ledgra_detach_from_entry', {
+      ...{ p_entry_id: entry.id, p_attachment_id: 'a' },
+    })
+  expect((await mayDelete()).data).toBe(true)
+  await attach()
+  expect((await mayDelete()).data).toBe(false)
+  expect((await detach()).data).toEqual([])
+  await attach()
+  await owner.client
+    .from('ledgra_period_locks')
+    .insert({ company_id: companyId, lock_through_date: '2023-12-31' })
+    .throwOnError()
+  expect((await detach()).error?.message).toMatch('period_locked')
+})
+
 it('takes an entry back once, at the rate it was posted with', async () => {
   const entry = await post({ currency: 'EUR', exchange_rate: 0.9 }, [
     debit('1100', 100),
@@ -311,7 +344,7 @@ it('lets a company go with all its records', async () => {
 
 it('finds the default accounts in every starter chart, and those that a company chose', async () => {
   const defaults = await sql<{ purpose: string; code: string }>(
-    'select * from app.default_accounts',
+    `select purpose, coalesce(code, app.setting_defaults() #>> array_prepend('fiscora', setting)) as code from app.default_accounts`,
   )
   const codes = Object.fromEntries(defaults.map(({ purpose, code }) => [purpose, code]))
   for (const { key, code } of defaultAccountSlots) expect(codes[key], key).toBe(code)

@@ -40,7 +40,9 @@ const ink = (tone: LoanFigureProps['tone']) =>
 export const LoanStatTile = ({ label, value, tone, hint }: LoanFigureProps & { hint?: string }) => (
   <div className="min-w-0 px-4 py-3">
     <dt className="truncate text-muted-foreground text-xs">{label}</dt>
-    <dd className={cn('mt-1 truncate font-semibold text-xl tabular-nums', ink(tone))}>{value}</dd>
+    <dd className={cn('wrap-anywhere mt-1 font-semibold text-xl tabular-nums', ink(tone))}>
+      {value}
+    </dd>
     {hint && <dd className="truncate text-muted-foreground text-xs">{hint}</dd>}
   </div>
 )
@@ -48,7 +50,10 @@ export const LoanStatTile = ({ label, value, tone, hint }: LoanFigureProps & { h
 export const LoanSummaryCard = ({ label, value, tone }: LoanFigureProps) => (
   <div className="min-w-0 rounded-lg border bg-card px-4 py-3">
     <dt className="truncate text-muted-foreground text-xs">{label}</dt>
-    <dd title={String(value)} className={cn('mt-1 truncate font-semibold text-base', ink(tone))}>
+    <dd
+      title={String(value)}
+      className={cn('wrap-anywhere mt-1 font-semibold text-base', ink(tone))}
+    >
       {value}
     </dd>
   </div>

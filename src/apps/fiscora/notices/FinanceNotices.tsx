@@ -20,7 +20,7 @@ const noticesOf = (companyId: string | null) =>
       dataOf(
         await supabase
           .from('ledgra_notices')
-          .select('id, event, text, created_at')
+          .select('id, event, text, place, created_at')
           .eq('company_id', companyId!)
           .order('created_at', { ascending: false })
           .order('id')
@@ -39,7 +39,7 @@ const places: Record<string, string> = {
   report: 'reports/custom',
   tax: 'tax',
 }
-const urgent = ['invoice.overdue', 'bill.due', 'low_stock', 'tax.filing_due']
+const urgent = ['invoice.overdue', 'invoice.unsent', 'bill.due', 'low_stock', 'tax.filing_due']
 
 /** What happened in the company's books, for those who may see that part of them. */
 export function FinanceNotices() {
@@ -65,8 +65,8 @@ export function FinanceNotices() {
         })),
       }}
       onOpen={(id) => {
-        const event = rows.find((notice) => notice.id === id)?.event ?? ''
-        const place = places[event.split('.')[0]!]
+        const notice = rows.find((each) => each.id === id)
+        const place = notice?.place ?? places[notice?.event.split('.')[0] ?? '']
         setRead({ ...read, ids: [id, ...read.ids].slice(0, 50) })
         if (place) setActiveSection(place)
         return place !== undefined

@@ -163,7 +163,7 @@ export const inviteToPortal = (companyId: string, { days, ...invite }: PortalInv
   })
 
 export const mailPortalLink = (linkId: string) =>
-  callFunction<{ sent: boolean }>('fiscora-portal-invite', { link_id: linkId })
+  callFunction('fiscora-portal-invite', { link_id: linkId })
 
 /** On a desktop the page's own address means nothing outside; the configured one does. */
 export const portalLink = (token: string) =>

@@ -70,7 +70,7 @@ export default function BudgetVsActualPage() {
           onAction={() => open('projects')}
         />
       ) : budgeted.some((project) => isShown(project.id, project)) ? (
-        <div className="grid grid-cols-[repeat(auto-fill,minmax(20rem,1fr))] gap-4">
+        <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,20rem),1fr))] gap-4">
           {budgeted.map((project) => (
             <ProjectBudgetCard key={project.id} project={project} filter={filter} />
           ))}

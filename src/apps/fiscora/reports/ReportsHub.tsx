@@ -64,7 +64,7 @@ function ReportChoice() {
       )}
       {groups.map(({ group, reports }) => (
         <Section key={group} title={group}>
-          <ul className="grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-2">
+          <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,15rem),1fr))] gap-2">
             {reports.map(({ key, label, description, icon: Icon, screen }) => (
               <li key={key}>
                 <Link

@@ -23,6 +23,7 @@ const sums = ({ from, to }: { from?: string; to?: string }, by: string[] = []) =
     p_by: by,
   })
 
+let someone: string
 /** Posts amounts by account: debits above 0, credits below. */
 const post = (date: string, amounts: Record<string, number>) =>
   ask('ledgra_post_entry', {
@@ -30,6 +31,8 @@ const post = (date: string, amounts: Record<string, number>) =>
     p_lines: Object.entries(amounts).map(([code, amount]) => ({
       account_id: c.accounts[code],
       [amount > 0 ? 'debit' : 'credit']: Math.abs(amount),
+      // Receivables and payables are someone's.
+      ...((code === '1200' || code === '2000') && { contact_id: someone }),
     })),
   })
 
@@ -48,6 +51,7 @@ it('comes to the trial balances and statements that a textbook prints for its ex
     2450: ['Unearned Revenue', 'liability', 'other_current_liability'],
     2320: ['Salaries Payable', 'liability', 'other_current_liability'],
   }
+  someone = await c.add('ledgra_contacts', { name: 'Someone', contact_type: 'both' })
   for (const [code, [name, account_type, sub_type]] of Object.entries(own)) {
     c.accounts[code] = await c.add('ledgra_accounts', { code, name, account_type, sub_type })
   }
@@ -95,9 +99,10 @@ it('comes to the trial balances and statements that a textbook prints for its ex
   expect(Object.fromEntries(bands.map((band) => [band.key, band.total]))).toEqual({
     revenue: 10_100,
     cogs: 0,
-    operating_expense: 5575,
+    operating_expense: 5500,
     other_income: 140,
-    other_expense: 0,
+    // Depreciation, which EBITDA leaves out.
+    other_expense: 75,
   })
   expect(netIncome).toBe(4665)
 
@@ -120,7 +125,7 @@ it('comes to the trial balances and statements that a textbook prints for its ex
   ])
 
   const flow = buildCashFlow(accounts, await sums(month))
-  expect([flow.operating, flow.investing, flow.financing]).toEqual([8325, -3425, 19_900])
+  expect([flow.operating, flow.investing, flow.financing]).toEqual([8400, -3500, 19_900])
   expect([flow.netChange, flow.cashAccounts.map(({ delta }) => delta)]).toEqual([24_800, [24_800]])
 
   // A year later nobody has closed the books: what was earned is kept, and the new year begins at nothing.

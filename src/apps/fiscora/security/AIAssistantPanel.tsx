@@ -9,7 +9,7 @@ import { ChoiceRow, NumberRow, SwitchRow } from '../settings/rows.tsx'
 import { SettingsSave } from '../settings/SettingsSave.tsx'
 import { useSettingsSubTab } from '../settings/settingsFragment.ts'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
-import { aiDefaults, aiModels, aiSurfaces, dataSharing } from './aiSettings.ts'
+import { aiModels, aiSurfaces, dataSharing } from './aiSettings.ts'
 
 const tabs = [
   { value: 'assistant' as const, label: 'Assistant' },
@@ -18,7 +18,7 @@ const tabs = [
 ]
 
 export default function AIAssistantPanel() {
-  const panel = useSettingsObject('ai', aiDefaults)
+  const panel = useSettingsObject('ai')
   const [tab, setTab] = useSettingsSubTab(
     'ai-assistant',
     'assistant',

@@ -1,22 +1,3 @@
-export const aiDefaults = {
-  enabled: true,
-  default_model: 'google/gemini-2.5-flash',
-  surfaces: {
-    categorisation: true,
-    receipt_ocr: true,
-    anomaly_detection: true,
-    narrative_reports: false,
-    search: true,
-    forecasting: false,
-    suggested_journals: false,
-  } as Record<string, boolean>,
-  auto_apply_threshold: 0.85,
-  data_sharing: 'anonymised',
-  retention_days: 30,
-  per_user_optout: true,
-  custom_instructions: '',
-}
-
 export const aiModels = [
   [
     'google/gemini-2.5-flash',

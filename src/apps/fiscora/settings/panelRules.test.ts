@@ -5,6 +5,7 @@ import {
   readDocumentTemplate,
 } from '#lib/ledger/documentTemplates.ts'
 import { eventsLike } from '#lib/ledger/financeEvents.ts'
+import { financeSettings } from '#lib/ledger/financeSettings.ts'
 import { localeDefaults, localePreview } from '#lib/ledger/localeSettings.ts'
 import {
   defaultNotificationSettings,
@@ -14,7 +15,7 @@ import {
 import { readObject } from '#lib/read.ts'
 import { updateStatusText } from '../about/updateStatusText.ts'
 import { logoKey, logoMistake } from '../companies/companyLogo.ts'
-import { dataDefaults, dataMistake } from '../data/dataSettings.ts'
+import { dataMistake } from '../data/dataSettings.ts'
 import { auditFile } from '../security/auditFile.ts'
 import { securityMistake } from '../security/securitySettings.ts'
 
@@ -51,8 +52,8 @@ describe('refuses what a panel can’t keep', () => {
     [365, undefined],
     [366, 'Retain count must be 1-365'],
   ])('%i backups', (retain_count, mistake) => {
-    const backup = { ...dataDefaults.backup, retain_count }
-    expect(dataMistake({ ...dataDefaults, backup })).toBe(mistake)
+    const backup = { ...financeSettings.data.backup, retain_count }
+    expect(dataMistake({ ...financeSettings.data, backup })).toBe(mistake)
   })
 
   it('logos that are no image or too large', () => {

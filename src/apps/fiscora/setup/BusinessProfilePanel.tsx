@@ -5,16 +5,14 @@ import { useModulePrefs } from '../modules/modulePrefs.ts'
 import { SettingsSave } from '../settings/SettingsSave.tsx'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
 import { BusinessQuestions } from './BusinessQuestions.tsx'
-import { defaultAnswers, presetFromAnswers } from './preset.ts'
-
-const defaults = { version: 1, answers: defaultAnswers }
+import { presetFromAnswers } from './preset.ts'
 
 /** What the company said of itself when it was set up, and the modules that follow from it. */
 export default function BusinessProfilePanel() {
-  const panel = useSettingsObject('onboarding', defaults)
+  const panel = useSettingsObject('onboarding')
   const { importPreset } = useModulePrefs()
   const [switches, setSwitches] = useState(true)
-  const answers = { ...defaultAnswers, ...panel.values.answers }
+  const answers = panel.values.answers
   const preset = presetFromAnswers(answers)
 
   const save = async () => {

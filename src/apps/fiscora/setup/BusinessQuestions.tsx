@@ -1,5 +1,5 @@
+import type { BusinessAnswers } from '#lib/ledger/financeSettings.ts'
 import { OnboardingChoiceQuestion, OnboardingToggleQuestion } from './OnboardingQuestions.tsx'
-import type { BusinessAnswers } from './preset.ts'
 
 const kind = {
   title: 'What does the company sell?',

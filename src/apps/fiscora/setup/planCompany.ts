@@ -1,8 +1,9 @@
 import { findAccountTemplate } from '#lib/ledger/accountTemplates.ts'
 import { invoicingRegimeIn, starterTaxRates } from '#lib/ledger/countries.ts'
+import type { BusinessAnswers } from '#lib/ledger/financeSettings.ts'
 import { defaultInvoiceDesign, invoiceDesignTemplates } from '#lib/ledger/invoiceDesign.ts'
 import { localeDefaults, localeOfCountry } from '#lib/ledger/localeSettings.ts'
-import { type BusinessAnswers, presetFromAnswers } from './preset.ts'
+import { presetFromAnswers } from './preset.ts'
 
 /** What someone says of a company while setting it up. */
 export interface CompanyEntries {

@@ -1,30 +1,8 @@
+import { type BusinessAnswers, financeSettings } from '#lib/ledger/financeSettings.ts'
 import { placeGroups } from '../frame/places.ts'
 import { financeModules } from '../frame/sections.ts'
 
-/** What a company says of its business when it is set up. */
-export interface BusinessAnswers {
-  businessKind: 'services' | 'products' | 'mixed' | 'software' | 'other'
-  tracksInventory: boolean
-  runsPayroll: boolean
-  usesProjects: boolean
-  multiCurrency: boolean
-  sendsEstimates: boolean
-  usesPurchaseOrders: boolean
-  teamSize: 'solo' | 'small' | 'medium' | 'large'
-  wantsPortal: boolean
-}
-
-export const defaultAnswers: BusinessAnswers = {
-  businessKind: 'services',
-  tracksInventory: false,
-  runsPayroll: false,
-  usesProjects: false,
-  multiCurrency: false,
-  sendsEstimates: false,
-  usesPurchaseOrders: false,
-  teamSize: 'solo',
-  wantsPortal: false,
-}
+export const defaultAnswers = financeSettings.onboarding.answers
 
 /** Sections that a company only sees when it works that way; all others are always on. */
 const featureGroups = {

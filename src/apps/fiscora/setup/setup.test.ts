@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import type { Json } from '#lib/database.generated.ts'
 import { findCountry, fiscalYearStartIn } from '#lib/ledger/countries.ts'
+import type { BusinessAnswers } from '#lib/ledger/financeSettings.ts'
 import { localeDefaults } from '#lib/ledger/localeSettings.ts'
 import {
   openTestBackend,
@@ -10,7 +11,7 @@ import {
 import { financeFormats } from '../frame/formats.ts'
 import { demoCompanies } from './demoCompanies.ts'
 import { planCompany } from './planCompany.ts'
-import { type BusinessAnswers, defaultAnswers, presetFromAnswers } from './preset.ts'
+import { defaultAnswers, presetFromAnswers } from './preset.ts'
 
 const entriesFor = (country: string, answers: Partial<BusinessAnswers> = {}) => {
   const all = { ...defaultAnswers, ...answers }

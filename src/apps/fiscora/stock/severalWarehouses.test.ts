@@ -99,6 +99,24 @@ it('sends a package from where its goods are, and says where that is', async () 
   expect(await valueAt(lamp, shop)).toBe(0)
 })
 
+it('delivers an invoice from each warehouse that has some of it', async () => {
+  const lamp = await item()
+  await receive(lamp, 5, 4)
+  await bring(lamp, 2)
+  const line = { item_id: lamp, description: 'Lamp', quantity: 4, unit_price: 9 }
+  const head = { contact_id: customer, issue_date: today, due_date: today }
+  const { id: p_invoice_id } = await c.save('invoice', head, [line], 'sent')
+  const left = () => c.call('ledgra_undelivered_goods', { p_invoice_id })
+  const deliver = (p_warehouse_id: string) =>
+    c.call('ledgra_deliver_invoice', { p_invoice_id, p_warehouse_id })
+  await deliver(main)
+  expect(await left()).toMatchObject([{ quantity: 1 }])
+  await expect(deliver(main)).rejects.toThrow('Elsewhere: Shop 2.')
+  await deliver(shop)
+  expect([await left(), await valueAt(lamp, main), await valueAt(lamp, shop)]).toEqual([[], 0, 4])
+  await expect(deliver(shop)).rejects.toThrow('Nothing on this invoice')
+})
+
 it('takes goods of two deliveries back at what they cost together, and none that never left', async () => {
   const lamp = await item()
   await receive(lamp, 5, 10)

@@ -126,13 +126,7 @@ it('agrees to the piece and the cent with a ledger kept by hand, whatever comes 
     const lines = [{ description: 'Goods', item_id: item, quantity, unit_price: 30 }]
     const dates = { issue_date: today, due_date: today }
     const { id } = await c.save('invoice', { contact_id: customer, ...dates }, lines, 'sent')
-    const note = await c.call('ledgra_make_next', {
-      p_kind: 'invoice',
-      p_id: id,
-      p_to: 'delivery_note',
-    })
-    await c.save('delivery_note', { id: note.id, warehouse_id: store }, undefined, 'packed')
-    await c.move('delivery_note', note.id, 'shipped')
+    await c.call('ledgra_deliver_invoice', { p_invoice_id: id, p_warehouse_id: store })
     const [line] = await c.sql<{ id: string }>(
       'select id from ledgra_invoice_lines where invoice_id = $1',
       [id],

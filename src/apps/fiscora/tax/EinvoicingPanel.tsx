@@ -2,11 +2,10 @@ import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import type { FinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { einvoiceRegimes } from '#lib/trade/einvoice.ts'
 import { SettingsSave } from '../settings/SettingsSave.tsx'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
-
-const defaults = { regime: '', vatNumber: '', sellerName: '' }
 
 const regimes = [
   { value: '', label: 'None' },
@@ -14,7 +13,7 @@ const regimes = [
 ]
 
 /** The code on an invoice holds the seller's number, so a wrong one makes every invoice invalid. */
-const check = ({ regime, vatNumber, sellerName }: typeof defaults) => {
+const check = ({ regime, vatNumber, sellerName }: FinanceSettings['einvoicing']) => {
   if (regime !== 'sa_zatca') return undefined
   if (!/^3\d{13}3$/.test(vatNumber.trim())) {
     return 'The VAT number has 15 digits and begins and ends with 3'
@@ -23,7 +22,7 @@ const check = ({ regime, vatNumber, sellerName }: typeof defaults) => {
 }
 
 export default function EinvoicingPanel() {
-  const state = useSettingsObject('einvoicing', defaults)
+  const state = useSettingsObject('einvoicing')
   const { values, edit, save, canSave } = state
   return (
     <>

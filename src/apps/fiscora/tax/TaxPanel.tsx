@@ -8,27 +8,14 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
+import type { FinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { toNumber } from '#lib/number.ts'
 import { SettingsSave } from '../settings/SettingsSave.tsx'
 import { useSettingsObject } from '../settings/useSettingsObject.ts'
 import { TaxRates } from './TaxRates.tsx'
 
-interface Registration {
-  id: string
-  country: string
-  number: string
-  scheme: string
-}
-
-const defaults = {
-  registrations: [] as Registration[],
-  reverse_charge: false,
-  withholding_enabled: false,
-  withholding_rate: 0,
-  place_of_supply: 'destination',
-  filing_frequency: 'quarterly',
-  prices_include_tax: false,
-}
+type TaxSettings = FinanceSettings['tax']
+type Registration = TaxSettings['registrations'][number]
 
 const schemes = [
   { value: 'standard', label: 'Standard' },
@@ -46,7 +33,7 @@ const pauses = [
 ]
 
 export default function TaxPanel() {
-  const state = useSettingsObject('tax', defaults)
+  const state = useSettingsObject('tax')
   const { values, edit, save, canSave } = state
   const setRegistration = (id: string, changes: Partial<Registration>) =>
     edit({
@@ -61,7 +48,7 @@ export default function TaxPanel() {
         { id: crypto.randomUUID().slice(0, 8), country: '', number: '', scheme: 'standard' },
       ],
     })
-  const check = ({ registrations, withholding_rate }: typeof defaults) => {
+  const check = ({ registrations, withholding_rate }: TaxSettings) => {
     if (registrations.some(({ number }) => !number.trim())) return 'Each registration has a number'
     if (withholding_rate < 0 || withholding_rate > 100) {
       return 'The withholding rate is a percentage between 0 and 100'

@@ -144,7 +144,7 @@ export default function TaxReturns() {
         <p className="text-muted-foreground">
           A return fills itself from the books, in the company's currency.
         </p>
-        <div className="ml-auto flex items-center gap-2">
+        <div className="ml-auto flex flex-wrap items-center gap-2">
           <OpenInSettingsButton panelKey="tax" label="Tax" />
           {canEdit && <CommandButton command={add} size="sm" variant="default" />}
         </div>

@@ -121,7 +121,7 @@ export default function HoursPage() {
           ]}
           onValueChange={setWho}
         />
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           <CommandButton command={save} size="sm" />
           <CommandButton command={add} size="sm" variant="default" />
         </div>

@@ -100,7 +100,7 @@ export function DocumentList<K extends DocumentKind>({
           options={[{ value: 'all', label: 'All' }, ...filters]}
           onValueChange={(status) => setFilter((now) => ({ ...now, status }))}
         />
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           {(kind === 'invoice' || kind === 'bill') && companyId && (
             <DocumentFiles
               kind={kind}

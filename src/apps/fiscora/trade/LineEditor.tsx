@@ -5,12 +5,12 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { bookedDigits } from '#lib/currency.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { AccountPicker } from '../ledger/accounts/AccountPicker.tsx'
 import { accounts as accountRecords } from '../ledger/accounts/accounts.ts'
-import { readInvoicing } from '../ledger/numbering/invoicing.ts'
 import { items as itemRecords, taxRates as taxRateRecords } from './choices.ts'
 import { DocumentTotals } from './DocumentTotals.tsx'
 import {
@@ -65,7 +65,7 @@ export function LineEditor({
   const ownRates = taxRates.filter(
     ({ is_active, direction }) => is_active && (direction === 'both' || direction === side),
   )
-  const percent = readInvoicing(useActiveCompany()?.settings).default_tax_rate
+  const percent = readFinanceSettings(useActiveCompany()?.settings, 'invoicing').default_tax_rate
   const usual =
     (
       (side === 'sales' && percent > 0 && ownRates.find(({ rate }) => rate === percent)) ||

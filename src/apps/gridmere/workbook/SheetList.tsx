@@ -42,7 +42,7 @@ export function SheetList() {
 
   return (
     <div className="mx-auto flex w-full max-w-5xl flex-col gap-5">
-      <div className="flex items-center gap-3">
+      <div className="flex flex-wrap items-center gap-3">
         <SearchField
           label="Find a workbook"
           value={search}
@@ -75,7 +75,7 @@ export function SheetList() {
             ([section, books]) => (
               <section key={section}>
                 <h2 className="pb-2 font-medium text-muted-foreground text-xs">{section}</h2>
-                <ul className="grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-3">
+                <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,15rem),1fr))] gap-3">
                   {books.map((book) => (
                     <li key={book.id} className="group relative">
                       <Link

@@ -7,11 +7,12 @@ import { Popover } from '#core/ui/Popover.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import type { Day } from '#lib/day.ts'
 
-export type Range = '7d' | '30d' | '90d' | 'ytd' | 'custom'
+export type Range = '7d' | '30d' | 'last_month' | '90d' | 'ytd' | 'custom'
 
 const presets = [
   { value: '7d', label: '7 days' },
   { value: '30d', label: '30 days' },
+  { value: 'last_month', label: 'Last month' },
   { value: '90d', label: '90 days' },
   { value: 'ytd', label: 'This year' },
 ] as const

@@ -9,7 +9,10 @@ import { readReportSettings } from '#lib/signing/reports/makeReport.ts'
 import { ReportControls } from './ReportControls.tsx'
 
 const periods = [
-  ...(['7d', '30d', '90d'] as const).map((value) => ({ value, label: periodLabels[value] })),
+  ...(['last_month', '7d', '30d', '90d'] as const).map((value) => ({
+    value,
+    label: periodLabels[value],
+  })),
   { value: 'custom' as const, label: 'Custom' },
 ]
 const types = auditReportTypes.map(({ id, label, description }) => ({

@@ -1,4 +1,6 @@
+import { useQuery } from '@tanstack/react-query'
 import { Lightbulb, Sparkles, Telescope, TrendingUp, TriangleAlert } from 'lucide-react'
+import { useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { useAiReady } from '#core/ai/useAiReady.ts'
@@ -6,6 +8,8 @@ import { callFunction } from '#core/data/functions.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { readObject } from '#lib/read.ts'
+import { periodOf } from '#lib/signing/periods.ts'
+import { figuresQuery } from '../records/figures.ts'
 import {
   type AnalyticsInsight,
   buildInsightPrompt,
@@ -36,8 +40,14 @@ export function InsightList({ figures, workspaceId }: InsightListProps) {
       return { asked, insights: parseAiInsights(readObject(answer).result, asked) }
     },
   )
+  // What is expected of a month follows from a month, whatever period is shown.
+  const [month] = useState(() => periodOf('30d', new Date()))
+  const { data: lately } = useQuery(figuresQuery(workspaceId, month))
+  const rules = buildRuleInsights({ ...figures, total: lately?.made ?? figures.total }).filter(
+    ({ type }) => type !== 'prediction' || lately,
+  )
   // Another period has other figures.
-  const insights = result?.asked === figures ? result.insights : buildRuleInsights(figures)
+  const insights = result?.asked === figures ? result.insights : rules
   return (
     <Section
       title="Insights"
@@ -61,7 +71,7 @@ export function InsightList({ figures, workspaceId }: InsightListProps) {
       )}
       <ul
         aria-busy={isRunning}
-        className="grid grid-cols-[repeat(auto-fill,minmax(19rem,1fr))] gap-3"
+        className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,19rem),1fr))] gap-3"
       >
         {insights.map(({ type, title, description, metric }) => {
           const { icon: InsightIcon, ink } = looks[type]

@@ -23,7 +23,10 @@ const categoryLooks: Record<MetricCategory, { icon: typeof Gauge; ink: string }>
 }
 
 const periods = [
-  ...(['7d', '30d', '90d', 'ytd'] as const).map((value) => ({ value, label: periodLabels[value] })),
+  ...(['last_month', '7d', '30d', '90d', 'ytd'] as const).map((value) => ({
+    value,
+    label: periodLabels[value],
+  })),
   { value: 'custom' as const, label: 'Custom Range' },
 ]
 

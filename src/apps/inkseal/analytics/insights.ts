@@ -46,14 +46,16 @@ export function buildRuleInsights(figures: SigningAnalytics): AnalyticsInsight[]
       `${rate}%`,
     )
   }
-  if (figures.avgTurnaround <= 2) {
+  // Nothing completed is neither fast nor slow.
+  const hasCompleted = figures.completed !== 0
+  if (hasCompleted && figures.avgTurnaround <= 2) {
     add(
       'positive',
       'Fast Turnaround',
       `Average ${turnaround}-day turnaround is excellent. Most documents are completed within 48 hours.`,
       `${turnaround}d`,
     )
-  } else {
+  } else if (hasCompleted) {
     add(
       'suggestion',
       'Reduce Turnaround Time',

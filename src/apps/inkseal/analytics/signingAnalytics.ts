@@ -1,6 +1,6 @@
 import { chartColor } from '#core/ui/chartColor.ts'
 import { percentOfWhole } from '#lib/number.ts'
-import { type Figures, totalOf } from '#lib/signing/figures.ts'
+import type { Figures } from '#lib/signing/figures.ts'
 import { capitalize } from '#lib/text.ts'
 import { documentStatusLook } from '../records/looks.ts'
 
@@ -57,12 +57,10 @@ export const pendingOf = ({ statuses }: Figures): number =>
 /** What a period says, compared with the one before. */
 export function toSigningAnalytics(figures: Figures, before: Figures): SigningAnalytics {
   const { statuses, signers, signedPdfs, turnaroundDays } = figures
-  const total = totalOf(figures)
   const completed = statuses.completed ?? 0
-  const rateOf = (each: Figures) =>
-    Math.round(percentOfWhole(each.statuses.completed ?? 0, totalOf(each)))
+  const rateOf = (each: Figures) => Math.round(percentOfWhole(each.sentCompleted, each.sent))
   return {
-    total,
+    total: figures.made,
     completed,
     completionRate: rateOf(figures),
     signedPdfCount: signedPdfs,
@@ -79,7 +77,7 @@ export function toSigningAnalytics(figures: Figures, before: Figures): SigningAn
     statusDistribution: slicesOf(statuses, (status) => documentStatusLook(status).label),
     typeDistribution: slicesOf(figures.types, (type) => capitalize(type.replaceAll('_', ' '))),
     kpiTrends: {
-      total: trend(total, totalOf(before), true),
+      total: trend(figures.made, before.made, true),
       completionRate: trend(rateOf(figures), rateOf(before), true),
       // Nothing completed yet is no fast turnaround.
       avgTurnaround: trend(

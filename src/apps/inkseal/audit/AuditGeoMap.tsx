@@ -32,8 +32,8 @@ export default function AuditGeoMap({ entries, isLoading }: AuditGeoMapProps) {
     return (
       <EmptyHint
         icon={MapPinOff}
-        title={`Unknown: ${plural(unknown, 'event')}`}
-        hint="No event comes with a place yet. The network addresses stand in the timeline."
+        title="Places are not recorded"
+        hint="Nothing here looks up where a network address lies. The addresses themselves stand in the timeline."
       />
     )
   }
@@ -62,7 +62,7 @@ export default function AuditGeoMap({ entries, isLoading }: AuditGeoMapProps) {
         </div>
       </dl>
       <WorldMap countries={countries} />
-      <ul className="grid grid-cols-[repeat(auto-fill,minmax(18rem,1fr))] gap-3">
+      <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,18rem),1fr))] gap-3">
         {countries.map((country) => (
           <li key={country.code}>
             <Card className="flex h-full flex-col gap-2">

@@ -1,6 +1,8 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { History } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { refreshTables } from '#core/data/queries.ts'
+import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -8,48 +10,35 @@ import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
-import { readObject, readText } from '#lib/read.ts'
+import { useSettled } from '#core/ui/useSettled.ts'
 import { auditActionLabel } from '#lib/signing/auditActions.ts'
-import { matchesSearch } from '#lib/text.ts'
 import { useAgreementPlaces } from '../parts/useAgreementPlaces.ts'
-import type { SigningAuditEntry, useInksealAudit } from '../records/audit.ts'
-import type { SigningDocument } from '../records/documents.ts'
+import { auditEvents } from '../records/audit.ts'
 import { auditActionStyle, auditActionStyles } from './auditActionStyles.ts'
 
-interface AuditTimelineProps {
-  audit: ReturnType<typeof useInksealAudit>
-  documents: readonly SigningDocument[]
-}
+/** How many events are read at first. */
+const latest = 500
 
 const dayInWords = new Intl.DateTimeFormat(undefined, { dateStyle: 'full' })
 const timeInWords = new Intl.DateTimeFormat(undefined, { timeStyle: 'medium' })
 
-/** Who a signature or a letter names. */
-function personIn({ metadata }: SigningAuditEntry): string {
-  const { signer_name, email } = readObject(metadata)
-  return readText(signer_name, '') || readText(email, '')
-}
-
-/** The latest events of all agreements, by day. */
-export function AuditTimeline({ audit, documents }: AuditTimelineProps) {
-  const { entries, isLoading, error } = audit
+/** The events of all agreements, the newest first and by day. The search looks through all of them. */
+export function AuditTimeline({ workspaceId }: { workspaceId: string }) {
   const [search, setSearch] = useState('')
   const [action, setAction] = useState('all')
+  const [limit, setLimit] = useState(latest)
+  const text = useSettled(search, 250).trim()
+  const { data, error, isLoading, isFetching } = useQuery({
+    ...auditEvents(workspaceId, { text, action, limit }),
+    placeholderData: keepPreviousData,
+  })
   const { showAgreement } = useAgreementPlaces()
-  const titles = useMemo(() => new Map(documents.map(({ id, title }) => [id, title])), [documents])
-  const byDay = useMemo(() => {
-    const shown = entries.filter(
-      (entry) =>
-        (action === 'all' || entry.action === action) &&
-        matchesSearch(search, [
-          titles.get(entry.document_id),
-          auditActionLabel(entry.action),
-          entry.ip_address,
-          personIn(entry),
-        ]),
-    )
-    return [...Map.groupBy(shown, (entry) => dayInWords.format(new Date(entry.created_at)))]
-  }, [entries, action, search, titles])
+  const entries = data ?? []
+  const byDay = useMemo(
+    () => [...Map.groupBy(data ?? [], (entry) => dayInWords.format(new Date(entry.created_at)))],
+    [data],
+  )
+  const isFiltered = text !== '' || action !== 'all'
 
   if (error && entries.length === 0) {
     return (
@@ -60,8 +49,8 @@ export function AuditTimeline({ audit, documents }: AuditTimelineProps) {
       />
     )
   }
-  if (isLoading && entries.length === 0) return <ListSkeleton items={8} />
-  if (entries.length === 0) {
+  if (isLoading) return <ListSkeleton items={8} />
+  if (entries.length === 0 && !isFiltered) {
     return (
       <EmptyState
         icon={History}
@@ -99,7 +88,7 @@ export function AuditTimeline({ audit, documents }: AuditTimelineProps) {
                 <li key={entry.id} className="flex min-h-9 items-center gap-3 px-3 py-1.5">
                   <span aria-hidden className={cn('size-2 shrink-0 rounded-full', dot)} />
                   <ActionIcon aria-hidden className="size-4 shrink-0 text-muted-foreground" />
-                  <span className="w-48 shrink-0 truncate font-medium">
+                  <span className="w-48 shrink-0 truncate font-medium max-md:w-auto max-md:shrink">
                     {auditActionLabel(entry.action)}
                   </span>
                   <button
@@ -107,10 +96,10 @@ export function AuditTimeline({ audit, documents }: AuditTimelineProps) {
                     onClick={() => showAgreement(entry.document_id)}
                     className="min-w-0 flex-1 truncate rounded-sm text-left hover:underline"
                   >
-                    {titles.get(entry.document_id) ?? 'Agreement'}
+                    {entry.document_title}
                   </button>
-                  <span className="w-32 truncate text-muted-foreground xl:w-44">
-                    {personIn(entry)}
+                  <span className="w-32 truncate text-muted-foreground max-md:hidden xl:w-44">
+                    {entry.recipient ? `to ${entry.recipient}` : (entry.actor ?? '')}
                   </span>
                   <span className="w-32 truncate font-mono text-muted-foreground text-xs max-xl:hidden">
                     {entry.ip_address}
@@ -127,6 +116,17 @@ export function AuditTimeline({ audit, documents }: AuditTimelineProps) {
           </ol>
         </section>
       ))}
+      {entries.length === limit && (
+        <Button
+          variant="outline"
+          size="sm"
+          className="self-start"
+          busy={isFetching}
+          onClick={() => setLimit(limit * 2)}
+        >
+          Show older ones
+        </Button>
+      )}
     </div>
   )
 }

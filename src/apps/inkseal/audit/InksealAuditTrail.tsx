@@ -79,7 +79,7 @@ export default function InksealAuditTrail() {
       <Tabs label="Audit trail" tabs={[...tabs]} value={tab} onValueChange={setTab}>
         <TabPanel value={tab}>
           <Suspense fallback={<ListSkeleton items={5} />}>
-            {tab === 'timeline' && <AuditTimeline audit={audit} documents={documents} />}
+            {tab === 'timeline' && workspaceId && <AuditTimeline workspaceId={workspaceId} />}
             {tab === 'geo' && <AuditGeoMap entries={audit.entries} isLoading={audit.isLoading} />}
             {tab === 'custody' && <AuditChainOfCustody documents={documents} />}
             {tab === 'export' && currentWorkspace && (
@@ -87,7 +87,7 @@ export default function InksealAuditTrail() {
             )}
             {tab === 'replay' && <SessionReplay documents={documents} />}
           </Suspense>
-          {(tab === 'timeline' || tab === 'geo') && shown > 0 && total > shown && (
+          {tab === 'geo' && shown > 0 && total > shown && (
             <p className="mt-5 flex items-center gap-3 text-muted-foreground">
               The latest {shown.toLocaleString()} of {total.toLocaleString()} events.
               <Button

@@ -67,7 +67,7 @@ function BrandingForm({ workspace }: { workspace: Workspace }) {
                 ]}
               />
               {canEdit && (
-                <div className="ml-auto flex gap-2">
+                <div className="ml-auto flex flex-wrap gap-2">
                   <Button variant="ghost" disabled={changed.length === 0} onClick={discard}>
                     Discard
                   </Button>

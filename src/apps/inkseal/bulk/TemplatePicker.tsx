@@ -23,7 +23,7 @@ export function TemplatePicker({
 }: TemplatePickerProps) {
   const wanted = searchQuery.toLowerCase()
   const shown = templates.filter(({ name }) => name.toLowerCase().includes(wanted))
-  const grid = 'grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-3'
+  const grid = 'grid grid-cols-[repeat(auto-fill,minmax(min(100%,15rem),1fr))] gap-3'
   return (
     <div className="flex flex-col gap-4">
       <SearchField value={searchQuery} onValueChange={onSearch} label="Search templates..." />

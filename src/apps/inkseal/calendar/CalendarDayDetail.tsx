@@ -23,7 +23,7 @@ export function CalendarDayDetail({ events, onOpen }: CalendarDayDetailProps) {
         </span>
         {time && <span className="text-xs tabular-nums">{time}</span>}
       </div>
-      <p className="break-words font-medium">{title}</p>
+      <p className="wrap-anywhere font-medium">{title}</p>
       {priority && (
         <p className="text-muted-foreground text-xs">
           Priority:{' '}

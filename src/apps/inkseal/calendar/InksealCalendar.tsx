@@ -65,7 +65,7 @@ export default function InksealCalendar() {
         <Button variant="ghost" disabled={month === thisMonth} onClick={() => setMonth(thisMonth)}>
           Today
         </Button>
-        <div className="ml-auto flex items-center gap-2">
+        <div className="ml-auto flex flex-wrap items-center gap-2">
           <Select
             aria-label="Events"
             className="w-36"

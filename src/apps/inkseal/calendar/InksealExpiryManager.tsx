@@ -60,7 +60,7 @@ export default function InksealExpiryManager() {
     <QueryView query={query} isEmpty={() => false} failure="The agreements could not be loaded.">
       {() => (
         <div className="flex flex-col gap-7">
-          <div className="grid grid-cols-5 gap-3">
+          <div className="grid grid-cols-5 gap-3 max-sm:grid-cols-2">
             {DOCUMENT_LIFECYCLE_STATES.map(({ key, label, icon: StateIcon, ink }) => (
               <button
                 key={key}
@@ -110,7 +110,7 @@ export default function InksealExpiryManager() {
           </Section>
 
           <Section title="The next 28 days">
-            <ol className="grid grid-cols-[repeat(28,minmax(0,1fr))] gap-1">
+            <ol className="grid grid-cols-[repeat(28,minmax(0,1fr))] gap-1 max-md:grid-cols-7">
               {comingDays(records, dayOf(new Date())).map(({ number, day, due }) => (
                 <li key={day}>
                   <Tooltip
@@ -138,7 +138,7 @@ export default function InksealExpiryManager() {
           </Section>
 
           <Section title="Time to sign">
-            <div className="grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-3">
+            <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,15rem),1fr))] gap-3">
               {EXPIRY_PRESETS.map((preset) => (
                 <ExpiryPresetCard
                   key={preset.key}

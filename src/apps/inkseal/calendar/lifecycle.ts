@@ -65,7 +65,7 @@ export const comingDays = (records: readonly DocumentHealthRecord[], today: Day)
     const day = addDays(today, i)
     const isOpen = ({ state }: DocumentHealthRecord) => state === 'active' || state === 'expiring'
     return {
-      number: i + 1,
+      number: Number(day.slice(-2)),
       day,
       due: records.filter((record) => record.expiresOn === day && isOpen(record)),
     }

@@ -42,8 +42,9 @@ export function AgreementRail({ choice, totals, onChoose }: AgreementRailProps) 
         onCreateFolder={(name, parent_id) => folders.createFolder({ name, parent_id })}
         onRenameFolder={folders.renameFolder}
         onDeleteFolder={async (id) => {
-          await folders.deleteFolder(id)
+          const undo = await folders.deleteFolder(id)
           if (choice.folder === id) onChoose({ ...choice, folder: undefined })
+          return undo
         }}
       />
       <div>

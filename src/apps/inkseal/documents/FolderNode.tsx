@@ -15,7 +15,7 @@ interface FolderNodeProps {
   counts: Readonly<Record<string, number>>
   onSelect: (id: string) => void
   onRename: (id: string, name: string) => Promise<unknown>
-  onDelete: (id: string) => Promise<unknown>
+  onDelete: (id: string) => Promise<() => Promise<void>>
   onCreateSub: (parentId: string, name: string) => Promise<unknown>
 }
 
@@ -112,7 +112,11 @@ export function FolderNode({ folder, depth, ...tree }: FolderNodeProps) {
                 destructive
                 onClick={() =>
                   onDelete(id).then(
-                    () => toast.success('Folder deleted'),
+                    (undo) =>
+                      toast.success('Folder deleted', {
+                        duration: 10_000,
+                        action: { label: 'Undo', onClick: () => void undo().catch(() => {}) },
+                      }),
                     () => {},
                   )
                 }

@@ -16,7 +16,7 @@ interface FolderTreeProps {
   onSelectFolder: (id: string | null) => void
   onCreateFolder: (name: string, parentId?: string) => Promise<unknown>
   onRenameFolder: (id: string, name: string) => Promise<unknown>
-  onDeleteFolder: (id: string) => Promise<unknown>
+  onDeleteFolder: (id: string) => Promise<() => Promise<void>>
   className?: string
 }
 

@@ -1,5 +1,5 @@
 import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { dataOf, messageOf } from '#core/data/errors.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { readAgreementFile } from '../records/agreementFile.ts'
@@ -45,7 +45,7 @@ export async function downloadAgreementFiles(ids: readonly string[]): Promise<vo
   } catch (error) {
     console.error('Download failed:', error)
     toast.error('Failed to download files', {
-      description: error instanceof Error ? error.message : undefined,
+      description: messageOf(error),
     })
   }
 }
@@ -71,9 +71,9 @@ async function saveTogether(stored: readonly { title: string; address: string }[
   if (missing.length > 0) toast.warning('Not in the ZIP', { description: missing.join(', ') })
 }
 
-/** A name that every system can unpack, and that no other entry has. */
+/** A name that every system can unpack, in its own letters, and that no other entry has. */
 function entryName(title: string, address: string, taken: object): string {
-  const base = title.replace(/[^A-Za-z0-9_\-. ]/g, '_')
+  const base = title.replace(/[\p{Cc}\\/:*?"<>|]/gu, '_')
   const extension = address.includes('.pdf') ? '.pdf' : ''
   let name = base + extension
   for (let n = 1; name in taken; n++) name = `${base} (${n})${extension}`

@@ -89,7 +89,7 @@ function Editor({ documentId, stored }: { documentId: string; stored: Watermark[
         )}
       </div>
       {chosen ? (
-        <div className="grid grid-cols-[repeat(auto-fit,minmax(14rem,1fr))] items-start gap-5">
+        <div className="grid grid-cols-[repeat(auto-fit,minmax(min(100%,14rem),1fr))] items-start gap-5">
           <WatermarkPreview watermark={chosen} />
           <div className="flex flex-col gap-4">
             <Field label="Text">

@@ -78,7 +78,7 @@ export default function InksealIntegrations() {
         }
       >
         {() => (
-          <ul className="grid grid-cols-[repeat(auto-fill,minmax(17rem,1fr))] gap-3">
+          <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,17rem),1fr))] gap-3">
             {shown.map((service) => {
               const state = getState(service.key)
               const isConnected = state?.is_connected ?? false

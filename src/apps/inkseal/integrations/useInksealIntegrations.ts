@@ -27,7 +27,7 @@ export function useInksealIntegrations(workspaceId: string | undefined) {
     /** The service has to take a first message, or it is not connected. */
     connect: (key: string, url: string) =>
       write<void>({
-        run: () => callFunction('inkseal-connect', { ...own(key), url }),
+        run: async () => void (await callFunction('inkseal-connect', { ...own(key), url })),
         changes,
         success: 'Integration connected',
       }),

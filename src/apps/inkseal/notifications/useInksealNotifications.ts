@@ -67,6 +67,12 @@ const preferencesOf = (userId: string | undefined) =>
       ),
   })
 
+/** Whether something is left to be read. */
+export function useHasUnread(workspaceId: string | undefined): boolean {
+  const { data } = useQuery(notificationsOf(workspaceId, useAuth().user?.id))
+  return data?.some(({ read }) => !read) ?? false
+}
+
 /** What happened to agreements, as far as it concerns whoever is signed in. */
 export function useInksealNotifications(workspaceId: string | undefined) {
   const userId = useAuth().user?.id

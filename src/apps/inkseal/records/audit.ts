@@ -1,8 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { rowLimit } from '#core/data/readAll.ts'
+import { auditActionsLike } from '#lib/signing/auditActions.ts'
 
 /** One line of an agreement's history. Nobody changes it afterwards. */
 export type SigningAuditEntry = Row<'inkseal_audit_trail'>
@@ -67,3 +69,26 @@ export function useInksealAudit(workspaceId: string | null | undefined, limit = 
   })
   return { entries: query.data ?? none, isLoading: query.isLoading, error: query.error }
 }
+
+interface AuditFilter {
+  text: string
+  /** "all", or one of them. */
+  action: string
+  limit: number
+}
+
+/** A workspace's events that fit, the newest first, with who did them. */
+export const auditEvents = (workspaceId: string, { text, action, limit }: AuditFilter) =>
+  tableQuery({
+    key: ['inkseal-audit', 'events', workspaceId, text, action, limit],
+    tables: ['inkseal_audit_trail'],
+    read: () =>
+      callDatabase('inkseal_audit_events', {
+        p_workspace_id: workspaceId,
+        p_text: text,
+        // People search by the words that they read.
+        p_actions: auditActionsLike(text),
+        ...(action !== 'all' && { p_action: action }),
+        p_most: limit,
+      }),
+  })

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
-import type { NewRow, Row } from '#core/data/client.ts'
+import { type NewRow, type Row, supabase } from '#core/data/client.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { moveToFolder } from './agreements.ts'
 
@@ -57,7 +58,32 @@ export function useInksealFolders(workspaceId: string | null | undefined) {
         position: nextPosition(folders),
       }),
     renameFolder: (id: string, name: string) => folderRecords.update({ id, name }),
-    deleteFolder: folderRecords.remove,
+    /** Gives the way back, with everything that was filed in it. */
+    deleteFolder: async (id: string) => {
+      const folder = folders.find((one) => one.id === id)
+      const inside = folders.filter(({ parent_id }) => parent_id === id)
+      const filed = await readAll<{ id: string }>((from, to) =>
+        supabase
+          .from('inkseal_documents')
+          .select('id')
+          .eq('folder_id', id)
+          .order('id')
+          .range(from, to),
+      )
+      await folderRecords.remove(id)
+      return async () => {
+        if (!folder) return
+        const { created_at: _, updated_at: __, ...values } = folder
+        await folderRecords.add(values)
+        for (const one of inside) await folderRecords.update({ id: one.id, parent_id: id })
+        if (filed.length > 0) {
+          await moveToFolder(
+            filed.map((one) => one.id),
+            id,
+          )
+        }
+      }
+    },
     moveDocToFolder: (documentId: string, folderId: string | null) =>
       moveToFolder([documentId], folderId),
   }

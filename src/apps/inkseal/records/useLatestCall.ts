@@ -1,6 +1,5 @@
 import { useCallback, useRef, useState } from 'react'
-import { callFunction } from '#core/data/functions.ts'
-import { isObject, readFilled } from '#lib/read.ts'
+import { type BodyOf, callFunction } from '#core/data/functions.ts'
 import { reportBackendError } from './reportBackendError.ts'
 
 interface CallState {
@@ -42,16 +41,16 @@ function useLatestCall(
 }
 
 async function deliverReminders(action: string, payload: object): Promise<unknown> {
-  const answer = await callFunction<unknown>('inkseal-reminders', { action, payload })
-  const { success, error } = isObject(answer) ? answer : {}
-  if (success === false || error) throw new Error(readFilled(error) ?? 'Reminder delivery failed')
+  const answer = await callFunction('inkseal-reminders', {
+    action,
+    payload,
+  } as BodyOf<'inkseal-reminders'>)
+  if (!answer.success) throw new Error(answer.error ?? 'Reminder delivery failed')
   return answer
 }
 
 async function askInksealAi(action: string, payload: object): Promise<unknown> {
-  const answer = await callFunction<unknown>('inkseal-ai', { action, payload })
-  if (!isObject(answer)) return answer
-  if (answer.error) throw new Error(readFilled(answer.error) ?? 'Unknown error')
+  const answer = await callFunction('inkseal-ai', { action, payload } as BodyOf<'inkseal-ai'>)
   return answer.result ?? answer
 }
 

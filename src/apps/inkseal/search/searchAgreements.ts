@@ -58,6 +58,7 @@ export async function searchAgreements(
   if (status) documents = documents.eq('status', status)
   if (docType) documents = documents.eq('document_type', docType)
   if (tag) documents = documents.contains('tags', [tag])
+  if (signed) documents = documents.in('id', [...signed])
 
   const [agreements, templates, contacts] = await Promise.all([
     rowsOf(documents.limit(15).abortSignal(signal)),
@@ -86,9 +87,7 @@ export async function searchAgreements(
   ])
   const matchedField = tag ? `tag: ${tag}` : status && `status: ${status}`
   return [
-    ...agreements
-      .filter(({ id }) => !signed || signed.has(id))
-      .map((one) => ({ ...toResult(one), ...(matchedField && { matchedField }) })),
+    ...agreements.map((one) => ({ ...toResult(one), ...(matchedField && { matchedField }) })),
     ...templates.map(({ id, name, category }) => {
       return { id, type: 'template' as const, title: name, subtitle: category || 'Template' }
     }),

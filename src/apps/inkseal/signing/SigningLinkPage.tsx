@@ -68,7 +68,9 @@ export default function SigningLinkPage() {
       {page.missing ? (
         <IdentityStep page={page} onRequestCode={() => act('request_code')} onProve={prove} />
       ) : page.step === 'open' ? (
-        <Ceremony page={page} act={act} onEnd={setPage} />
+        <main className="contents">
+          <Ceremony page={page} act={act} onEnd={setPage} />
+        </main>
       ) : (
         <CeremonyEnd page={page} act={act} onChange={setPage} />
       )}

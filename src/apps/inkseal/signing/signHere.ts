@@ -1,4 +1,4 @@
-import { callFunction } from '#core/data/functions.ts'
+import { type BodyOf, callFunction } from '#core/data/functions.ts'
 import { refreshTables } from '#core/data/queries.ts'
 import type { CeremonyPage } from '#lib/signing/ceremony.ts'
 import type { ActInCeremony } from './Ceremony.tsx'
@@ -9,11 +9,10 @@ export function signHere(place: { document_id: string } | { in_person: string })
   let session: string | undefined
   return async (action, values = {}) => {
     try {
-      const body = { ...place, session, action, ...values }
-      const answer = await callFunction<CeremonyPage & { sessionToken?: string }>(
-        'inkseal-sign-here',
-        body,
-      )
+      const body = { ...place, session, action, ...values } as BodyOf<'inkseal-sign-here'>
+      const answer = (await callFunction('inkseal-sign-here', body)) as CeremonyPage & {
+        sessionToken?: string
+      }
       session = answer.sessionToken ?? session
       return answer
     } finally {

@@ -106,7 +106,7 @@ export default function InksealTemplateList() {
             return <p className="text-muted-foreground">No template fits.</p>
           }
           return (
-            <ul className="grid grid-cols-[repeat(auto-fill,minmax(17rem,1fr))] gap-4">
+            <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,17rem),1fr))] gap-4">
               {shown.map((template) => (
                 <li key={template.id}>
                   <Card className="flex h-full flex-col gap-3">

@@ -1,5 +1,9 @@
+import { useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Textarea } from '#core/ui/Input.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { decideStep, useMyApprovals } from './workflows.ts'
 
@@ -7,6 +11,8 @@ import { decideStep, useMyApprovals } from './workflows.ts'
 export function Approvals({ workspaceId }: { workspaceId: string | undefined }) {
   const { data = [] } = useMyApprovals(workspaceId)
   const { open } = useFrame()
+  const [refusing, setRefusing] = useState<string>()
+  const [reason, setReason] = useState('')
   if (data.length === 0) return null
   return (
     <Section title="Waiting for your approval">
@@ -23,8 +29,11 @@ export function Approvals({ workspaceId }: { workspaceId: string | undefined }) 
                 {asked.step_label} · {asked.workflow_name}
                 {asked.stands_in_for && ` · for ${asked.stands_in_for}`}
               </span>
+              {asked.question && (
+                <span className="mt-0.5 block whitespace-pre-line">{asked.question}</span>
+              )}
             </button>
-            <Button size="sm" variant="outline" onClick={() => decideStep(asked.id, false)}>
+            <Button size="sm" variant="outline" onClick={() => setRefusing(asked.id)}>
               Refuse
             </Button>
             <Button size="sm" onClick={() => decideStep(asked.id, true)}>
@@ -33,6 +42,25 @@ export function Approvals({ workspaceId }: { workspaceId: string | undefined }) 
           </li>
         ))}
       </ul>
+      {refusing && (
+        <FormDialog
+          title="Refuse it?"
+          description="The workflow ends, and the agreement’s owner reads why."
+          submitLabel="Refuse"
+          size="sm"
+          onSubmit={async () => {
+            await decideStep(refusing, false, reason)
+          }}
+          onClose={() => {
+            setRefusing(undefined)
+            setReason('')
+          }}
+        >
+          <Field label="Reason" optional className="col-span-2">
+            <Textarea value={reason} onChange={(event) => setReason(event.target.value)} />
+          </Field>
+        </FormDialog>
+      )}
     </Section>
   )
 }

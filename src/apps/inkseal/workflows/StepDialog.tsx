@@ -111,7 +111,7 @@ function useSettings({ type, config }: WorkflowStep): RegisterField<StepSettings
         .filter(({ role }) => reaches(role, 'editor'))
         .map(({ email, display_name }) => ({ value: email, label: display_name })),
     ],
-    templates: templates.map(({ name }) => ({ value: name, label: name })),
+    templates: templates.map(({ id, name }) => ({ value: id, label: name })),
   }
   return WORKFLOW_STEP_TYPES[type].settings.map(({ choices, ...field }) => {
     if (typeof choices !== 'string') return { ...field, choices }
@@ -119,6 +119,7 @@ function useSettings({ type, config }: WorkflowStep): RegisterField<StepSettings
     const chosen = config[field.key]
     // Someone who has left stays to be seen, or the first one would seem to be chosen.
     const isGone = chosen && !list.some(({ value }) => value === chosen)
-    return { ...field, choices: isGone ? [...list, { value: chosen, label: chosen }] : list }
+    const label = choices === 'members' ? chosen : 'A template that was deleted'
+    return { ...field, choices: isGone ? [...list, { value: chosen, label: label ?? '' }] : list }
   })
 }

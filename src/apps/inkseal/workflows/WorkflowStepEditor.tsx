@@ -2,7 +2,9 @@ import { ArrowDown, ArrowUp, ChevronDown, ChevronUp, Pencil, Trash2 } from 'luci
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import type { WorkflowStep } from '#lib/signing/workflowSteps.ts'
+import { useInksealTemplates } from '../records/templates.ts'
 import { WORKFLOW_STEP_TYPES } from './stepTypes.ts'
 
 interface WorkflowStepEditorProps {
@@ -27,7 +29,12 @@ export function WorkflowStepEditor({
 }: WorkflowStepEditorProps) {
   const { label, description, config, conditionBranches, errorHandling } = step
   const look = WORKFLOW_STEP_TYPES[step.type]
-  const settings = Object.entries(config)
+  const { currentWorkspace } = useWorkspace()
+  const { templates } = useInksealTemplates(currentWorkspace?.id)
+  const settings = Object.entries(config).map(([name, value]) => {
+    const template = name === 'template' && templates.find(({ id }) => id === value)
+    return [name, template ? template.name : value] as const
+  })
   const moves = [
     ['up', index === 0, ChevronUp],
     ['down', index === count - 1, ChevronDown],

@@ -161,10 +161,14 @@ export const useMyApprovals = (workspaceId: string | undefined) =>
     }),
   )
 
-export const decideStep = (id: string, isApproved: boolean) =>
+export const decideStep = (id: string, isApproved: boolean, note = '') =>
   write<void>({
     run: async () =>
-      void (await callDatabase('inkseal_decide_step', { p_id: id, p_is_approved: isApproved })),
+      void (await callDatabase('inkseal_decide_step', {
+        p_id: id,
+        p_is_approved: isApproved,
+        p_note: note,
+      })),
     changes: ['inkseal_workflow_step_results', 'inkseal_workflow_runs'],
     success: isApproved ? 'Approved' : 'Refused',
   })

@@ -26,7 +26,7 @@ export function suggestionsFor(page: { id: string; workspace_id: string }): Requ
     const stop = () => own.abort()
     signal.addEventListener('abort', stop)
     try {
-      const answer = await callFunction<{ text?: unknown } | null>(
+      const answer = await callFunction(
         'jotwell-ai-action',
         { action: 'continue_writing', text, pageId: page.id },
         own.signal,

@@ -23,7 +23,7 @@ export function WelcomeScreen({ pages, onCreatePage, onImport, onOpenPage }: Wel
     .sort((a, b) => b.updated_at.localeCompare(a.updated_at))
     .slice(0, 5)
   return (
-    <div className="grid min-h-full place-items-center p-6">
+    <div className="grid min-h-full grid-cols-[minmax(0,1fr)] place-items-center p-6 max-sm:px-3">
       <motion.section
         initial={{ opacity: 0, y: 16 }}
         animate={{ opacity: 1, y: 0 }}

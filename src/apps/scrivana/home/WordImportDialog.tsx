@@ -75,7 +75,7 @@ export function WordImportDialog({ open, onOpenChange, onImport }: WordImportDia
 async function convert(file: File): Promise<{ content: RichDocument; warnings: string[] }> {
   const form = new FormData()
   form.append('file', file)
-  const answer = await callFunction<unknown>('scrivana-import', form)
+  const answer = await callFunction('scrivana-import', form)
   const read: unknown = typeof answer === 'string' ? JSON.parse(answer) : answer
   if (!isObject(read) || read.error || !isObject(read.content)) {
     throw new Error(

@@ -17,7 +17,8 @@ export const readerViews: NodeViews = {
       className="inline-flex min-h-6 min-w-28 items-end rounded-sm border border-dashed px-1.5 text-xs"
       style={{
         borderColor: textAttribute(node, 'recipientColor'),
-        color: textAttribute(node, 'recipientColor'),
+        // A signer's colour alone is too pale to read.
+        color: `color-mix(in oklab, ${textAttribute(node, 'recipientColor') ?? 'currentColor'} 55%, var(--foreground))`,
       }}
     >
       {textAttribute(node, 'value') ??

@@ -59,7 +59,7 @@ export default function BoardRegister() {
                   board. It has {independent}.
                 </Notice>
               )}
-              <ul className="grid grid-cols-[repeat(auto-fill,minmax(19rem,1fr))] gap-3">
+              <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,19rem),1fr))] gap-3">
                 {seats.map((seat, position) => (
                   <li
                     key={seat.id}

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { SubTabBar } from '#core/frame/SubTabBar.tsx'
 import { ShareClasses } from '../classes/ShareClasses.tsx'
+import { usePersistentState } from '../modeling/pool/usePersistentState.ts'
 import { useCapTable } from '../parts/useCapTable.ts'
 import type { Basis } from './capTableView.ts'
 import { FullyDilutedCapTableView } from './FullyDilutedCapTableView.tsx'
@@ -15,7 +16,9 @@ const parts = [
 
 /** Who owns the company: at a glance, holder by holder, and by which kinds of shares. */
 export default function CapTable() {
-  const [part, setPart] = useState('overview')
+  const [part, setPart] = usePersistentState('sharewick-cap-table-part', 'overview', {
+    deserialize: (slug) => parts.find((one) => one.slug === slug)?.slug,
+  })
   const [basis, setBasis] = useState<Basis>('diluted')
   const [openId, setOpenId] = useState<string>()
   const capital = useCapTable(basis === 'converted')

@@ -6,7 +6,13 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { signerCount } from '#lib/equity/board.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { type BoardConsent, readSigners, useBoardConsents } from './boardConsents.ts'
+import { Signatures } from '../parts/Signatures.tsx'
+import {
+  type BoardConsent,
+  circulateConsent,
+  readSigners,
+  useBoardConsents,
+} from './boardConsents.ts'
 import { consentStatuses, consentSubjects } from './consentWords.ts'
 import { useSubjects } from './useSubjects.ts'
 
@@ -21,7 +27,9 @@ export function BoardConsentCard({ consent, onEdit }: BoardConsentCardProps) {
   const subjects = useSubjects(companyId)
   const status = consentStatuses[consent.status] ?? consentStatuses.draft!
   const subject = subjects[consent.subject_type]?.find(({ id }) => id === consent.subject_id)
-  const signers = signerCount({ ...consent, signers: readSigners(consent) })
+  const asked = readSigners(consent)
+  const signers = signerCount({ ...consent, signers: asked })
+  const isSigned = asked.filter(({ signed_at }) => signed_at).length >= consent.required_signers
   const document = consent.document_url
 
   const remove = async () => {
@@ -67,19 +75,16 @@ export function BoardConsentCard({ consent, onEdit }: BoardConsentCardProps) {
             </Button>
           )}
         </p>
+        {consent.status === 'circulated' && <Signatures of={{ consent_id: consent.id }} />}
       </div>
       {canEdit && (
         <div className="flex shrink-0 items-center gap-1">
           {consent.status === 'draft' && (
-            <Button
-              variant="outline"
-              size="sm"
-              onClick={() => updateConsent({ id: consent.id, status: 'circulated' })}
-            >
+            <Button variant="outline" size="sm" onClick={() => circulateConsent(consent)}>
               Circulate
             </Button>
           )}
-          {consent.status !== 'approved' && (
+          {consent.status !== 'approved' && isSigned && (
             <Button
               variant="outline"
               size="sm"

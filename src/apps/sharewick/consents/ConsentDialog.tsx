@@ -5,20 +5,26 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { type BoardConsentForm, readBoardConsent, votesNeeded } from '#lib/equity/board.ts'
+import {
+  type BoardConsentForm,
+  type ConsentSigner,
+  readBoardConsent,
+  votesNeeded,
+} from '#lib/equity/board.ts'
 import { toNumber } from '#lib/number.ts'
-import { votes } from '../board/boardRoles.ts'
+import { sitsAndVotes } from '../board/boardRoles.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { optionsOf } from '../parts/optionsOf.ts'
 import { useFields } from '../parts/useFields.ts'
 import { useBoardSeats } from '../records/boardSeats.ts'
-import { type BoardConsent, consentRecords, readSigners, type Signer } from './boardConsents.ts'
+import { type BoardConsent, consentRecords, readSigners } from './boardConsents.ts'
 import { consentStatuses, consentSubjects } from './consentWords.ts'
 import { SignerList } from './SignerList.tsx'
 import { useSubjects } from './useSubjects.ts'
 
 interface ConsentForm extends Omit<BoardConsentForm, 'signers' | 'required_signers'> {
-  signers: Signer[]
+  signers: ConsentSigner[]
   /** Until it is typed, a new consent needs as many as the company's rule asks for. */
   required_signers?: string
 }
@@ -48,7 +54,7 @@ export function ConsentDialog({ consent, onClose }: ConsentDialogProps) {
   const [form, set] = useFields(() => formOf(consent))
 
   const { seats } = useBoardSeats(companyId)
-  const voters = seats.filter(votes).length
+  const voters = seats.filter((seat) => sitsAndVotes(seat, todayIsoDate())).length
   const usual = voters > 0 ? String(votesNeeded[settings.board.votingThreshold](voters)) : ''
   const required = form.required_signers ?? usual
 

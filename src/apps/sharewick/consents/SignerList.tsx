@@ -5,14 +5,15 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
-import { votes } from '../board/boardRoles.ts'
+import type { ConsentSigner } from '#lib/equity/board.ts'
+import { sitsAndVotes } from '../board/boardRoles.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { useBoardSeats } from '../records/boardSeats.ts'
-import type { Signer } from './boardConsents.ts'
 
 interface SignerListProps {
-  signers: Signer[]
-  onChange: (signers: Signer[]) => void
+  signers: ConsentSigner[]
+  onChange: (signers: ConsentSigner[]) => void
 }
 
 /** Who is asked to sign, and who has: that is for admins to record. */
@@ -22,9 +23,9 @@ export function SignerList({ signers, onChange }: SignerListProps) {
   const { currentWorkspace } = useWorkspace()
   const isAdmin = reaches(currentWorkspace?.role, 'admin')
   const missing = seats
-    .filter(votes)
+    .filter((seat) => sitsAndVotes(seat, todayIsoDate()))
     .filter(({ director_name }) => !signers.some(({ name }) => name === director_name))
-  const change = (position: number, values: Partial<Signer>) =>
+  const change = (position: number, values: Partial<ConsentSigner>) =>
     onChange(signers.map((signer, i) => (i === position ? { ...signer, ...values } : signer)))
 
   return (
@@ -38,6 +39,14 @@ export function SignerList({ signers, onChange }: SignerListProps) {
             value={signer.name}
             readOnly={!isAdmin && signer.signed_at !== null}
             onValueChange={(name) => change(position, { name })}
+          />
+          <Input
+            type="email"
+            aria-label={`E-mail address of ${signer.name || 'the signer'}`}
+            placeholder="Signs by e-mail"
+            value={signer.email ?? ''}
+            readOnly={signer.signed_at !== null}
+            onValueChange={(email) => change(position, { email: email.trim() || undefined })}
           />
           <Checkbox
             label="Signed"
@@ -72,7 +81,11 @@ export function SignerList({ signers, onChange }: SignerListProps) {
             onClick={() =>
               onChange([
                 ...signers,
-                ...missing.map(({ director_name: name }) => ({ name, signed_at: null })),
+                ...missing.map(({ director_name: name, email }) => ({
+                  name,
+                  ...(email && { email }),
+                  signed_at: null,
+                })),
               ])
             }
           >

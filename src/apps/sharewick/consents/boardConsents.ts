@@ -1,13 +1,11 @@
 import type { Row } from '#core/data/client.ts'
+import { callFunction } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
-import { isObject, readFilled, readList } from '#lib/read.ts'
+import { write } from '#core/data/write.ts'
+import { toast } from '#core/ui/toast.tsx'
+import { type ConsentSigner, readConsentSigners } from '#lib/equity/board.ts'
 
 export type BoardConsent = Row<'sharewick_board_consents'>
-
-export type Signer = {
-  name: string
-  signed_at: string | null
-}
 
 export const consentRecords = defineRecords({
   table: 'sharewick_board_consents',
@@ -29,10 +27,23 @@ export function useBoardConsents(companyId: string | null | undefined) {
   }
 }
 
-export const readSigners = ({ signers }: Pick<BoardConsent, 'signers'>): Signer[] =>
-  readList(signers)
-    .filter(isObject)
-    .map(({ name, signed_at }) => ({
-      name: readFilled(name) ?? '',
-      signed_at: readFilled(signed_at) ?? null,
-    }))
+export const readSigners = ({ signers }: Pick<BoardConsent, 'signers'>): ConsentSigner[] =>
+  readConsentSigners(signers)
+
+/** Puts a consent before the directors who have yet to sign it. */
+export const circulateConsent = ({ id }: Pick<BoardConsent, 'id'>) =>
+  write({
+    run: async () => {
+      const answer = await callFunction('sharewick-circulate-consent', {
+        consentId: id,
+      })
+      if (!answer.notified) {
+        toast.warning('Ready to be signed, but no e-mail was sent', {
+          description: 'Copy each director’s link from the consent and hand it over.',
+        })
+      }
+      return answer
+    },
+    changes: ['sharewick_board_consents', 'inkseal_documents', 'sharewick_audit_log'],
+    success: ({ notified }) => (notified ? 'Consent sent to the directors' : ''),
+  })

@@ -19,10 +19,11 @@ import { useIsMine } from './useIsMine.ts'
 import { useTaxEstimate } from './useTaxEstimate.ts'
 
 const paymentMethods = [
-  { value: 'cash', label: 'Cash' },
-  { value: 'bank_transfer', label: 'Bank transfer' },
-  { value: 'check', label: 'Check' },
+  { value: 'cash' as const, label: 'Cash' },
+  { value: 'bank_transfer' as const, label: 'Bank transfer' },
+  { value: 'check' as const, label: 'Check' },
 ]
+type PaymentMethod = (typeof paymentMethods)[number]['value']
 
 /** Asks for an exercise, one's own or on behalf of a holder, with what it will cost them. */
 export function ExerciseDialog({
@@ -40,7 +41,7 @@ export function ExerciseDialog({
   const estimateTax = useTaxEstimate()
   const [grantId, setGrantId] = useState(proposed)
   const [shares, setShares] = useState('')
-  const [method, setMethod] = useState('cash')
+  const [method, setMethod] = useState<PaymentMethod>('cash')
   const [email, setEmail] = useState<string>()
   const today = todayIsoDate()
 

@@ -1,5 +1,5 @@
 import type { Row } from '#core/data/client.ts'
-import { callFunction } from '#core/data/functions.ts'
+import { type BodyOf, callFunction } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { ExerciseDecision } from '#lib/equity/exerciseGrant.ts'
@@ -30,7 +30,7 @@ const outcomes = { approve: 'approved', decline: 'declined', cancel: 'cancelled'
 
 const decideRequest = (decision: DecisionBody) =>
   write({
-    run: () => callFunction<{ ok: boolean }>('sharewick-exercise-action', decision),
+    run: () => callFunction('sharewick-exercise-action', decision),
     changes: [
       'sharewick_exercise_requests',
       'sharewick_option_grants',
@@ -44,11 +44,12 @@ const decideRequest = (decision: DecisionBody) =>
     success: `Request ${outcomes[decision.action]}`,
   })
 
+type ExerciseWish = Omit<Extract<BodyOf<'sharewick-exercise-action'>, { action: 'ask' }>, 'action'>
+
 /** A holder asks for an exercise of their own options. Editors ask for others, by adding the request. */
-const askForExercise = (wish: { grant_id: string; shares: number; payment_method: string }) =>
+const askForExercise = (wish: ExerciseWish) =>
   write({
-    run: () =>
-      callFunction<{ ok: boolean }>('sharewick-exercise-action', { action: 'ask', ...wish }),
+    run: () => callFunction('sharewick-exercise-action', { ...wish, action: 'ask' }),
     changes: ['sharewick_exercise_requests', 'sharewick_notifications'],
     success: 'Exercise request submitted',
   })

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import type { ReactNode } from 'react'
 import { Link } from 'react-router'
-import { suiteApps } from '#core/apps/suiteApps.ts'
+import type { RecordLinkProps } from '#core/apps/RecordLink.tsx'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
@@ -22,15 +21,10 @@ const companyOfPosting = (id: string) =>
       ),
   })
 
-interface ExpensePostingLinkProps {
-  postingId: string
-  children: ReactNode
-}
-
 /** From the books to the postings of the company that an expense came from, for those who may see them. */
-export function ExpensePostingLink({ postingId, children }: ExpensePostingLinkProps) {
-  const { data: posting } = useQuery(companyOfPosting(postingId))
-  if (!posting || !suiteApps().some(({ id }) => id === 'sharewick')) return children
+export default function ExpensePostingLink({ id, children }: RecordLinkProps) {
+  const { data: posting } = useQuery(companyOfPosting(id))
+  if (!posting) return children
   return (
     <Link
       to="/sharewick#view=integrations/fiscora"

@@ -1,11 +1,11 @@
 import { BookUp, Check, Undo2, X } from 'lucide-react'
+import { RecordLink } from '#core/apps/RecordLink.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { postingEntryText } from '#lib/grants/postings.ts'
 import { formatCurrencyValue } from '#lib/money.ts'
 import { toNumber } from '#lib/number.ts'
 import { readFilled, readObject } from '#lib/read.ts'
-import { EntryLink } from '../../fiscora/public.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { StoredStatus } from '../parts/StoredStatus.tsx'
 import { type JournalPosting, postingStatuses } from './journalPostings.ts'
@@ -48,9 +48,13 @@ export function JournalPostingRow({ posting, onPost, onReverse }: JournalPosting
         </p>
       </div>
       {posting.journal_entry_id && posting.ledgra_company_id && (
-        <EntryLink companyId={posting.ledgra_company_id} entryId={posting.journal_entry_id}>
+        <RecordLink
+          table="ledgra_journal_entries"
+          id={posting.journal_entry_id}
+          companyId={posting.ledgra_company_id}
+        >
           Journal entry
-        </EntryLink>
+        </RecordLink>
       )}
       <span className="w-32 text-right tabular-nums">
         {formatCurrencyValue(toNumber(posting.amount), currency, { locale: settings.locale })}

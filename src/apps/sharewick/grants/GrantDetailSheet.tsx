@@ -10,10 +10,11 @@ import { grantVesting, nextVestOf } from '#lib/grants/vesting.ts'
 import { readGrantNotes } from '#lib/notes/grantNotes.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { Fact, Facts } from '../parts/Facts.tsx'
+import { Signatures } from '../parts/Signatures.tsx'
 import { useCapTable } from '../parts/useCapTable.ts'
 import { useFigures } from '../parts/useFigures.ts'
 import { ContributionCreditsPanel } from './credits/ContributionCreditsPanel.tsx'
-import { GrantSignatures } from './GrantSignatures.tsx'
+import { EarlyVests } from './EarlyVests.tsx'
 import { GrantStatus } from './GrantStatus.tsx'
 import { GrantTermsList } from './GrantTermsList.tsx'
 import { generateGrantAgreementPdf, sendGrantAgreementEnvelope } from './grantAgreement.ts'
@@ -112,9 +113,10 @@ export function GrantDetailSheet({
           fullyDilutedBase={fullyDilutedBase}
           formatShares={count}
         />
-        <GrantSignatures grantId={grant.id} />
+        <Signatures title="Agreement" of={{ grant_id: grant.id }} />
         <Section title="Vesting schedule">
           <VestingSchedule grant={grant} today={today} />
+          <EarlyVests grant={grant} today={today} canChange={canChange && isOutstanding(grant)} />
         </Section>
       </DialogBody>
       <DialogFooter className="border-t">

@@ -4,7 +4,9 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { usualExpiry } from '#lib/grants/newGrants.ts'
 import type { GrantTermsInput } from '#lib/notes/grantTerms.ts'
+import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
 import { ConditionsEditor } from './ConditionsEditor.tsx'
@@ -22,6 +24,7 @@ interface GrantFieldsProps {
 /** All that is agreed about a grant: what it takes to issue one first, the rest on demand. */
 export function GrantFields({ draft, isNew = false, onChange }: GrantFieldsProps) {
   const { notes } = draft
+  const grantDate = draft.grantDate || todayIsoDate()
   const isEarnedByCredits = Boolean(notes.ledger && notes.terms?.conditional)
   const changeTerms = (change: Partial<GrantTermsInput>) =>
     onChange({ notes: { ...notes, terms: { ...notes.terms, ...change } } })
@@ -38,16 +41,27 @@ export function GrantFields({ draft, isNew = false, onChange }: GrantFieldsProps
             />
           </Field>
         )}
-        {!isNew && !isEarnedByCredits && (
+        {!isEarnedByCredits && (
           <Field label="Vesting starts" name="vestingStartDate">
             <DatePicker
-              value={draft.vestingStartDate || draft.grantDate}
+              value={draft.vestingStartDate || grantDate}
               onValueChange={(day) =>
-                onChange({ vestingStartDate: day && day !== draft.grantDate ? day : '' })
+                onChange({ vestingStartDate: day && day !== grantDate ? day : '' })
               }
             />
           </Field>
         )}
+        <Field label="Expires" name="expirationDate" optional>
+          <DatePicker
+            min={grantDate}
+            value={
+              draft.expirationDate === undefined
+                ? usualExpiry(draft.grantType, grantDate)
+                : draft.expirationDate
+            }
+            onValueChange={(expirationDate) => onChange({ expirationDate })}
+          />
+        </Field>
         {(draft.status === 'terminated' || draft.terminationDate) && (
           <Field label="Last day at the company" name="terminationDate">
             <DatePicker
@@ -122,7 +136,13 @@ export function GrantFields({ draft, isNew = false, onChange }: GrantFieldsProps
             checked={draft.earlyExerciseAllowed}
             onCheckedChange={(earlyExerciseAllowed) => onChange({ earlyExerciseAllowed })}
           />
-          <Field label="Notes" name="notes" optional className="col-span-2">
+          <Field
+            label="Notes"
+            name="notes"
+            optional
+            help="The recipient reads them, too."
+            className="col-span-2"
+          >
             <Textarea
               value={notes.text}
               onChange={(event) => onChange({ notes: { ...notes, text: event.target.value } })}

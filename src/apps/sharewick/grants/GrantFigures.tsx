@@ -6,11 +6,16 @@ import { summarizeTerminatedUnvested } from '#lib/grants/leaving.ts'
 import { grantVesting, nextVestOf } from '#lib/grants/vesting.ts'
 import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { useShareholders } from '../records/shareholders.ts'
 import { useGrantBook } from './useGrantBook.ts'
 
-/** What can still be granted, and how far everything granted has come. */
+/**
+ * What can still be granted, and how far everything granted has come. Employees see what they own already
+ * in place of the pool.
+ */
 export function GrantFigures() {
-  const { format } = useEquity()
+  const { companyId, format, restriction } = useEquity()
+  const { shareholders } = useShareholders(companyId)
   const { grants, usage, policy, today, query } = useGrantBook()
   if (!query.data) return query.error ? null : <LoadingFigures />
   const count = format.formatNumber
@@ -22,24 +27,34 @@ export function GrantFigures() {
   const left = summarizeTerminatedUnvested(running)
   return (
     <FigureRow>
-      <Figure
-        label="Left in the pool"
-        value={count(usage.poolRemaining)}
-        detail={
-          left.totalUnvested > 0
-            ? `${count(left.totalUnvested)} of them from leavers`
-            : `of ${count(usage.reserve)}`
-        }
-      />
-      <Figure
-        label={`Granted in fiscal ${year?.fiscalYear ?? today.slice(0, 4)}`}
-        value={count(year?.grantedThisYear ?? 0)}
-        detail={
-          policy.enabled && year
-            ? `${year.overCeiling ? 'over' : 'of'} the budget of ${count(year.annualCeiling)}`
-            : 'no yearly budget'
-        }
-      />
+      {restriction === 'employee' ? (
+        <Figure
+          label="Shares you own"
+          value={count(sum(shareholders.map((own) => (own.archived_at ? 0 : own.shares))))}
+          detail="exercised, bought or awarded"
+        />
+      ) : (
+        <>
+          <Figure
+            label="Left in the pool"
+            value={count(usage.poolRemaining)}
+            detail={
+              left.totalUnvested > 0
+                ? `${count(left.totalUnvested)} of them from leavers`
+                : `of ${count(usage.reserve)}`
+            }
+          />
+          <Figure
+            label={`Granted in fiscal ${year?.fiscalYear ?? today.slice(0, 4)}`}
+            value={count(year?.grantedThisYear ?? 0)}
+            detail={
+              policy.enabled && year
+                ? `${year.overCeiling ? 'over' : 'of'} the budget of ${count(year.annualCeiling)}`
+                : 'no yearly budget'
+            }
+          />
+        </>
+      )}
       <Figure label="Vested" value={count(vested)} detail={`of ${count(granted)} outstanding`} />
       <Figure
         label="Next to vest"

@@ -161,7 +161,8 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
 
   return (
     <>
-      {seesPool ? <GrantFigures /> : <CourseProgressCard />}
+      <GrantFigures />
+      {!seesPool && <CourseProgressCard />}
       <Toolbar>
         <SearchField
           label="Search grants"
@@ -176,7 +177,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
           value={filter}
           onValueChange={setFilter}
         />
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           {seesPool && <CommandButton command={budget} variant="ghost" size="sm" />}
           {canEdit && (
             <>

@@ -24,6 +24,7 @@ describe('a new grant', () => {
       grant_date: today,
       vesting_start_date: today,
       vesting_end_date: '2031-03-01',
+      expiration_date: '2037-02-28',
       vesting_period_months: 48,
       cliff_months: 12,
       exercise_window_days: 90,
@@ -35,7 +36,21 @@ describe('a new grant', () => {
 
   it('keeps what a share was worth, and costs nothing when it is an award', () => {
     const award = { ...typed, grantType: 'rsa', grantDateFmv: '0.8' }
-    expect(newGrantRow(award, 'c', today)).toMatchObject({ strike_price: 0, grant_date_fmv: 0.8 })
+    expect(newGrantRow(award, 'c', today)).toMatchObject({
+      strike_price: 0,
+      grant_date_fmv: 0.8,
+      expiration_date: null,
+    })
+  })
+
+  it('vests and expires on the days that were chosen', () => {
+    const chosen = { ...typed, vestingStartDate: '2026-09-01', expirationDate: '2030-12-31' }
+    expect(newGrantRow(chosen, 'c', today)).toMatchObject({
+      grant_date: today,
+      vesting_start_date: '2026-09-01',
+      vesting_end_date: '2030-09-01',
+      expiration_date: '2030-12-31',
+    })
   })
 
   it.each([

@@ -45,6 +45,7 @@ export const draftOf = (grant: OptionGrant): GrantDraft => ({
   grantDate: grant.grant_date,
   vestingStartDate:
     grant.vesting_start_date === grant.grant_date ? '' : (grant.vesting_start_date ?? ''),
+  expirationDate: grant.expiration_date,
   sharesGranted: numberText(grant.shares_granted),
   strikePrice: numberText(grant.strike_price),
   currentFmv: numberText(grant.current_fmv),

@@ -6,6 +6,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import type { Day } from '#lib/day.ts'
+import { withoutEmptied } from '#lib/equity/holders.ts'
 import type { ShareTransfer } from '#lib/equity/transferShares.ts'
 import { costOf } from '#lib/fraction.ts'
 import { toNumber } from '#lib/number.ts'
@@ -47,7 +48,7 @@ export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
     date: todayIsoDate(),
     description: '',
   })
-  const living = shareholders.filter((holder) => !holder.archived_at)
+  const living = withoutEmptied(shareholders.filter((holder) => !holder.archived_at))
   const seller = living.find(({ id }) => id === form.sellerId)
   const buyer = living.find(({ id }) => id === form.buyerId)
   const isSale = form.mode === 'transfer'

@@ -9,10 +9,14 @@ import { useFields } from '../parts/useFields.ts'
 export interface EntityField {
   key: string
   label: string
-  kind: 'text' | 'email' | 'count' | 'money' | 'day' | 'choice'
+  /** "times" is a multiple of a price. */
+  kind: 'text' | 'email' | 'count' | 'money' | 'times' | 'day' | 'choice'
   options?: { value: string; label: string }[]
   required?: boolean
 }
+
+export const isFigure = (kind: EntityField['kind']): boolean =>
+  kind === 'count' || kind === 'money' || kind === 'times'
 
 interface CorrectRecordDialogProps {
   fields: readonly EntityField[]
@@ -39,8 +43,7 @@ export function CorrectRecordDialog({
       Object.fromEntries(
         fields.map(({ key, kind }) => {
           const text = form[key]?.trim() ?? ''
-          const isFigure = kind === 'count' || kind === 'money'
-          return [key, isFigure ? Number(text || 0) : text || null]
+          return [key, isFigure(kind) ? Number(text || 0) : text || null]
         }),
       ),
     )
@@ -71,10 +74,10 @@ export function CorrectRecordDialog({
                 value={text || null}
                 onValueChange={(day) => change(day ?? '')}
               />
-            ) : kind === 'count' || kind === 'money' ? (
+            ) : isFigure(kind) ? (
               <NumericInput
                 required={required}
-                step={kind === 'money' ? 'any' : '1'}
+                step={kind === 'count' ? '1' : 'any'}
                 value={text}
                 onChange={change}
               />

@@ -10,9 +10,9 @@ export function PortalShell({ color, children }: { color?: string | null; childr
         className="absolute inset-x-0 top-0 -z-10 h-64 opacity-[0.06] mask-b-from-40%"
         style={{ background: brandGradient(color) }}
       />
-      <div className="mx-auto flex w-full max-w-2xl flex-1 flex-col gap-4 px-4 pt-4 pb-8 sm:pt-8">
+      <main className="mx-auto flex w-full max-w-2xl flex-1 flex-col gap-4 px-4 pt-4 pb-8 sm:pt-8">
         {children}
-      </div>
+      </main>
       <footer className="animate-appear pb-6 text-center text-muted-foreground text-xs">
         Powered by Sharewick
       </footer>

@@ -1,8 +1,15 @@
 import { readDay } from '#lib/day.ts'
 import { roundTo } from '#lib/number.ts'
 
+/**
+ * The device's own way to write, but for languages that run from right to left: in these pages, which don't,
+ * their dates and amounts would stand in the wrong order.
+ */
+const ownLocale = (language = navigator.language): string | undefined =>
+  /^(ar|ckb|dv|fa|he|iw|ps|sd|ug|ur|yi)\b/i.test(language) ? 'en-GB' : undefined
+
 /** Dollars read the same everywhere; other money is written as the reader's device does. */
-const localeOf = (currency: string) => (currency === 'USD' ? 'en-US' : undefined)
+const localeOf = (currency: string) => (currency === 'USD' ? 'en-US' : ownLocale())
 
 function money(amount: number, currency: string, least: number, most: number): string {
   const digits = { minimumFractionDigits: least, maximumFractionDigits: most }
@@ -31,7 +38,7 @@ export const countText = (count: number, locale = 'en-US'): string =>
 export function dateText(date: string | null | undefined): string {
   const day = readDay(date)
   if (!day) return '—'
-  return new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeZone: 'UTC' }).format(
+  return new Intl.DateTimeFormat(ownLocale(), { dateStyle: 'medium', timeZone: 'UTC' }).format(
     new Date(`${day}T00:00:00Z`),
   )
 }

@@ -4,10 +4,10 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { brandColorOf } from './brand.ts'
 import { usePortalData } from './data/usePortalData.ts'
 import { pullOf } from './equity/PullToRefresh.tsx'
-import { summarizeTaxYear, taxSummaryCsv } from './equity/taxSummary.ts'
+import { paysUsTax, summarizeTaxYear, taxSummaryCsv } from './equity/taxSummary.ts'
 import { addMonths } from './offer/addMonths.ts'
 import { VestingSchedulePreview } from './offer/VestingSchedulePreview.tsx'
-import { amountText, priceText, signedAmountText } from './portalFormats.ts'
+import { amountText, dateText, priceText, signedAmountText } from './portalFormats.ts'
 import { safeUrl } from './safeUrl.ts'
 import { usePortalSession } from './signIn/usePortalSession.ts'
 
@@ -44,6 +44,21 @@ it('writes money', () => {
     signedAmountText(0, 'USD'),
     amountText(1234.4, '??'),
   ]).toEqual(['$12,500', '$0.25', '$0.0045', '\u2212$1,500', '+$1,500', '$0', '?? 1,234'])
+})
+
+it('writes dates from left to right, whatever the device’s language', () => {
+  vi.spyOn(navigator, 'language', 'get').mockReturnValue('ar-AE')
+  expect(dateText('2027-08-24')).toBe('24 Aug 2027')
+  vi.restoreAllMocks()
+})
+
+it('shows figures of US tax to those whom they concern', () => {
+  expect([
+    paysUsTax('us', 'America/Chicago'),
+    paysUsTax(null, 'UTC'),
+    paysUsTax('us', 'Asia/Dubai'),
+    paysUsTax('middle_east', 'UTC'),
+  ]).toEqual([true, true, false, false])
 })
 
 it('follows a finger, and resists past the threshold', () => {
@@ -104,7 +119,10 @@ beforeEach(() => {
 const openPortal = () =>
   renderHook(() => {
     const session = usePortalSession('link')
-    const state = usePortalData<{ worth: number }>(session, { endpoint: 'f', intervalMs: 0 })
+    const state = usePortalData<{ worth: number }>(session, {
+      endpoint: 'sharewick-my-equity',
+      intervalMs: 0,
+    })
     return { session, state }
   })
 const signIn = () =>
@@ -139,7 +157,7 @@ it('shows the stored answer at once, while the fresh one is on its way', async (
   signIn()
   const storedAt = new Date(Date.now() - 3_600_001).toISOString()
   sessionStorage.setItem(
-    'sharewick-portal:link:cache:f?',
+    'sharewick-portal:link:cache:sharewick-my-equity?',
     JSON.stringify({ storedAt, data: { worth: 2 } }),
   )
   answers.mockImplementation(() => Response.json({ worth: 3 }))

@@ -21,8 +21,9 @@ afterAll(() => backend.close())
 
 it('keeps the file of a document that may not be deleted', async () => {
   const [ann, ben] = [await backend.user('ann'), await backend.user('ben')]
-  const companyId = await backend.company(ann, await backend.workspace(ann, [[ben, 'viewer']]))
-  const file_url = 'https://orvane-hub.s3.amazonaws.com/ws/sharewick/deed.pdf'
+  const workspaceId = await backend.workspace(ann, [[ben, 'viewer']])
+  const companyId = await backend.company(ann, workspaceId)
+  const file_url = `https://orvane-hub.s3.amazonaws.com/${workspaceId}/sharewick/deed.pdf`
   connect(ann.client)
   const { result } = renderHook(() => useEquityDocuments(companyId), {
     wrapper: ({ children }: { children: ReactNode }) =>

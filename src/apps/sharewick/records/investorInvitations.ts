@@ -23,7 +23,7 @@ export const permissionLabels: Record<string, string> = {
 export interface InvitedInvestor {
   email: string
   shareholderId: string | null
-  permission: string
+  permission: 'own_holdings' | 'cap_table'
   portalId: string | null
 }
 
@@ -41,7 +41,7 @@ const changes = [
 export const inviteInvestor = (companyId: string, investor: InvitedInvestor) =>
   write({
     run: () =>
-      callFunction<{ sent: boolean; link: string }>('sharewick-invite-investor', {
+      callFunction('sharewick-invite-investor', {
         companyId,
         ...investor,
       }),

@@ -154,10 +154,11 @@ interface Sending {
 export const sendInvestorUpdate = ({ updateShareId, recipients, customMessage }: Sending) =>
   write({
     run: async () => {
-      const answer = await callFunction<{ sent?: number; recipients?: number; error?: string }>(
-        'sharewick-investor-update-send',
-        { updateShareId, recipients, customMessage: customMessage ?? null },
-      )
+      const answer = await callFunction('sharewick-investor-update-send', {
+        updateShareId,
+        recipients,
+        customMessage: customMessage ?? null,
+      })
       if (answer.error) throw new Error(answer.error)
       return { sent: answer.sent ?? 0, recipients: answer.recipients ?? 0 }
     },

@@ -4,6 +4,6 @@ import { write } from '#core/data/write.ts'
 /** Mails a link to the person it is for; `sent` is false without a mail server. */
 export const mailLink = (kind: 'equity' | 'grant', id: string) =>
   write({
-    run: () => callFunction<{ sent: boolean; link: string }>('sharewick-mail-link', { kind, id }),
+    run: () => callFunction('sharewick-mail-link', { kind, id }),
     changes: [],
   })

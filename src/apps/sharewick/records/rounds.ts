@@ -1,9 +1,10 @@
-import type { Row } from '#core/data/client.ts'
+import { type Row, supabase } from '#core/data/client.ts'
 import { defineRecords } from '#core/data/records.ts'
+import { shownList, useShownList } from './shownList.ts'
 
 export type FundingRound = Row<'sharewick_funding_rounds'>
 
-export const roundRecords = defineRecords({
+const table = defineRecords({
   table: 'sharewick_funding_rounds',
   key: 'sharewick-rounds',
   scope: 'company_id',
@@ -20,6 +21,19 @@ export const roundRecords = defineRecords({
   },
 })
 
+export const roundRecords = {
+  ...table,
+  list: shownList<FundingRound>({
+    key: table.key,
+    tables: ['sharewick_funding_rounds', 'sharewick_transactions'],
+    read: (p_company_id) =>
+      supabase
+        .rpc('sharewick_rounds', { p_company_id })
+        .order('round_date', { ascending: false })
+        .order('created_at', { ascending: false }),
+  }),
+}
+
 const writes = {
   addRound: roundRecords.add,
   updateRound: roundRecords.update,
@@ -29,6 +43,6 @@ const writes = {
 }
 
 export function useRounds(companyId: string | null | undefined) {
-  const { rows: rounds, ...list } = roundRecords.useList(companyId)
+  const { rows: rounds, ...list } = useShownList(roundRecords.list(companyId))
   return { rounds, ...list, ...writes }
 }

@@ -24,3 +24,26 @@ it('keeps what others changed in a record while its form was open', async () => 
     status: 'closing',
   })
 })
+
+it('has grants carry what vests beside their schedule', async () => {
+  const bea = await backend.user('bea')
+  const company_id = await backend.company(bea, await backend.workspace(bea))
+  const grants = bea.client.from('sharewick_option_grants')
+  const { data: grant } = await grants
+    .insert({ company_id, recipient_name: 'Ada', shares_granted: 4800 })
+    .select()
+    .single()
+  const events = bea.client.from('sharewick_vesting_events')
+  const vests = async () => (await grants.select('early_vests').single()).data?.early_vests
+  const event = { company_id, grant_id: grant!.id }
+  await events.insert([
+    { ...event, vest_date: '2027-03-01', shares: 200 },
+    { ...event, vest_date: '2027-01-01', shares: 100 },
+  ])
+  expect(await vests()).toEqual([
+    { day: '2027-01-01', shares: 100 },
+    { day: '2027-03-01', shares: 200 },
+  ])
+  await events.delete().eq('shares', 100)
+  expect(await vests()).toEqual([{ day: '2027-03-01', shares: 200 }])
+})

@@ -1,13 +1,14 @@
-import type { NewRow, Row } from '#core/data/client.ts'
+import { type NewRow, type Row, supabase } from '#core/data/client.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { changesOf } from '#lib/changes.ts'
 import { sum } from '#lib/number.ts'
 import { type AddedShares, askAboutAuthorized } from './askAboutAuthorized.tsx'
+import { shownList, useShownList } from './shownList.ts'
 
 export type Shareholder = Row<'sharewick_shareholders'>
 
-const records = defineRecords({
+const table = defineRecords({
   table: 'sharewick_shareholders',
   key: 'sharewick-shareholders',
   scope: 'company_id',
@@ -21,6 +22,17 @@ const records = defineRecords({
   },
   alsoChanges: ['sharewick_audit_log'],
 })
+
+const records = {
+  ...table,
+  list: shownList<Shareholder>({
+    key: table.key,
+    // Whoever may not read a table hears of no changes in it, but of those in the class that follows.
+    tables: ['sharewick_shareholders', 'sharewick_share_classes'],
+    read: (p_company_id) =>
+      supabase.rpc('sharewick_holders', { p_company_id }).order('shares', { ascending: false }),
+  }),
+}
 
 /** Whoever adds shares, in whatever way, is asked first when they are more than is authorized. */
 export const askAboutNewShares = (companyId: string, added: readonly AddedShares[]) =>
@@ -64,6 +76,6 @@ const writes = {
 }
 
 export function useShareholders(companyId: string | null | undefined) {
-  const { rows: shareholders, ...list } = shareholderRecords.useList(companyId)
+  const { rows: shareholders, ...list } = useShownList(records.list(companyId))
   return { shareholders, ...list, ...writes }
 }

@@ -9,6 +9,7 @@ const vestingEventRecords = defineRecords({
   key: 'sharewick-vesting-events',
   scope: 'company_id',
   order: [['vest_date', 'asc']],
+  alsoChanges: ['sharewick_option_grants'],
   messages: { added: 'Vesting event added', removed: 'Vesting event removed' },
 })
 

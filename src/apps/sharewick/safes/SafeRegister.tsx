@@ -168,7 +168,7 @@ export default function SafeRegister() {
     <>
       <Toolbar>
         <SearchField label="Search investors" value={search} onValueChange={setSearch} />
-        <div className="ml-auto flex items-center gap-2">
+        <div className="ml-auto flex flex-wrap items-center gap-2">
           <CommandButton command={simulate} size="sm" />
           <DropdownMenu
             align="end"

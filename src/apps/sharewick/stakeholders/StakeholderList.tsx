@@ -28,6 +28,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { withoutEmptied } from '#lib/equity/holders.ts'
 import { shareholdersCsv } from '#lib/equity/tableExports.ts'
 import { percentOfWhole, sum, toNumber } from '#lib/number.ts'
 import { matchesSearch, plural } from '#lib/text.ts'
@@ -76,7 +77,8 @@ export default function StakeholderList() {
 
   const listed = useMemo(
     () =>
-      query.data?.filter(
+      query.data &&
+      withoutEmptied(query.data).filter(
         (holder) =>
           fitsFilter(holder, filter) && matchesSearch(search, [holder.name, holder.email]),
       ),

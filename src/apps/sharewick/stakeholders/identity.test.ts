@@ -45,14 +45,18 @@ const zoe = {
   },
 }
 
-it('keeps what identifies a holder from investors, who read the notes', async () => {
+it('keeps what identifies a holder apart, and all notes from investors', async () => {
   const added = await ann.client
     .from('sharewick_shareholders')
     .insert({ company_id: companyId, ...readStakeholderForm(zoe) })
     .select()
     .single()
   const holder = added.data as Shareholder
-  const seen = await investor.client.from('sharewick_shareholders').select('notes').single()
+  const holders = ({ client }: TestUser) =>
+    client.rpc('sharewick_holders', { p_company_id: companyId }).single()
+  expect((await holders(investor)).data).toMatchObject({ name: 'Zoe', notes: null })
+  expect((await investor.client.from('sharewick_shareholders').select()).data).toEqual([])
+  const seen = await holders(ann)
   expect(seen.data?.notes).not.toMatch(/12-3|P1/)
   expect(parseProfileBlock(seen.data?.notes)).toMatchObject({
     freeNotes: zoe.notes,
@@ -111,4 +115,16 @@ it('fills from a document what a holder lacks, and keeps a type that was chosen'
   const known = fillKnownHolder({ ...zoe, typeIsChosen: true, shares: '0' }, licence)
   expect(known).toMatchObject({ count: 4, patch: { shares: '5', cliff_months: '0' } })
   expect(known.patch).not.toHaveProperty('type')
+})
+
+it('tells investors of a round no more than its type', async () => {
+  const notes = 'Round type: convertible\nMara may pull out'
+  await ann.client
+    .from('sharewick_funding_rounds')
+    .insert({ company_id: companyId, name: 'Bridge', notes })
+  const rounds = ({ client }: TestUser) =>
+    client.rpc('sharewick_rounds', { p_company_id: companyId }).single()
+  expect((await rounds(ann)).data).toMatchObject({ notes })
+  expect((await rounds(investor)).data).toMatchObject({ notes: 'Round type: convertible' })
+  expect((await investor.client.from('sharewick_funding_rounds').select()).data).toEqual([])
 })

@@ -60,6 +60,7 @@ function reconciliationSheets({ company, header, signoff, lines }: Reconciliatio
       ['Statement file', signoff?.statement_file_name],
       ['Statement SHA-256', signoff?.statement_file_sha256],
       ['Statement size (bytes)', signoff?.statement_file_size_bytes],
+      ['Signed with account', signoff?.account_email],
     ],
     lines: [
       ['Date', 'Description', 'Reference', 'Money in', 'Money out'],

@@ -12,7 +12,7 @@ const en = {
   draft: 'Draft',
   opening: 'Opening balance',
   closing: 'Closing balance of the statement',
-  ledger: 'Balance by the books',
+  ledger: 'Opening balance with these lines',
   difference: 'Difference',
   lines: 'Reconciled lines',
   date: 'Date',
@@ -39,7 +39,7 @@ const ar: typeof en = {
   draft: 'مسودة',
   opening: 'الرصيد الافتتاحي',
   closing: 'الرصيد الختامي للكشف',
-  ledger: 'الرصيد حسب الدفاتر',
+  ledger: 'الرصيد الافتتاحي مع هذه الحركات',
   difference: 'الفرق',
   lines: 'الحركات المسوّاة',
   date: 'التاريخ',
@@ -113,7 +113,13 @@ export function buildReconciliationPaper(
       ]),
       { kind: 'heading', level: 2, text: t.signoff },
       facts([
-        [t.signed, signoff && [{ text: signoff.signature_name, bold: true }]],
+        [
+          t.signed,
+          signoff && [
+            { text: signoff.signature_name, bold: true },
+            ...(signoff.account_email ? [{ text: ` (${signoff.account_email})` }] : []),
+          ],
+        ],
         [t.at, signoff && moment(signoff.signed_off_at)],
         [t.notes, signoff?.notes],
         [t.statement, signoff?.statement_file_name],

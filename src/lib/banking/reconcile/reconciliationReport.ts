@@ -29,6 +29,8 @@ export interface ReconciliationReportModel {
   }
   signoff: {
     signature_name: string
+    /** The account that signed, whatever name was typed. */
+    account_email: string | null
     signed_off_at: string
     notes: string | null
     statement_file_name: string | null
@@ -124,6 +126,7 @@ export function readReconciliationReport(answer: unknown): ReconciliationReportM
     },
     signoff: signoff && {
       signature_name: readText(signoff.signature_name, ''),
+      account_email: textOf(signoff, 'account_email'),
       signed_off_at: readText(signoff.signed_off_at, ''),
       notes: textOf(signoff, 'notes'),
       statement_file_name: textOf(signoff, 'statement_file_name'),

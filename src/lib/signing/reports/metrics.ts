@@ -1,5 +1,5 @@
 import { percentOfWhole } from '../../number.ts'
-import { type Figures, sentOf, totalOf } from '../figures.ts'
+import type { Figures } from '../figures.ts'
 
 export const metricCategories = {
   volume: 'Volume',
@@ -76,18 +76,17 @@ const inDays = (days: number | null) => (days === null ? '—' : `${days.toFixed
 
 /** A metric's value over everything that the database has counted; a ranking has its own table. */
 export function metricValue(id: string, figures: Figures): string | number {
-  const { statuses, signers, signedPdfs } = figures
+  const { made, sent, statuses, signers, signedPdfs } = figures
   const completed = statuses.completed ?? 0
-  const sent = sentOf(figures)
   const values: Record<string, string | number> = {
-    total_docs: totalOf(figures),
+    total_docs: made,
     docs_sent: sent,
     docs_completed: completed,
     signed_pdfs: signedPdfs,
     signed_pdf_rate: percent(signedPdfs, completed),
     docs_declined: statuses.declined ?? 0,
     docs_expired: statuses.expired ?? 0,
-    completion_rate: percent(completed, sent),
+    completion_rate: percent(figures.sentCompleted, sent),
     avg_turnaround: inDays(figures.turnaroundDays),
     avg_response: inDays(figures.firstActionDays),
     reminder_rate: (sent > 0 ? signers.reminders / sent : 0).toFixed(1),

@@ -1,16 +1,10 @@
 import { isEmail } from '#lib/email.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { financeLink } from '../finance/financeLink.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
+import { countLetter } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
-
-async function count(host: FunctionHost, to: string) {
-  const { error } = await asService(host).rpc('count_letter', {
-    p_to: to,
-    p_sender: null as never,
-  })
-  if (error) throw error
-}
 
 /** Tells someone with access to the portal that a new paper waits there. */
 export async function tellOfPaper(payload: unknown, host: FunctionHost): Promise<void> {
@@ -22,9 +16,13 @@ export async function tellOfPaper(payload: unknown, host: FunctionHost): Promise
   ])
   if (link.error ?? portal.error) throw link.error ?? portal.error
   if (!link.data?.is_active || !portal.data) return
-  const company = readText(readObject(readObject(portal.data).company).name, '')
+  const { name, workspace_id } = readObject(readObject(portal.data).company)
+  const company = readText(name, '')
   const paper = kind === 'invoice' ? 'invoice' : 'estimate'
-  await count(host, link.data.email)
+  await countLetter(host, {
+    ...{ to: link.data.email, workspaceId: readText(workspace_id, '') },
+    about: `portal paper ${readText(number, '')}`,
+  })
   await host.sendMail(
     letter({
       from: 'Fiscora',
@@ -42,11 +40,22 @@ export async function tellOfPaper(payload: unknown, host: FunctionHost): Promise
 
 /** Tells one of the company's own people how a customer answered an estimate. */
 export async function tellOfAnswer(payload: unknown, host: FunctionHost): Promise<void> {
-  const { to, number, answer, name } = readObject(payload)
+  const { to, company_id, number, answer, name } = readObject(payload)
   const address = readText(to, '')
   if (!isEmail(address)) return
   const told = `${readText(name, 'A customer')} ${answer === 'accepted' ? 'accepted' : 'declined'} estimate ${readText(number, '')}`
-  await count(host, address)
+  const companyId = readText(company_id, '')
+  const company = await asService(host)
+    .from('ledgra_companies')
+    .select('workspace_id')
+    .eq('id', companyId)
+    .maybeSingle()
+  if (company.error) throw company.error
+  if (!company.data) return
+  await countLetter(host, {
+    ...{ to: address, workspaceId: company.data.workspace_id },
+    about: `estimate ${companyId} ${readText(number, '')}`,
+  })
   await host.sendMail(
     letter({
       from: 'Fiscora',
@@ -54,7 +63,7 @@ export async function tellOfAnswer(payload: unknown, host: FunctionHost): Promis
       subject: told,
       heading: told,
       paragraphs: ['The answer was given in the customer portal.'],
-      button: { label: 'Open Fiscora', link: `${requiredEnv(host, 'PAGE_URL')}/fiscora` },
+      button: { label: 'Open Fiscora', link: financeLink(host, companyId) },
     }),
   )
 }

@@ -2,6 +2,7 @@ import type { FunctionHost } from '../host.ts'
 import { bankingHandlers } from './banking.ts'
 import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
+import { heraldoHandlers } from './heraldo.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { lendingHandlers } from './lending.ts'
@@ -29,4 +30,5 @@ export const dueHandlers: DueHandlers = {
   ...reconciliationHandlers,
   ...lendingHandlers,
   ...gridmereHandlers,
+  ...heraldoHandlers,
 }

@@ -205,11 +205,12 @@ it('opens a workspace to a key that was shown once, up to its limit', async () =
 })
 
 it('does what a workflow says when its event comes, and sets itself off with nothing', async () => {
-  await get(
+  const template = await get(
     ann.client
       .from('inkseal_templates')
       .insert({ workspace_id, name: 'Handover', file_url: 'none' })
-      .select(),
+      .select('id')
+      .single(),
   )
   const id = await workflow(
     'After signing',
@@ -226,7 +227,7 @@ it('does what a workflow says when its event comes, and sets itself off with not
       step('assign_team', { member: eve.email }),
       step('transform', { name: 'heard', value: '{{document_name}}' }),
       step('webhook', { url: `${address}/gone` }, { errorHandling: 'continue' }),
-      step('create_document', { template: 'Handover' }),
+      step('create_document', { template: template.id }),
       step('archive'),
     ],
     'completed',
@@ -428,6 +429,39 @@ it('hands over the signatures of those who are away, and nobody else’s', async
     metadata: expect.objectContaining({ from: 'Ann', to: 'Dan' }),
   })
 
+  // Back from her holiday, she signs herself, and gets a link that works.
+  await get(
+    ann.client
+      .from('inkseal_delegations')
+      .update({ status: 'revoked' })
+      .eq('workspace_id', workspace_id)
+      .eq('scope', 'specific-types')
+      .select(),
+  )
+  await get(
+    backend.service
+      .rpc('inkseal_open_agreement', {
+        p_document_id: made.id,
+        p_path: 'x.pdf',
+        p_sha256: '0'.repeat(64),
+        p_file_size: 1,
+        p_pages: 1,
+        p_user_id: ann.id,
+      })
+      .then(({ error }) => ({ data: true, error })),
+  )
+  await run()
+  const back = await get(
+    backend.service
+      .from('inkseal_signers')
+      .select('name, email, notified_at, mail_error')
+      .eq('document_id', made.id)
+      .order('order_position')
+      .limit(1)
+      .single(),
+  )
+  expect(back).toMatchObject({ name: 'Ann', email: ann.email, mail_error: expect.any(String) })
+
   await get(
     ann.client
       .from('inkseal_delegation_policies')
@@ -453,6 +487,16 @@ it('shows what a retention policy would take, then takes that and no running agr
     personal: await agreement({ title: 'For Olga', document_type: 'letter' }),
   }
   for (const one of [made.old, made.held, made.fresh, made.personal]) await complete(one)
+  const letters = await workflow('Write to them', [
+    step('email', { to: 'signers', subject: 'Thanks', message: 'Hello {{signer_name}}' }),
+  ])
+  await get(
+    eve.client
+      .from('inkseal_workflow_runs')
+      .insert({ workspace_id, workflow_id: letters, document_id: made.personal.id })
+      .select(),
+  )
+  await run()
   const past = new Date(Date.now() - 100 * 24 * 3_600_000).toISOString()
   await backend.service
     .from('inkseal_documents')
@@ -526,10 +570,15 @@ it('shows what a retention policy would take, then takes that and no running agr
   const trace = await get(
     backend.service
       .from('inkseal_documents')
-      .select('*, inkseal_signers (*), inkseal_audit_trail (*), inkseal_signatures (*)')
+      .select(
+        '*, inkseal_signers (*), inkseal_audit_trail (*), inkseal_signatures (*), inkseal_workflow_runs (*, inkseal_workflow_step_results (*))',
+      )
       .eq('id', made.personal.id),
   )
-  expect(JSON.stringify(trace)).not.toMatch(/olga|data:image/i)
+  const work = await get(
+    backend.service.from('due_work').select('payload').eq('lane', made.personal.id),
+  )
+  expect(JSON.stringify([trace, work])).not.toMatch(/olga|data:image/i)
   const events = await get(
     ann.client.from('inkseal_retention_events').select('document_title, outcome').order('outcome'),
   )

@@ -3,11 +3,12 @@ import { readObject, readText } from '#lib/read.ts'
 import { capitalize } from '#lib/text.ts'
 import { asService } from '../clients.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
+import { countLetter } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
 import type { DueHandlers } from './handlers.ts'
 
 const applicationColumns =
-  'id, legal_name, trade_name, loan_type, requested_amount, currency, status, contact_email, contact_name, assignee_id'
+  'id, workspace_id, legal_name, trade_name, loan_type, requested_amount, currency, status, contact_email, contact_name, assignee_id'
 
 interface Application {
   legal_name: string | null
@@ -36,10 +37,12 @@ async function nameOf(host: FunctionHost, userId: unknown): Promise<string> {
   return data?.display_name || data?.email || 'A reviewer'
 }
 
-async function count(host: FunctionHost, to: string, sender: string) {
-  const { error } = await asService(host).rpc('count_letter', { p_to: to, p_sender: sender })
-  if (error) throw error
-}
+const count = (
+  host: FunctionHost,
+  to: string,
+  senderId: string,
+  { id, status, workspace_id }: { id: string; status: string; workspace_id: string },
+) => countLetter(host, { to, senderId, workspaceId: workspace_id, about: `loan ${id} ${status}` })
 
 /** Tells someone that an application is theirs to review, unless it has gone on to someone else. */
 async function tellReviewer(payload: unknown, host: FunctionHost): Promise<void> {
@@ -56,7 +59,7 @@ async function tellReviewer(payload: unknown, host: FunctionHost): Promise<void>
   if (reviewer.error && reviewer.error.code !== 'user_not_found') throw reviewer.error
   const to = reviewer.data.user?.email
   if (!to) return
-  await count(host, to, String(assigner_id))
+  await count(host, to, String(assigner_id), loan)
   const company = companyOf(loan)
   await host.sendMail(
     letter({
@@ -91,7 +94,7 @@ async function tellApplicant(payload: unknown, host: FunctionHost): Promise<void
   const loan = decision?.ledgra_loan_applications
   const to = loan?.contact_email?.trim()
   if (!decision || !loan || !to || !isEmail(to)) return
-  await count(host, to, decision.reviewer_id ?? loan.id)
+  await count(host, to, decision.reviewer_id ?? loan.id, loan)
   const told = `The loan application of ${companyOf(loan)} ${news[decision.to_status] ?? 'changed'}`
   await host.sendMail(
     letter({

@@ -1,7 +1,9 @@
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { financeLink } from '../finance/financeLink.ts'
 import { verifyReconciliation } from '../finance/verifyReconciliation.ts'
-import { type FunctionHost, requiredEnv } from '../host.ts'
+import type { FunctionHost } from '../host.ts'
+import { countLetter } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
 import type { DueHandlers } from './handlers.ts'
 
@@ -27,7 +29,7 @@ async function escalate(id: string, host: FunctionHost): Promise<void> {
   const db = asService(host)
   const { data: alert, error } = await db
     .from('ledgra_archive_alerts')
-    .select('*, company:ledgra_companies!inner(name)')
+    .select('*, company:ledgra_companies!inner(name, workspace_id)')
     .eq('id', id)
     .maybeSingle()
   if (error) throw error
@@ -36,8 +38,10 @@ async function escalate(id: string, host: FunctionHost): Promise<void> {
   if (admins.error) throw admins.error
   const told = alert.escalated_to ?? []
   for (const to of admins.data.filter((address) => !told.includes(address))) {
-    const counted = await db.rpc('count_letter', { p_to: to, p_sender: null as never })
-    if (counted.error) throw counted.error
+    await countLetter(host, {
+      ...{ to, workspaceId: alert.company.workspace_id },
+      about: `archive alert ${alert.id}`,
+    })
     const heading =
       alert.severity === 'critical'
         ? 'A sealed reconciliation was changed'
@@ -56,7 +60,7 @@ async function escalate(id: string, host: FunctionHost): Promise<void> {
         ],
         button: {
           label: 'Look at it',
-          link: `${requiredEnv(host, 'PAGE_URL')}/fiscora/reconciliation/reports`,
+          link: financeLink(host, alert.company_id, 'reconciliation/reports'),
         },
         note: `You get this because you are an admin of ${alert.company.name}.`,
       }),

@@ -1,12 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { isEmail } from '#lib/email.ts'
 import { eventLabel } from '#lib/ledger/financeEvents.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { readLocaleSettings } from '#lib/ledger/localeSettings.ts'
 import { nextDigest, quietUntil, readNotificationSettings } from '#lib/ledger/notifications.ts'
-import { readList, readNumber, readObject, readText } from '#lib/read.ts'
+import { readNumber, readObject, readText } from '#lib/read.ts'
 import { plural } from '#lib/text.ts'
 import { asService } from '../clients.ts'
-import { type FunctionHost, requiredEnv } from '../host.ts'
+import { financeLink } from '../finance/financeLink.ts'
+import type { FunctionHost } from '../host.ts'
+import { countLetter } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
 import { outgoingFetch } from '../outgoing/outgoingFetch.ts'
 
@@ -20,7 +23,11 @@ export async function tellOfFinance(payload: unknown, host: FunctionHost): Promi
   const companyId = readText(notice.company_id, '')
   const db = asService(host)
   const [company, stored] = await Promise.all([
-    db.from('ledgra_companies').select('name, settings').eq('id', companyId).maybeSingle(),
+    db
+      .from('ledgra_companies')
+      .select('id, workspace_id, name, settings')
+      .eq('id', companyId)
+      .maybeSingle(),
     db
       .from('ledgra_admin_settings')
       .select('value, secrets')
@@ -43,7 +50,7 @@ export async function tellOfFinance(payload: unknown, host: FunctionHost): Promi
       if (waits.error) throw waits.error
       if (!waits.data) return
     }
-    await writeTo(host, readText(notice.to, ''), name, eventLabel(event), [
+    await writeTo(host, readText(notice.to, ''), company.data, eventLabel(event), [
       text,
       ...(hours > 0 ? [`Nobody has seen to it in ${plural(hours, 'hour')}.`] : []),
     ])
@@ -65,7 +72,7 @@ export async function tellOfFinance(payload: unknown, host: FunctionHost): Promi
 
   const isWanted = (channel: string) =>
     stored.data !== null && own.channels[channel]?.enabled && own.events[event]?.[channel]
-  const rules = readList(readObject(readObject(settings).automation).rules).map(readObject)
+  const { rules } = readFinanceSettings(settings, 'automation')
   const { timezone } = readLocaleSettings(readObject(settings).locale)
   const plan = async (kind: string, more: object, dueAt: Date, occasion: string = randomUUID()) => {
     const { error } = await db.rpc('schedule_work', {
@@ -101,20 +108,22 @@ export async function tellOfFinance(payload: unknown, host: FunctionHost): Promi
 async function writeTo(
   host: FunctionHost,
   to: string,
-  company: string,
+  company: { id: string; workspace_id: string; name: string },
   heading: string,
   paragraphs: string[],
 ): Promise<void> {
-  const counted = await asService(host).rpc('count_letter', { p_to: to, p_sender: null as never })
-  if (counted.error) throw counted.error
+  await countLetter(host, {
+    ...{ to, workspaceId: company.workspace_id },
+    about: `notice ${company.id} ${heading} ${paragraphs.join(' ').slice(0, 200)}`,
+  })
   await host.sendMail(
     letter({
       from: 'Fiscora',
       to,
-      subject: `${company}: ${heading}`,
+      subject: `${company.name}: ${heading}`,
       heading,
       paragraphs,
-      button: { label: `Open ${company}`, link: `${requiredEnv(host, 'PAGE_URL')}/fiscora` },
+      button: { label: `Open ${company.name}`, link: financeLink(host, company.id) },
       note: 'Admins of the company choose in its settings who is written to, and about what.',
     }),
   )
@@ -126,7 +135,7 @@ export async function mailDigest(payload: unknown, host: FunctionHost): Promise<
   const companyId = readText(company_id, '')
   const db = asService(host)
   const [company, stored, notices] = await Promise.all([
-    db.from('ledgra_companies').select('name').eq('id', companyId).maybeSingle(),
+    db.from('ledgra_companies').select('id, workspace_id, name').eq('id', companyId).maybeSingle(),
     db
       .from('ledgra_admin_settings')
       .select('value')
@@ -151,7 +160,7 @@ export async function mailDigest(payload: unknown, host: FunctionHost): Promise<
   await writeTo(
     host,
     to,
-    company.data.name,
+    company.data,
     'What happened in the books',
     told.map(({ text }) => text),
   )

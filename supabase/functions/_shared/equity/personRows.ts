@@ -16,6 +16,7 @@ interface StoredPerson extends PersonRows {
   company: string
   workspace_id: string
   currency: string | null
+  region: string | null
   logo_url: string | null
   brand_color: string | null
   documents: StoredDocument[]

@@ -1,7 +1,10 @@
 import { dayOf } from '#lib/day.ts'
+import { equityDefaults } from '#lib/equity/equityDefaults.ts'
 import { snapshotLabel } from '#lib/equity/snapshot.ts'
 import { readBoolean, readObject, readText } from '#lib/read.ts'
 import type { Client } from '../clients.ts'
+
+const usual = equityDefaults.snapshots
 
 interface Snapshot {
   /** What happened: "Series A closed". */
@@ -24,10 +27,10 @@ export async function settleSnapshot<T extends Snapshot>(
   const wanted = readObject(readObject(data?.settings).snapshots)
   const isWanted =
     snapshot.trigger_type === 'grant_exercise'
-      ? readBoolean(wanted.autoOnGrantExercise, false)
-      : readBoolean(wanted.autoOnRoundClose, true)
+      ? readBoolean(wanted.autoOnGrantExercise, usual.autoOnGrantExercise)
+      : readBoolean(wanted.autoOnRoundClose, usual.autoOnRoundClose)
   if (!isWanted) return undefined
-  const format = readText(wanted.labelFormat, '{event}, {date}')
+  const format = readText(wanted.labelFormat, usual.labelFormat)
   const label = snapshotLabel(format, snapshot.label, dayOf(new Date()))
   return { ...snapshot, id: crypto.randomUUID(), label }
 }

@@ -1,4 +1,5 @@
-import { isObject, readList, readObject, readText } from '#lib/read.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
+import { isObject, readObject } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import type { FunctionHost } from '../host.ts'
 import { outgoingFetch } from '../outgoing/outgoingFetch.ts'
@@ -33,7 +34,7 @@ export async function fetchExchangeRates(host: FunctionHost, companyId: string):
   const answered = readObject(body).rates
   if (!isObject(answered)) throw unavailable()
 
-  const enabled = readList(readObject(readObject(settings).fx).enabled_currencies)
+  const { enabled_currencies: enabled } = readFinanceSettings(settings, 'fx')
   const isFirst = (code: string) => (enabled.includes(code) ? 0 : 1)
   const rates = Object.entries(answered)
     .filter(([code, rate]) => /^[A-Z]{3}$/.test(code) && code !== base && Number(rate) > 0)
@@ -59,8 +60,8 @@ export async function awaitExchangeRates(host: FunctionHost, companyId: string):
     .eq('id', companyId)
     .maybeSingle()
   if (error) throw error
-  const fx = readObject(readObject(company?.settings).fx)
-  const pause = pauses[readText(fx.refresh_cadence, 'daily')]
+  const fx = readFinanceSettings(company?.settings, 'fx')
+  const pause = pauses[fx.refresh_cadence]
   if (!company || !pause) return
   const due = new Date(Date.now() + pause * 86_400_000)
   const scheduled = await db.rpc('schedule_work', {

@@ -55,7 +55,7 @@ async function send(report: CustomReports['Row'], host: FunctionHost): Promise<b
   const db = asService(host)
   const company = await db
     .from('ledgra_companies')
-    .select('name, legal_name, base_currency, settings')
+    .select('id, workspace_id, name, legal_name, base_currency, settings')
     .eq('id', report.company_id)
     .single()
   if (company.error) throw company.error
@@ -82,7 +82,7 @@ async function send(report: CustomReports['Row'], host: FunctionHost): Promise<b
   return mailWorkbook(host, {
     to: report.email.trim(),
     sender: report.created_by,
-    name,
+    company: company.data,
     place: `custom/${report.id}`,
     paragraphs: [`${describeCustomReport(config)}.`, `${measure.label}: ${sum}`],
     book: { ...customReportBook(config, result), company: legal_name || name, currency },

@@ -2,6 +2,7 @@ import {
   fillTemplate,
   readDocumentSettings,
   readDocumentTemplate,
+  templateDefaults,
 } from '#lib/ledger/documentTemplates.ts'
 import { readFilled, readText } from '#lib/read.ts'
 import {
@@ -10,10 +11,10 @@ import {
   type PaperSource,
   paperFormats,
 } from '#lib/trade/papers/buildTradePaper.ts'
-import { asService } from '../clients.ts'
-import { databaseRefusal } from '../databaseRefusal.ts'
 import type { FunctionHost } from '../host.ts'
+import { countLetter } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
+import { letterTexts } from './letterTexts.ts'
 
 /** The look of a company's mail, after its papers. */
 export const letterLook = ({ company }: Pick<PaperSource, 'company'>) => ({
@@ -39,7 +40,9 @@ export async function mailInvoice(
   { to, message, file, senderId }: InvoiceMail,
 ): Promise<boolean> {
   const { company, contact, document } = source
-  const { money, day } = paperFormats(company.settings, languageOf(source))
+  const language = languageOf(source)
+  const t = letterTexts[language]
+  const { money, day } = paperFormats(company.settings, language)
   const currency = readText(document.currency, 'USD')
   const template = readDocumentTemplate(company.settings, 'invoice')
   const look = letterLook(source)
@@ -54,23 +57,32 @@ export async function mailInvoice(
     'customer.first_name': readFilled(contact?.first_name) ?? name,
     'company.name': look.company,
   }
-  const counted = await asService(host).rpc('count_letter', {
-    p_to: to,
-    p_sender: (senderId ?? null) as never,
+  await countLetter(host, {
+    ...{ to, senderId, workspaceId: readText(company.workspace_id, '') },
+    about: `invoice ${readText(document.id, '')}`,
   })
-  if (counted.error) throw databaseRefusal(counted.error)
-  const subject = fillTemplate(template.email_subject, values)
+  // The company's own words are in one language, and so are the usual ones in their place.
+  const own = (key: 'email_subject' | 'email_body', usual: string) =>
+    language === 'en' || template[key] !== templateDefaults[key]
+      ? fillTemplate(template[key], values)
+      : usual
+  const subject = own('email_subject', t.invoiceSubject(number, look.company))
+  const body = own(
+    'email_body',
+    t.invoiceBody(values['customer.first_name'], number, values['doc.total'], look.company),
+  )
   return host.sendMail({
     ...letter({
       to,
       subject: subject.charAt(0).toUpperCase() + subject.slice(1),
-      heading: `Invoice ${number}`,
+      heading: t.invoice(number),
       paragraphs: [
-        ...(message ?? fillTemplate(template.email_body, values)).split(/\n{2,}/),
-        `To pay: ${money(document.amount_due, currency)}, due ${day(document.due_date)}`,
+        ...(message ?? body).split(/\n{2,}/),
+        t.toPay(money(document.amount_due, currency), day(document.due_date)),
       ],
       note: readDocumentSettings(company.settings).default_email_signature || undefined,
       look,
+      language,
     }),
     ...(file && {
       attachments: [{ ...file, contentType: 'application/pdf', encoding: 'base64' as const }],

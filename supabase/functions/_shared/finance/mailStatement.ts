@@ -31,7 +31,7 @@ export async function mailStatement(payload: unknown, host: FunctionHost): Promi
   const db = asService(host)
   const company = await db
     .from('ledgra_companies')
-    .select('name, legal_name, base_currency, fiscal_year_start')
+    .select('id, workspace_id, name, legal_name, base_currency, fiscal_year_start')
     .eq('id', companyId)
     .maybeSingle()
   if (company.error) throw company.error
@@ -100,7 +100,7 @@ export async function mailStatement(payload: unknown, host: FunctionHost): Promi
   const subtitle = what === 'ageing' ? 'What is open today' : periodSubtitle(period.from, period.to)
   await mailWorkbook(host, {
     to,
-    name,
+    company: company.data,
     place,
     paragraphs: [`${subtitle}.`],
     book: {

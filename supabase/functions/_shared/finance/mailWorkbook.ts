@@ -1,16 +1,16 @@
 import { Buffer } from 'node:buffer'
 import { buildWorkbook } from '#lib/reports/buildWorkbook.ts'
 import type { WorkbookSpec } from '#lib/reports/workbook.ts'
-import { asService } from '../clients.ts'
-import { type FunctionHost, requiredEnv } from '../host.ts'
+import type { FunctionHost } from '../host.ts'
+import { countLetter } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
+import { financeLink } from './financeLink.ts'
 
 interface WorkbookMail {
   to: string
   /** Who had it planned; their letters are counted. */
   sender?: string | null
-  /** Of the company, in the subject. */
-  name: string
+  company: { id: string; workspace_id: string; name: string }
   book: WorkbookSpec
   paragraphs: string[]
   /** Where in the finance app the report stands. */
@@ -20,26 +20,25 @@ interface WorkbookMail {
 /** Mails a report as a workbook. False without a mail server. */
 export async function mailWorkbook(
   host: FunctionHost,
-  { to, sender, name, book, paragraphs, place }: WorkbookMail,
+  { to, sender, company, book, paragraphs, place }: WorkbookMail,
 ): Promise<boolean> {
   const { blob, filename } = await buildWorkbook(book)
-  const counted = await asService(host).rpc('count_letter', {
-    p_to: to,
-    p_sender: (sender ?? null) as never,
+  await countLetter(host, {
+    ...{ to, senderId: sender, workspaceId: company.workspace_id },
+    about: `report ${company.id} ${place}`,
   })
-  if (counted.error) throw counted.error
   return host.sendMail({
     ...letter({
       from: 'Fiscora',
       to,
-      subject: `${name}: ${book.title}`.replace(/\s+/g, ' '),
+      subject: `${company.name}: ${book.title}`.replace(/\s+/g, ' '),
       heading: book.title,
       paragraphs,
       button: {
         label: 'Open the report',
-        link: `${requiredEnv(host, 'PAGE_URL')}/fiscora/reports/${place}`,
+        link: financeLink(host, company.id, `reports/${place}`),
       },
-      note: `You get this because someone at ${name} has planned this report for you.`,
+      note: `You get this because someone at ${company.name} has planned this report for you.`,
     }),
     attachments: [
       {

@@ -1,10 +1,10 @@
 import { readFilled } from '#lib/read.ts'
-import { plural } from '#lib/text.ts'
-import { paperFormats } from '#lib/trade/papers/buildTradePaper.ts'
+import { languageOf, paperFormats } from '#lib/trade/papers/buildTradePaper.ts'
 import { asService } from '../clients.ts'
-import { databaseRefusal } from '../databaseRefusal.ts'
 import type { FunctionHost } from '../host.ts'
+import { countLetter } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
+import { letterTexts } from './letterTexts.ts'
 import { letterLook } from './mailInvoice.ts'
 
 interface Reminded {
@@ -30,54 +30,61 @@ export async function remindCustomers(host: FunctionHost, companyId: string) {
   if (failure) throw failure
   if (!company.data) return { processed: 0 }
   const letters = taken.data as unknown as {
+    contact_id: string
     email: string
     name: string
+    language: string | null
     invoices: Reminded[]
   }[]
   const look = letterLook({ company: company.data })
-  const { money, day } = paperFormats(company.data.settings, 'en')
   const today = new Date().toISOString().slice(0, 10)
   let processed = 0
   let reason: unknown
-  for (const { email, name, invoices } of letters) {
+  const unsent: string[] = []
+  for (const { contact_id, email, name, language: spoken, invoices } of letters) {
     const isLate = invoices.some(({ due_date }) => due_date < today)
+    const language = languageOf({
+      company: company.data,
+      contact: { customer_language: spoken },
+    })
+    const t = letterTexts[language]
+    const { money, day } = paperFormats(company.data.settings, language)
     try {
-      const counted = await db.rpc('count_letter', { p_to: email, p_sender: null as never })
-      if (counted.error) throw databaseRefusal(counted.error)
+      await countLetter(host, {
+        ...{ to: email, workspaceId: company.data.workspace_id },
+        about: `reminders of ${contact_id}`,
+      })
       const sent = await host.sendMail(
         letter({
           to: email,
-          subject: `${isLate ? 'Payment reminder' : 'Payment due soon'} from ${look.company}`,
-          heading: isLate ? 'A friendly reminder' : 'Due soon',
+          subject: isLate ? t.lateSubject(look.company) : t.soonSubject(look.company),
+          heading: isLate ? t.late : t.soon,
           paragraphs: [
-            `Hello ${name},`,
-            `${plural(invoices.length, 'invoice')} ${invoices.length === 1 ? 'is' : 'are'} still open:`,
+            t.hello(name),
+            t.open(invoices.length),
             invoices
-              .map(
-                ({ number, currency, amount_due, due_date }) =>
-                  `${number}: ${money(amount_due, currency)}, due ${day(due_date)}`,
+              .map(({ number, currency, amount_due, due_date }) =>
+                t.openInvoice(number, money(amount_due, currency), day(due_date)),
               )
               .join('\n'),
             ...(readFilled(settings.data?.custom_message)
               ? [settings.data!.custom_message!]
-              : ['If you have paid in the meantime, please disregard this letter.']),
+              : [t.disregard]),
           ],
           look,
+          language,
         }),
       )
       if (!sent) throw new Error('Mail is not set up on this system.')
       processed += invoices.length
     } catch (error) {
       reason = error
-      const given = await db
-        .from('ledgra_payment_reminders')
-        .delete()
-        .in(
-          'id',
-          invoices.map(({ reminder_id }) => reminder_id),
-        )
-      if (given.error) throw given.error
+      unsent.push(...invoices.map(({ reminder_id }) => reminder_id))
     }
+  }
+  if (unsent.length > 0) {
+    const given = await db.rpc('ledgra_give_back_reminders', { p_ids: unsent })
+    if (given.error) throw given.error
   }
   return { processed, reason }
 }

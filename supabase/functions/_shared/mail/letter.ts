@@ -26,6 +26,8 @@ interface Letter {
   /** Which app writes, at the head of the letter; the suite unless told otherwise. */
   from?: string
   look?: LetterLook
+  /** English unless told otherwise. */
+  language?: 'en' | 'ar'
 }
 
 /** The one look of all mail: a heading, a few lines, one button, and the same as plain text. */
@@ -38,6 +40,7 @@ export function letter({
   note,
   from = 'Orvane',
   look,
+  language = 'en',
 }: Letter): Mail {
   const link = button && escapeHtml(button.link)
   const small = 'margin:0 0 8px;font-size:13px;line-height:20px;color:#6b7280'
@@ -55,7 +58,7 @@ export function letter({
       .filter(Boolean)
       .join('\n\n'),
     html: `<!doctype html>
-<html lang="en">
+<html lang="${language}" dir="${language === 'ar' ? 'rtl' : 'ltr'}">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">

@@ -46,13 +46,16 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
     if (events.length > 0) await ask(db.rpc('note_letters', { p_events: events }))
   }
 
+  const write = async (mailing: Mailing, letter: Letter) =>
+    writeLetter(mailing, letter, { from: server?.from ?? '', links: linkPlace(host), returns })
+
   async function send(letter: Letter): Promise<void> {
     const mailing = mailings.get(letter.mailing_id)
     if (!mailing || !server) return
-    const places = { from: server.from, links: linkPlace(host), returns }
-    const became = await server
-      .send(writeLetter(mailing, letter, places))
-      .then(() => ({ event: 'sent' }), whatBecame)
+    const became = await write(mailing, letter).then(
+      (message) => server.send(message).then(() => ({ event: 'sent' }), whatBecame),
+      (error: Error) => ({ event: 'failed', error: error.message }),
+    )
     isHeld ||= became.event === 'held'
     news.push({ id: letter.id, at: new Date().toISOString(), ...became })
   }
@@ -78,11 +81,11 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
         underway.add(sent)
       }
       if (claimed.letters.length > 0) continue
-      if (underway.size === 0) {
+      if (underway.size > 0) await Promise.all(underway)
+      else if (!claimed.next || Date.parse(claimed.next) > Date.now()) {
         next = claimed.next
         break
       }
-      await Promise.all(underway)
     }
     await Promise.all(underway)
     await tell()

@@ -1,6 +1,7 @@
 import type { SendMailOptions } from 'nodemailer'
 import parseAddresses from 'nodemailer/lib/addressparser'
 import type { Database } from '#lib/database.generated.ts'
+import { fillIn } from '#lib/fillIn.ts'
 import { readObject } from '#lib/read.ts'
 import { escapeHtml } from '#lib/text.ts'
 import { linkKey } from './letterLinks.ts'
@@ -35,15 +36,16 @@ export function writeLetter(
   const address = (mailing.is_proven && mailing.from_email) || own
   const replyTo = mailing.reply_to || (address === mailing.from_email ? null : mailing.from_email)
   const leave = mailing.can_leave ? leavingLinks(letter, links, returns) : []
-  const fields = readObject(letter.fields)
-  const fill = (text: string, write = (value: string) => value) =>
-    text.replace(/\{\{\s*([\w .-]+?)\s*\}\}/g, (_, name: string) =>
-      write(String(fields[name] ?? '')),
-    )
+  if (!links && mailing.html.includes('{{page_url}}')) {
+    throw new Error('Its link leads nowhere: this server has no public address yet.')
+  }
+  // The reader's own page, where they choose what they get.
+  const page_url = links ? `${links}?leave=${linkKey(letter, 'leave')}` : ''
+  const fields = { ...readObject(letter.fields), page_url }
+  const fill = (text: string) => fillIn(text, fields, (value) => value)
 
-  const filled = fill(mailing.html, escapeHtml)
   const footer = footerOf(mailing.footer, leave[0])
-  const html = endWith(filled, footer)
+  const html = endWith(fillIn(mailing.html, fields), footer)
   const plain = mailing.plain ? `${fill(mailing.plain)}\n\n${plainText(footer)}` : plainText(html)
 
   return {

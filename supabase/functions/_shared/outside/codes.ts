@@ -60,7 +60,8 @@ export async function mailCode(host: FunctionHost, request: CodeRequest): Promis
         subject: 'Your access code',
         heading: code,
         paragraphs: [
-          `Type this code to open ${opens}. It expires in ${plural(minutes, 'minute')}.`,
+          // A name may end with a point of its own: "Søn, Inc.".
+          `Type this code to open ${opens.replace(/\.$/, '')}. It expires in ${plural(minutes, 'minute')}.`,
         ],
         button: { label: 'Back to the page', link: page },
         note: 'If you did not ask for it, ignore this message. Never pass the code on.',

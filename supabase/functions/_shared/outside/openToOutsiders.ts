@@ -16,7 +16,7 @@ export class OutsideRefusal extends Refusal {
  * They answer without a key, so each must check what it is given (`openLink`, `visitor`). A refusal's
  * `error` is a sentence for the reader, since such a page shows it as it stands.
  */
-export function openToOutsiders(handler: FunctionHandler): FunctionHandler {
+export function openToOutsiders<Handler extends FunctionHandler>(handler: Handler): Handler {
   const open: FunctionHandler = async (request, host) => {
     try {
       const response = await handler(request, host)
@@ -37,5 +37,5 @@ export function openToOutsiders(handler: FunctionHandler): FunctionHandler {
     }
   }
   open.forOutsiders = true
-  return open
+  return open as Handler
 }

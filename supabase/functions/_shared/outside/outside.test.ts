@@ -46,8 +46,8 @@ async function call(name: string, body?: object, token?: string) {
 
 async function add<
   T extends 'sharewick_option_grants' | 'sharewick_shareholders' | 'sharewick_documents',
->(table: T, row: object) {
-  const { data, error } = await ann.client
+>(table: T, row: object, client = ann.client) {
+  const { data, error } = await client
     .from(table)
     .insert({ company_id: companyId, ...row } as never)
     .select()
@@ -120,7 +120,11 @@ it('shows a person’s own equity after the code, until the link ends', async ()
   await add('sharewick_documents', { ...paper, title: 'Draft', status: 'draft' })
   await add('sharewick_documents', { ...paper, title: 'Of Rival', shareholder_id: rivalId })
   const otherFile = file_url.replace(workspaceId, companyId)
-  await add('sharewick_documents', { ...paper, title: 'Elsewhere', file_url: otherFile })
+  await add(
+    'sharewick_documents',
+    { ...paper, title: 'Elsewhere', file_url: otherFile },
+    backend.service,
+  )
   const own = { recipient_name: 'Mia', recipient_email: 'mia@example.com', status: 'vesting' }
   await add('sharewick_option_grants', { ...own, shares_granted: 4800, grant_date: '2020-01-01' })
   await add('sharewick_option_grants', {
@@ -333,4 +337,16 @@ it('leaves links to the equity portal to admins, and offers to editors', async (
     [false, true],
     [false, false],
   ])
+})
+
+it('shows anyone the profile of a company, once it is published', async () => {
+  const profile = { company_id: companyId, slug: 'north-wind', headline: 'Kites' }
+  await ann.client.from('sharewick_public_profiles').insert(profile)
+  const ask = () => call('sharewick-company-profile', { slug: 'north-wind' })
+  expect((await ask()).status).toBe(404)
+  await ann.client
+    .from('sharewick_public_profiles')
+    .update({ is_published: true })
+    .eq('company_id', companyId)
+  expect((await ask()).body).toMatchObject({ headline: 'Kites', slug: 'north-wind' })
 })

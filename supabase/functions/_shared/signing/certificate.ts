@@ -228,14 +228,7 @@ export async function writeCertificate(certificate: Certificate, size: Paper['si
           ] satisfies Block[])
         : []),
       { kind: 'heading', level: 2, text: 'Is your copy the signed one?' },
-      {
-        kind: 'paragraph',
-        text: [
-          'Open ',
-          { text: verifyUrl, link: verifyUrl },
-          ' and drop the file there. One changed character is enough for it not to match.',
-        ],
-      },
+      // Right below its heading, so that it never stands alone on a page.
       ...(look.code
         ? ([
             {
@@ -246,6 +239,14 @@ export async function writeCertificate(certificate: Certificate, size: Paper['si
             },
           ] satisfies Block[])
         : []),
+      {
+        kind: 'paragraph',
+        text: [
+          'Open ',
+          { text: verifyUrl, link: verifyUrl },
+          ' and drop the file there. One changed character is enough for it not to match.',
+        ],
+      },
     ],
   })
 }

@@ -54,6 +54,7 @@ it('counts every agreement of a period, and what happened to it', async () => {
       ],
     })
   }
+  await change(`update public.inkseal_documents set created_at = now() - interval '3 days'`)
   await change(
     `update public.inkseal_documents set sent_at = created_at, status = 'pending' where title <> 'Draft'`,
   )
@@ -69,7 +70,7 @@ it('counts every agreement of a period, and what happened to it', async () => {
     types: { lease: 1, contract: 2 },
     signed_pdfs: 1,
     turnaround_days: 1.5,
-    signers: { asked: 2, opened: 1, agreed: 1, signed: 1, reminders: 3 },
+    signers: { asked: 2, opened: 1, agreed: 1, signed: 1, reminders: 0 },
     people: 1,
     repeat_people: 1,
     top_people: [{ email: 'olga@example.com', agreements: 2, signed: 1 }],
@@ -78,6 +79,16 @@ it('counts every agreement of a period, and what happened to it', async () => {
     response_hours: { 3: 1 },
     events: 3,
     places: { Unknown: 3 },
+  })
+  // What was made before the period and signed in it counts as signed in it.
+  const lately = {
+    ...args,
+    p_from: new Date(Date.now() - 2 * 24 * 3_600_000).toISOString(),
+  }
+  expect((await ann.client.rpc('inkseal_figures', lately)).data).toMatchObject({
+    made: 0,
+    sent: 0,
+    statuses: { completed: 1 },
   })
   // A viewer may not read agreements, and counts none.
   expect((await ben.client.rpc('inkseal_figures', args)).data).toMatchObject({ statuses: {} })

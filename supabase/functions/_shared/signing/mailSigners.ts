@@ -1,14 +1,17 @@
-import { readFilled } from '#lib/read.ts'
+import type { Database } from '#lib/database.generated.ts'
+import { readFilled, readObject } from '#lib/read.ts'
 import { fillVariables } from '#lib/signing/fillVariables.ts'
 import { asService } from '../clients.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
+import { countLetter, isThrottled } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
 import { readBranding } from './branding.ts'
-import { countLetter, isThrottled } from './countLetter.ts'
 import { requireReachableLinks } from './requireReachableLinks.ts'
 
 /** What a sender reads where messages only stay on the server. */
 export const noMailServer = 'No mail server is set up. Hand over the links yourself.'
+
+type Signer = Database['public']['Tables']['inkseal_signers']['Row']
 
 interface MailResult {
   signer_id: string
@@ -64,7 +67,8 @@ export async function mailSigners(
   const text = message?.trim() || document.data!.message?.trim()
   const until = expires_at && `${new Date(expires_at).toUTCString().slice(5, 22)} UTC`
 
-  const mail = async ({ id, name, email }: { id: string; name: string; email: string }) => {
+  const mail = async ({ id, name, email, stands_in_for }: Signer) => {
+    const absent = readFilled(readObject(stands_in_for).name)
     const result = { signer_id: id, email }
     const fill = (template: string | undefined) => {
       const written = readFilled(template)
@@ -89,6 +93,7 @@ export async function mailSigners(
       paragraphs: [
         fill(branding?.email_body_template) ??
           `Hello ${name}, ${sender} asks you to read and sign this agreement.`,
+        ...(absent ? [`You sign in place of ${absent}, who is away.`] : []),
         ...(text ? [text] : []),
         ...(until ? [`You can sign it until ${until}.`] : []),
       ],
@@ -100,7 +105,10 @@ export async function mailSigners(
       look: branding?.look,
     })
     let mustWait = false
-    const error = await countLetter(host, email, senderId)
+    const error = await countLetter(host, {
+      ...{ to: email, senderId, workspaceId: workspace_id },
+      about: `agreement ${documentId}`,
+    })
       .then(() => host.sendMail(written))
       .then(
         (isSent) => (isSent ? null : noMailServer),

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { Row } from '#core/data/client.ts'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -15,6 +16,7 @@ import { type BankAccount, useBankAccounts } from './useBankAccounts.ts'
 
 interface BankAccountDialogProps {
   account?: BankAccount
+  onAdded?: (account: Row<'ledgra_bank_accounts'>) => void
   onClose: () => void
 }
 
@@ -36,7 +38,7 @@ function nextBankCode(chart: readonly { code: string | null; sub_type: string | 
   return String(next)
 }
 
-export function BankAccountDialog({ account, onClose }: BankAccountDialogProps) {
+export function BankAccountDialog({ account, onAdded, onClose }: BankAccountDialogProps) {
   const { companyId } = useCompanyContext()
   const formats = useFinanceFormats()
   const { bankAccounts, createBankAccount, updateBankAccount } = useBankAccounts()
@@ -91,7 +93,8 @@ export function BankAccountDialog({ account, onClose }: BankAccountDialogProps) 
       set({ account_id: ledger.id })
       setWantsNew(false)
     }
-    await createBankAccount(input)
+    const added = await createBankAccount(input)
+    onAdded?.(added)
   }
   const text = (key: 'institution_name' | 'account_number' | 'iban' | 'bic' | 'routing_number') => (
     <Input value={values[key]} onValueChange={(value) => set({ [key]: value })} />

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import {
   ArrowLeftRight,
+  BookOpen,
   CircleSlash,
   Landmark,
   Pencil,
@@ -27,6 +28,7 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import { ImportStatementDialog } from '../statements/ImportStatementDialog.tsx'
 import { countLines, openLineCounts } from '../transactions/bankLines.ts'
 import { BankAccountDialog } from './BankAccountDialog.tsx'
+import { PostOpeningDialog } from './PostOpeningDialog.tsx'
 import { TransferDialog } from './TransferDialog.tsx'
 import { type BankAccount, useBankAccounts } from './useBankAccounts.ts'
 
@@ -40,10 +42,13 @@ export default function BankAccountsPage() {
   const { open: openPlace } = useFrame()
   const formats = useFinanceFormats()
   const [canEdit, canPost] = [useMay('banking.edit'), useMay('banking.post')]
+  const postsEntries = useMay('accounting.post')
   const { bankAccounts, balancesByCurrency, query, setActive, updateBalance } = useBankAccounts()
   useLiveRows('fiscora-bank-lines-', liveTables, 'company_id', companyId ?? undefined)
   const counts = useQuery(openLineCounts(companyId)).data
   const [shown, setShown] = useState<Shown>()
+  const [opened, setOpened] =
+    useState<Pick<BankAccount, 'id' | 'account_name' | 'currency' | 'balance'>>()
   const close = () => setShown(undefined)
 
   const add: Command = {
@@ -147,6 +152,13 @@ export default function BankAccountsPage() {
       run: () => setShown({ kind: 'balance', account }),
     },
     {
+      id: `bank-account.opening.${account.id}`,
+      label: 'Post the opening balance',
+      icon: BookOpen,
+      available: postsEntries,
+      run: () => setOpened(account),
+    },
+    {
       id: `bank-account.close.${account.id}`,
       label: account.is_active ? 'Close account' : 'Open again',
       icon: account.is_active ? CircleSlash : RotateCcw,
@@ -168,7 +180,7 @@ export default function BankAccountsPage() {
             </div>
           ))}
         </dl>
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           {canPost && bankAccounts.length > 1 && <CommandButton command={transfer} size="sm" />}
           {canEdit && <CommandButton command={add} size="sm" variant="default" />}
         </div>
@@ -191,7 +203,14 @@ export default function BankAccountsPage() {
           />
         }
       />
-      {shown?.kind === 'edit' && <BankAccountDialog account={shown.account} onClose={close} />}
+      {shown?.kind === 'edit' && (
+        <BankAccountDialog
+          account={shown.account}
+          onAdded={(added) => added.balance !== 0 && postsEntries && setOpened(added)}
+          onClose={close}
+        />
+      )}
+      {opened && <PostOpeningDialog account={opened} onClose={() => setOpened(undefined)} />}
       {shown?.kind === 'transfer' && <TransferDialog fromId={shown.account?.id} onClose={close} />}
       {shown?.kind === 'import' && (
         <ImportStatementDialog

@@ -118,7 +118,7 @@ export default function ChequesPage() {
     <>
       <Toolbar>
         <SearchField label="Search cheques" value={search} onValueChange={setSearch} />
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           {canEdit && <CommandButton command={print} size="sm" />}
           {canEdit && <CommandButton command={add} size="sm" variant="default" />}
         </div>

@@ -16,14 +16,8 @@ export const bankFeeds = defineRecords({
   alsoChanges: ['ledgra_audit_log'],
 })
 
-interface FeedInstitutions {
-  /** False while the backend has no account with the service. */
-  isReady: boolean
-  institutions: { id: string; name: string }[]
-}
-
 export const feedInstitutions = (country: string) =>
-  callFunction<FeedInstitutions>('ledgra-bank-feed-connect', { country })
+  callFunction('ledgra-bank-feed-connect', { country })
 
 /** Asks the bank for permission to read an account. Answers where the bank asks its customer. */
 export const connectFeed = (feed: {
@@ -33,7 +27,7 @@ export const connectFeed = (feed: {
   redirect: string
 }) =>
   write({
-    run: () => callFunction<{ id: string; link?: string }>('ledgra-bank-feed-connect', feed),
+    run: () => callFunction('ledgra-bank-feed-connect', feed),
     changes: ['ledgra_bank_feed_connections'],
     failure: false,
   })
@@ -41,7 +35,7 @@ export const connectFeed = (feed: {
 export async function syncFeed(connectionId: string): Promise<void> {
   const { added, errors } = await write({
     run: () =>
-      callFunction<{ added: number; errors: string[] }>('ledgra-bank-feed-sync', {
+      callFunction('ledgra-bank-feed-sync', {
         connection_id: connectionId,
       }),
     changes: ['ledgra_bank_feed_connections', 'ledgra_bank_transactions', 'ledgra_bank_accounts'],

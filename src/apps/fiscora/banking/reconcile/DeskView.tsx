@@ -184,7 +184,7 @@ export function DeskView({ bank, desk, commandPlace }: DeskViewProps) {
         createPortal(
           <>
             {last && <CommandButton command={reopen} size="icon-sm" />}
-            <div className="ml-auto flex gap-2">
+            <div className="ml-auto flex flex-wrap gap-2">
               {canEdit && pairs.length > 0 && (
                 <CommandButton command={matchSure} size="sm" variant="outline" />
               )}

@@ -250,8 +250,12 @@ export default function ReconciliationReportsList() {
     {
       id: 'signed',
       header: 'Signed by',
-      width: 150,
-      cell: (report) => signoffOf(report)?.signature_name ?? '—',
+      width: 190,
+      cell: (report) => {
+        const { signature_name, account_email } = signoffOf(report) ?? {}
+        if (!signature_name) return '—'
+        return account_email ? `${signature_name} (${account_email})` : signature_name
+      },
     },
     {
       id: 'checks',

@@ -3,11 +3,14 @@ import { Landmark } from 'lucide-react'
 import { useState } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { type Day, dayOf } from '#lib/day.ts'
+import { plural } from '#lib/text.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { FinanceLoadingState } from '../../kit/states.tsx'
 import { bankAccounts } from '../../trade/choices.ts'
@@ -26,7 +29,13 @@ export default function ReconciliationWorkspace() {
   const active = banks.filter(({ is_active }) => is_active)
   const bank = active.find(({ id }) => id === selectedBankAccountId) ?? active[0]
   const [until, setUntil] = useState<Day | null>(null)
-  const desk = useQuery(reconciliationDesk(bank?.id, until))
+  const [from, setFrom] = useState<Day | null>(null)
+  const desk = useQuery(reconciliationDesk(bank?.id, until, from))
+  const earlier = desk.data?.earlier
+  const begin = (day: Day | null) => {
+    setFrom(day)
+    setUntil(null)
+  }
   const [commandPlace, setCommandPlace] = useState<HTMLElement | null>(null)
 
   if (bankQuery.error) {
@@ -53,7 +62,7 @@ export default function ReconciliationWorkspace() {
   }
   const chooseBank = (id: string) => {
     setSelectedBankAccountId(id)
-    setUntil(null)
+    begin(null)
   }
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-3">
@@ -74,8 +83,27 @@ export default function ReconciliationWorkspace() {
         </div>
         <div ref={setCommandPlace} className="contents" />
       </Toolbar>
+      {earlier && (
+        <Notice
+          tone={from ? 'info' : 'warning'}
+          actions={
+            <Button variant="outline" size="sm" onClick={() => begin(from ? null : earlier.from)}>
+              {from ? 'Back to the next month' : 'Reconcile them'}
+            </Button>
+          }
+        >
+          {from
+            ? 'These lines lie before the first sealed month.'
+            : `${plural(earlier.count, 'line')} before the first sealed month ${earlier.count === 1 ? 'was' : 'were'} never reconciled.`}
+        </Notice>
+      )}
       {desk.data ? (
-        <DeskView key={bank.id} bank={bank} desk={desk.data} commandPlace={commandPlace} />
+        <DeskView
+          key={`${bank.id} ${from}`}
+          bank={bank}
+          desk={desk.data}
+          commandPlace={commandPlace}
+        />
       ) : desk.error ? (
         <LoadFailure
           title="The lines could not be loaded."

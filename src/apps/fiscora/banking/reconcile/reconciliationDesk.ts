@@ -3,7 +3,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { isOpenLine } from '#lib/banking/reconcile/deskSums.ts'
 import type { Day } from '#lib/day.ts'
-import { readBoolean, readNumber, readObject } from '#lib/read.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 
 type Transaction = Row<'ledgra_bank_transactions'>
 
@@ -42,6 +42,8 @@ export interface Desk {
   latest: Day | null
   opening: number | null
   closing: number | null
+  /** Lines before the first sealed month, which no later month takes along. */
+  earlier: { count: number; from: Day } | null
   /** The number of the report that was opened again. */
   reopened: string | null
   lines: StatementLine[]
@@ -49,15 +51,20 @@ export interface Desk {
 }
 
 /** Everything that the next month of a bank account is reconciled with. */
-export const reconciliationDesk = (accountId: string | undefined, until: Day | null) =>
+export const reconciliationDesk = (
+  accountId: string | undefined,
+  until: Day | null,
+  from: Day | null = null,
+) =>
   tableQuery({
-    key: ['fiscora-bank-txns', 'desk', accountId, until],
+    key: ['fiscora-bank-txns', 'desk', accountId, until, from],
     tables: ['ledgra_bank_transactions', 'ledgra_bank_statements', 'ledgra_reconciliation_reports'],
     enabled: accountId !== undefined,
     read: async () =>
       (await callDatabase('ledgra_reconciliation_desk', {
         p_bank_account_id: accountId!,
         ...(until && { p_until: until }),
+        ...(from && { p_from: from }),
       })) as unknown as Desk,
   })
 
@@ -78,12 +85,12 @@ export function showSettled(lineId: string, status = 'posted', postingId?: strin
 
 /** How sure matches have to be, by the company's banking defaults. */
 export function matchDefaults(settings: unknown) {
-  const own = readObject(readObject(settings).banking)
+  const own = readFinanceSettings(settings, 'banking')
   return {
-    isAutomatic: readBoolean(own.auto_match_enabled, true),
-    threshold: readNumber(own.match_confidence_threshold, 80) / 100,
-    mostDays: readNumber(own.reconciliation_tolerance_days, 2),
-    amountTolerance: Math.max(0.005, readNumber(own.reconciliation_tolerance_amount, 0.05)),
+    isAutomatic: own.auto_match_enabled,
+    threshold: own.match_confidence_threshold / 100,
+    mostDays: own.reconciliation_tolerance_days,
+    amountTolerance: Math.max(0.005, own.reconciliation_tolerance_amount),
   }
 }
 export type MatchDefaults = ReturnType<typeof matchDefaults>

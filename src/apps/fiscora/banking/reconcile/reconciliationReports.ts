@@ -4,7 +4,6 @@ import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
-import type { ArchiveCheck } from '#lib/banking/reconcile/archiveCheck.ts'
 import { checkReopenAllowed } from '#lib/banking/reconcile/signOff.ts'
 
 export type ReconciliationReport = Row<'ledgra_reconciliation_reports'>
@@ -155,7 +154,7 @@ export const verifyArchives = (reportIds: string[], options: VerifyOptions = {})
   write({
     run: async () =>
       (
-        await callFunction<{ results: ArchiveCheck[] }>('ledgra-verify-reconciliation-archives', {
+        await callFunction('ledgra-verify-reconciliation-archives', {
           reportIds,
           ...options,
         })

@@ -162,7 +162,7 @@ export default function BankRulesPage() {
     <>
       <Toolbar>
         <SearchField label="Search rules" value={search} onValueChange={setSearch} />
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           <CommandButton command={look} size="sm" />
           {canEdit && <CommandButton command={run} size="sm" />}
           {canEdit && <CommandButton command={add} size="sm" variant="default" />}

@@ -284,7 +284,7 @@ export default function BankTransactionsPage() {
           value={search}
           onValueChange={(text) => ask(() => setSearch(text))}
         />
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           <DropdownMenu
             align="end"
             trigger={<IconButton icon={Ellipsis} label="More" variant="outline" size="icon-sm" />}

@@ -33,7 +33,7 @@ export function LineStatus({ status }: { status: string }) {
   const { label, tone, description } =
     lineStatuses[status as BankTransactionStatus] ?? lineStatuses.uncategorized
   return (
-    <span title={description}>
+    <span title={description} className="flex min-w-0">
       <StatusBadge tone={tone}>{label}</StatusBadge>
     </span>
   )

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -33,6 +34,9 @@ interface AccountDialogProps {
 
 const noParent = 'none'
 
+/** Accounts whose lines belong to someone, by their detail. */
+const controlTypes: Record<string, string> = { accounts_receivable: 'ar', accounts_payable: 'ap' }
+
 export function AccountDialog({ account, start, onClose }: AccountDialogProps) {
   const { companyId, accounts, validateAccountDraft } = useChartOfAccounts()
   const company = useActiveCompany()
@@ -45,9 +49,11 @@ export function AccountDialog({ account, start, onClose }: AccountDialogProps) {
     sub_type: account?.sub_type ?? null,
     parent_account_id: account?.parent_account_id ?? start?.parent_account_id ?? null,
     description: account?.description ?? '',
+    control_type: account?.control_type ?? null,
   })
   const set = (changes: Partial<typeof values>) => setValues((now) => ({ ...now, ...changes }))
 
+  const control = values.control_type ?? controlTypes[values.sub_type ?? '']
   const below = account ? descendantsOf(accounts, account.id) : new Set<string>()
   const parents = accounts.filter(
     ({ id, account_type }) => account_type === values.account_type && !below.has(id),
@@ -84,6 +90,7 @@ export function AccountDialog({ account, start, onClose }: AccountDialogProps) {
             set({
               account_type,
               sub_type: null,
+              control_type: null,
               parent_account_id: null,
               ...(!account && { code: nextAccountCode(accounts, account_type, codes) }),
             })
@@ -98,7 +105,9 @@ export function AccountDialog({ account, start, onClose }: AccountDialogProps) {
             value,
             label,
           }))}
-          onValueChange={(sub_type) => set({ sub_type })}
+          onValueChange={(sub_type) =>
+            set({ sub_type, control_type: sub_type ? (controlTypes[sub_type] ?? null) : null })
+          }
         />
       </Field>
       <Field label="Code" name="code" optional>
@@ -117,6 +126,16 @@ export function AccountDialog({ account, start, onClose }: AccountDialogProps) {
           onValueChange={(id) => set({ parent_account_id: id === noParent ? null : id })}
         />
       </Field>
+      {control && (
+        <div className="col-span-2">
+          <Checkbox
+            label="Entries on this account name a contact"
+            description="So that the books always say who owes or is owed what."
+            checked={Boolean(values.control_type)}
+            onCheckedChange={(isOn) => set({ control_type: isOn ? control : null })}
+          />
+        </div>
+      )}
       <Field label="Description" optional className="col-span-2">
         <Textarea
           value={values.description}

@@ -177,7 +177,7 @@ export default function ChartOfAccounts() {
       <Toolbar>
         <SearchField label="Search accounts" value={search} onValueChange={setSearch} />
         <Switch label="Archived" checked={showsArchived} onCheckedChange={setShowsArchived} />
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           {canLock && <CommandButton command={changeLock} size="sm" />}
           {canEdit && <CommandButton command={choose} size="sm" />}
           {canEdit && <CommandButton command={add} size="sm" variant="default" />}

@@ -4,11 +4,13 @@ import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { formatFileSize } from '#lib/fileSize.ts'
+import { useConfirm } from '../../kit/useConfirm.ts'
 import { attachmentTypes, useJournalAttachments } from './attachments.ts'
 import type { JournalEntry } from './entries.ts'
 
 export function EntryAttachments({ entry, canEdit }: { entry: JournalEntry; canEdit: boolean }) {
   const { attachments, upload, remove, download } = useJournalAttachments(entry, canEdit)
+  const confirm = useConfirm()
   const input = useRef<HTMLInputElement>(null)
   const [busy, run] = useBusy()
   return (
@@ -34,7 +36,16 @@ export function EntryAttachments({ entry, canEdit }: { entry: JournalEntry; canE
               icon={X}
               size="icon-sm"
               label={`Remove ${attachment.name}`}
-              onClick={() => remove(attachment.id)}
+              onClick={async () => {
+                const agreed = await confirm({
+                  title: `Remove ${attachment.name}?`,
+                  description: entry.is_posted
+                    ? 'It proves a posted entry, and its file is deleted for good.'
+                    : 'Its file is deleted for good.',
+                  confirmLabel: 'Remove',
+                })
+                if (agreed) await remove(attachment.id)
+              }}
             />
           )}
         </span>

@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { Undo2 } from 'lucide-react'
 import { useState } from 'react'
+import { RecordLink } from '#core/apps/RecordLink.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { journalTotals } from '#lib/ledger/journal.ts'
 import { sum } from '#lib/number.ts'
-import { ExpensePostingLink } from '../../../sharewick/public.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { EntryAttachments } from './EntryAttachments.tsx'
@@ -69,9 +69,9 @@ export function EntryDialog({ entry, onClose }: { entry: JournalEntry; onClose: 
             <dt>From</dt>
             <dd>
               {entry.source_type === 'stock_compensation' && entry.source_id ? (
-                <ExpensePostingLink postingId={entry.source_id}>
+                <RecordLink table="sharewick_journal_postings" id={entry.source_id}>
                   {sourceLabel(entry.source_type)}
-                </ExpensePostingLink>
+                </RecordLink>
               ) : (
                 sourceLabel(entry.source_type)
               )}

@@ -25,6 +25,8 @@ export const attachmentTypes = [
   'image/heic',
   'text/csv',
   'text/plain',
+  'application/xml',
+  'text/xml',
   'application/msword',
   'application/vnd.ms-excel',
   'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
@@ -63,7 +65,10 @@ export function useJournalAttachments(entry: JournalEntry, canMutate = true) {
       const id = crypto.randomUUID()
       const key =
         `journals/${entry.id}/${id}-${file.name.replace(/[^\p{L}\p{N}._-]+/gu, '-').slice(-120)}` as const
-      const { data, error } = await s3Bucket('fiscora', workspaceId).upload(key, file)
+      const { data, error } = await s3Bucket('fiscora', workspaceId).upload(key, file, {
+        // Opened in a window, an electronic invoice could run what it holds. So it is only ever saved.
+        ...(file.type.endsWith('/xml') && { contentType: 'application/octet-stream' }),
+      })
       if (!data) throw error ?? new Error('Upload failed')
       await callDatabase('ledgra_attach_to_entry', {
         p_entry_id: entry.id,

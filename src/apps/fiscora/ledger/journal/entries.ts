@@ -8,6 +8,7 @@ import type { Json } from '#lib/database.generated.ts'
 import type { Day } from '#lib/day.ts'
 import { dimensionLabel } from '#lib/ledger/dimensions.ts'
 import { type FormLine, journalTotals, validateJournalEntry } from '#lib/ledger/journal.ts'
+import { postingChanges } from '#lib/ledger/postingChanges.ts'
 import { containingInGroup } from '#lib/searchPattern.ts'
 import { invalidateFinanceSummaries } from '../../kit/invalidateFinanceSummaries.ts'
 
@@ -44,16 +45,6 @@ export interface EntryFilter {
 
 /** Nobody reads further down a list than this; a search or a period brings the others up. */
 export const listedEntries = 500
-
-/** What a posting changes, besides the records of whoever posts. */
-export const postingChanges = [
-  'ledgra_journal_entries',
-  'ledgra_journal_lines',
-  'ledgra_bank_transactions',
-  'ledgra_bank_accounts',
-  'ledgra_number_sequences',
-  'ledgra_audit_log',
-] as const
 
 /** The newest entries that fit, by date. */
 export const entriesOf = (companyId: string | null, filter: EntryFilter) =>

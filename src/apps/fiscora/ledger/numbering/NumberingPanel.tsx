@@ -98,7 +98,7 @@ function SequenceCard({ sequence }: { sequence: NumberSequence }) {
         </span>
         {isChanged && <Badge tone="warning">Changed</Badge>}
         {canEdit && (
-          <div className="ml-auto flex gap-2">
+          <div className="ml-auto flex flex-wrap gap-2">
             {isChanged && (
               <Button variant="ghost" size="sm" onClick={() => setEdits({})}>
                 Discard
@@ -115,7 +115,7 @@ function SequenceCard({ sequence }: { sequence: NumberSequence }) {
           </div>
         )}
       </div>
-      <div className="grid grid-cols-[repeat(auto-fit,minmax(6.5rem,1fr))] gap-3">
+      <div className="grid grid-cols-[repeat(auto-fit,minmax(min(100%,6.5rem),1fr))] gap-3">
         <Field label="Prefix" disabled={!canEdit}>
           <Input value={copy.prefix} onValueChange={(prefix) => set({ prefix })} />
         </Field>

@@ -5,28 +5,13 @@ import { dataOf } from '#core/data/errors.ts'
 import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { changeDocumentTemplates, readDocumentSettings } from '#lib/ledger/documentTemplates.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { type JsonObject, readObject, readText } from '#lib/read.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { saveCompanySettings } from '../../frame/companies.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { reminderSettingsOf } from '../../sales/reminders/reminders.ts'
 import { saveChecked } from '../../settings/saveChecked.ts'
-
-const defaults = {
-  payment_terms_days: 14,
-  /** Percent; 0 leaves the choice to the rate that is the default under Tax. */
-  default_tax_rate: 0,
-  late_fee_enabled: false,
-  late_fee_basis: 'percent',
-  late_fee_value: 1.5,
-  late_fee_grace_days: 3,
-}
-
-/** What new invoices of a company begin with. */
-export const readInvoicing = (settings: unknown): typeof defaults => ({
-  ...defaults,
-  ...readObject(readObject(settings).invoicing),
-})
 
 /**
  * The invoicing defaults as one form. Accounts, attachments and reminders are also set where accounts,
@@ -40,7 +25,7 @@ export function useInvoicingDefaults() {
   const stored = useMemo(() => {
     const accounts = readObject(readObject(settings).default_accounts)
     return {
-      ...readInvoicing(settings),
+      ...readFinanceSettings(settings, 'invoicing'),
       default_income_account: readText(accounts.sales, ''),
       default_expense_account: readText(accounts.purchases, ''),
       auto_attach_pdf: readDocumentSettings(settings).attach_pdf_on_send,

@@ -6,6 +6,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
+import type { Dimension } from '#lib/ledger/financeSettings.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { newEntryId } from '../../settings/newEntryId.ts'
 import { ChoiceRow, GroupRow, NumberRow, SwitchRow } from '../../settings/rows.tsx'
@@ -15,8 +16,6 @@ import { useSettingsObject } from '../../settings/useSettingsObject.ts'
 import { AccountCodeRow } from './AccountCodeRow.tsx'
 import {
   accountingBases,
-  accountingPolicyDefaults,
-  type Dimension,
   type DimensionKey,
   dimensionColumns,
   taggedKinds,
@@ -39,7 +38,7 @@ const overrideRoles = {
 }
 
 export default function AccountingPolicyPanel() {
-  const panel = useSettingsObject('accounting_policy', accountingPolicyDefaults)
+  const panel = useSettingsObject('accounting_policy')
   const [tab, setTab] = useSettingsSubTab(
     'accounting-policy',
     'policy',

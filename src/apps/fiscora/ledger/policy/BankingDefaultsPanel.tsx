@@ -6,6 +6,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
+import type { FinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { newEntryId } from '../../settings/newEntryId.ts'
 import { ChoiceRow, NumberRow, SwitchRow, TextRow } from '../../settings/rows.tsx'
@@ -15,32 +16,7 @@ import { useSettingsObject } from '../../settings/useSettingsObject.ts'
 import { AccountChoice } from './AccountChoice.tsx'
 import { AccountCodeRow } from './AccountCodeRow.tsx'
 
-interface BankingRule {
-  id: string
-  field: string
-  operator: string
-  value: string
-  account_id: string
-}
-
-const defaults = {
-  default_clearing_account: '1090',
-  default_fee_account: '6800',
-  default_interest_income_account: '7100',
-  default_interest_expense_account: '8100',
-  default_rounding_account: '8900',
-  statement_format: 'auto',
-  csv_date_column: 'Date',
-  csv_amount_column: 'Amount',
-  csv_description_column: 'Description',
-  csv_invert_amount: false,
-  ofx_strict_mode: false,
-  reconciliation_tolerance_amount: 0.05,
-  reconciliation_tolerance_days: 2,
-  match_confidence_threshold: 80,
-  auto_match_enabled: true,
-  rules: [] as BankingRule[],
-}
+type BankingRule = FinanceSettings['banking']['rules'][number]
 
 const tabs = [
   { value: 'accounts' as const, label: 'Accounts' },
@@ -67,7 +43,7 @@ const optionsOf = (words: Record<string, string>) =>
   Object.entries(words).map(([value, label]) => ({ value, label }))
 
 export default function BankingDefaultsPanel() {
-  const panel = useSettingsObject('banking', defaults)
+  const panel = useSettingsObject('banking')
   const [tab, setTab] = useSettingsSubTab(
     'banking-defaults',
     'accounts',

@@ -13,11 +13,10 @@ import { SettingsSave } from '../../settings/SettingsSave.tsx'
 import { useSettingsObject } from '../../settings/useSettingsObject.ts'
 import { accounts } from '../accounts/accounts.ts'
 
-const defaults: Record<string, string | undefined> = {}
 const notSet = ''
 
 export default function DefaultAccountsPanel() {
-  const panel = useSettingsObject('default_accounts', defaults)
+  const panel = useSettingsObject('default_accounts')
   const { companyId } = useCompanyContext()
   const { query } = accounts.useList(companyId)
   return (

@@ -21,9 +21,9 @@ export const taxKinds: Record<TaxKind, string> = {
   fica_ss: 'Social Security',
   fica_medicare: 'Medicare',
   state_income: 'State income tax',
-  gosi_employee: 'Social insurance',
-  gosi_employer: 'Social insurance, employer',
-  gosi_employer_foreign: 'Social insurance, employer, foreigners',
+  gosi_employee: 'GOSI (employee)',
+  gosi_employer: 'GOSI (employer)',
+  gosi_employer_foreign: 'GOSI (foreigners)',
 }
 /** What each country takes off pay by a table. */
 const kindsOf = {

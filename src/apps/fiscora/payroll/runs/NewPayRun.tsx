@@ -226,7 +226,7 @@ export function NewPayRun({ onClose }: { onClose: (id?: string) => void }) {
         )}
         <CommandButton command={create} size="sm" variant="default" />
       </RecordHead>
-      <div className="grid shrink-0 grid-cols-[repeat(auto-fit,minmax(8.5rem,1fr))] gap-3">
+      <div className="grid shrink-0 grid-cols-[repeat(auto-fit,minmax(min(100%,8.5rem),1fr))] gap-3">
         <Field label="Country">
           <Select options={countries} value={country} onValueChange={setCountry} />
         </Field>

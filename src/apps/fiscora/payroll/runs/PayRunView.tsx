@@ -52,7 +52,7 @@ import {
   type WholePayRun,
 } from './payRuns.ts'
 import { payslipColumns } from './payslipColumns.tsx'
-import { takeOut, workOutAgain } from './workOutAgain.ts'
+import { isOutdated, takeOut, workOutAgain } from './workOutAgain.ts'
 
 interface PayRunViewProps {
   run: WholePayRun
@@ -71,6 +71,17 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   // Read before a dialog asks for one: a choice that fills itself would count as the user's.
   const banks = usePayingBanks(run.company_id)
   const isKnown = [query, tables.query, leave.query, earlier].every(({ data }) => data)
+  const known = useMemo(
+    () =>
+      isKnown
+        ? { employees, leave: leave.records, tables: tables.rows, earlier: earlier.data! }
+        : undefined,
+    [isKnown, employees, leave.records, tables.rows, earlier.data],
+  )
+  const isBehind = useMemo(
+    () => run.status === 'draft' && known !== undefined && isOutdated(run, known),
+    [run, known],
+  )
   const canEdit = useMay('payroll.edit')
   const canApprove = useMay('payroll.approve')
   const canPay = useMay('payroll.post')
@@ -119,13 +130,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         label: 'Work out again',
         icon: RefreshCw,
         available: isKnown,
-        run: () =>
-          workOutAgain(run, {
-            employees,
-            leave: leave.records,
-            tables: tables.rows,
-            earlier: earlier.data!,
-          }),
+        run: () => workOutAgain(run, known!),
       },
     !isDraft &&
       canApprove &&
@@ -242,6 +247,11 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const at = rows.findIndex((line) => line.id === lineId)
   const opened = rows[at] ?? lines.find((line) => line.id === lineId)
   const notes = isDraft ? notesOn(run, tables.rows) : []
+  if (isBehind) {
+    notes.unshift(
+      'What these payslips follow from has changed: salaries, leave, earlier payslips or tax tables. “Work out again” brings them up to date.',
+    )
+  }
   const facts = [
     run.exchange_rate && `${run.exchange_rate} ${currency} for one ${formats.currency}`,
     run.bank && `Paid from ${run.bank.account_name}`,

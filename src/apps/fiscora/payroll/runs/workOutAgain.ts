@@ -1,6 +1,7 @@
 import {
   type EmployeeDeduction,
   employeeDeductions,
+  employerShares,
 } from '#lib/payroll/computePayrollDeductions.ts'
 import type { PayFrequency } from '#lib/payroll/countries.ts'
 import { daysWithoutPay, type LeaveDays } from '#lib/payroll/leave.ts'
@@ -18,10 +19,20 @@ interface Known {
 }
 
 /** Brings a draft up to today's salaries, leave, earlier payslips and tax tables. What was set by hand stays. */
-export function workOutAgain(run: WholePayRun, { employees, leave, tables, earlier }: Known) {
+export const workOutAgain = (run: WholePayRun, known: Known) =>
+  saveLines(run, linesAgain(run, known), 'Worked out again')
+
+/** Whether that would change what someone gets or what the company pays on top. */
+export const isOutdated = (run: WholePayRun, known: Known): boolean =>
+  linesAgain(run, known).some((line, at) =>
+    paidFigures.some((key) => line[key] !== run.lines[at]![key]),
+  )
+const paidFigures = ['gross_pay', 'net_pay', ...employerShares] as const
+
+function linesAgain(run: WholePayRun, { employees, leave, tables, earlier }: Known) {
   const byId = peopleById(employees)
   const period = { ...run, pay_frequency: run.pay_frequency as PayFrequency }
-  const lines = run.lines.map((line) => {
+  return run.lines.map((line) => {
     const employee = byId.get(line.employee_id)
     const byHand = new Set(line.set_by_hand)
     const fixed = employeeDeductions
@@ -59,7 +70,6 @@ export function workOutAgain(run: WholePayRun, { employees, leave, tables, earli
       ),
     }
   })
-  return saveLines(run, lines, 'Worked out again')
 }
 
 /** Leaves someone out of a draft. A later pay run for the same days offers them again. */

@@ -1,19 +1,20 @@
 import { Download } from 'lucide-react'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
+import { writeDay } from '#core/ui/dayText.ts'
 import { writeCsv } from '#lib/csv.ts'
 import { roundTo, sum } from '#lib/number.ts'
 import { moneyOf, type PortalAnswer } from './portalAnswer.ts'
 
 /** What an accountant comes for: the balance of every account. */
 export function Balances({ answer }: { answer: PortalAnswer }) {
-  const { company, balances } = answer
+  const { company, balances, balance_day, balance_from } = answer
   const rows = balances ?? []
   const money = (amount: number) => (amount ? moneyOf(company)(amount, company.currency) : '')
   const total = (side: 'debit' | 'credit') => roundTo(sum(rows.map((row) => row[side])), 3)
   const download = () =>
     saveTextFile(
-      'trial-balance.csv',
+      `trial-balance-${balance_day ?? ''}.csv`,
       writeCsv([
         ['Account code', 'Account', 'Debit', 'Credit'],
         ...rows.map(({ code, name, debit, credit }) => [code, name, debit, credit]),
@@ -21,7 +22,14 @@ export function Balances({ answer }: { answer: PortalAnswer }) {
     )
   return (
     <>
-      <h1 className="font-semibold text-xl">Trial balance</h1>
+      <div>
+        <h1 className="font-semibold text-xl">Trial balance</h1>
+        {balance_day && balance_from && (
+          <p className="text-muted-foreground">
+            As of {writeDay(balance_day)}, with income and costs since {writeDay(balance_from)}
+          </p>
+        )}
+      </div>
       <div className="overflow-x-auto rounded-2xl border bg-card">
         <table className="w-full text-base [&_td]:px-4 [&_td]:py-2.5 [&_td]:tabular-nums [&_th]:px-4 [&_th]:py-2.5 [&_th]:text-left [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-sm">
           <thead>

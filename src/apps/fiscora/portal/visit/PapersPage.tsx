@@ -11,7 +11,7 @@ import { PaperView } from './PaperView.tsx'
 import type { PortalAnswer } from './portalAnswer.ts'
 import { usePapers } from './usePapers.ts'
 
-const functions = { requestCode: 'fiscora-portal', verifyCode: 'fiscora-portal' }
+const functions = { requestCode: 'fiscora-portal', verifyCode: 'fiscora-portal' } as const
 
 /** What an invitation opens: the papers that a company shares with a customer or a vendor. */
 export default function PapersPage() {

@@ -57,6 +57,10 @@ export interface PortalAnswer {
   /** What the moves that are too old to be listed come to, by currency. */
   before: Record<string, number>
   balances: { code: string | null; name: string; debit: number; credit: number }[] | null
+  /** The balances are those of this day, */
+  balance_day?: Day
+  /** with what was earned and spent from this one on. */
+  balance_from?: Day
 }
 
 export const paperNames: Record<PaperKind, { one: string; many: string }> = {

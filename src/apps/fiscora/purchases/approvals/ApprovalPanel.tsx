@@ -28,7 +28,7 @@ export function ApprovalPanel({ documentId, number }: { documentId: string; numb
         <h3 className="font-semibold">Approval</h3>
         <StatusBadge tone={approvalTones[status]}>{capitalize(status)}</StatusBadge>
         {mayDecide(request, user?.id, mode) && (
-          <div className="ml-auto flex gap-2">
+          <div className="ml-auto flex flex-wrap gap-2">
             <Button size="sm" variant="outline" onClick={() => setIsRejecting(true)}>
               Reject
             </Button>

@@ -178,7 +178,7 @@ export default function VendorCreditsPage() {
     <>
       <Toolbar>
         <SearchField label="Search vendor credits" value={search} onValueChange={setSearch} />
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           {company && (
             <ExcelExportButton
               disabled={!rows?.length}

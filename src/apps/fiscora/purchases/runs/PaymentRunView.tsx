@@ -40,7 +40,6 @@ export function PaymentRunView({ run, onClose }: PaymentRunViewProps) {
   const canEdit = useMay('purchases.edit')
   const canPost = useMay('purchases.post')
   const banks = usePayingBanks(run.company_id)
-  const [missing, setMissing] = useState<string[]>([])
   const [isChoosing, setIsChoosing] = useState(false)
   const { id, status, currency, company_id, lines, journal_entry_id } = run
   const number = run.run_number || 'Payment Run'
@@ -48,6 +47,9 @@ export function PaymentRunView({ run, onClose }: PaymentRunViewProps) {
   const vendors = lines.flatMap(({ vendor }) => vendor ?? [])
   const groups = summarisePaymentRunByVendor(lines, vendors)
   const isDraft = status === 'draft'
+  const hasFile = ['draft', 'processed'].includes(status) && run.payment_method !== 'cheque'
+  // Said before anything is booked as paid that the bank can't pay.
+  const missing = hasFile ? withoutAccount(run) : []
 
   const commands: (Command | false)[] = [
     isDraft &&
@@ -75,17 +77,13 @@ export function PaymentRunView({ run, onClose }: PaymentRunViewProps) {
           if (agreed) await movePaymentRun(id, 'void', 'Payment run taken back')
         },
       },
-    ['draft', 'processed'].includes(status) &&
-      run.payment_method !== 'cheque' &&
+    hasFile &&
       canPost && {
         id: 'payment-run.export',
         label: 'Bank file',
         icon: FileDown,
-        run: async () => {
-          const lacking = withoutAccount(run)
-          setMissing(lacking)
-          if (lacking.length === 0) await exportBankFile(run)
-        },
+        available: missing.length === 0,
+        run: () => exportBankFile(run),
       },
     isDraft &&
       canPost && {

@@ -118,7 +118,7 @@ export function CustomReportBuilder({ report }: { report?: SavedCustomReport | u
           </Link>
           {canEdit && <CommandButton command={save} variant="default" />}
         </div>
-        <div className="grid grid-cols-[repeat(auto-fill,minmax(11rem,1fr))] items-end gap-3">
+        <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,11rem),1fr))] items-end gap-3">
           <Field label="Look at">
             <Select
               options={sources}

@@ -34,7 +34,7 @@ export const ReportStatTile = ({ label, value, accent }: ReportStatTileProps) =>
       {label}
     </p>
     <p
-      className={`mt-1 truncate font-semibold text-xl tabular-nums ${accent ? 'text-success' : ''}`}
+      className={`wrap-anywhere mt-1 font-semibold text-xl tabular-nums ${accent ? 'text-success' : ''}`}
     >
       {value}
     </p>

@@ -85,7 +85,7 @@ export function ReportPage<Data>({
     <>
       <Toolbar>
         {controls}
-        <div className="ml-auto flex items-center gap-2">
+        <div className="ml-auto flex flex-wrap items-center gap-2">
           {csv && !hasNothing && (
             <CsvExportButton
               onClick={async () => {

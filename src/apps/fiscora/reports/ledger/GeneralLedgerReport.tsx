@@ -19,7 +19,7 @@ import {
   readLedgerLines,
   useGeneralLedgerReport,
 } from './generalLedger.ts'
-import { LedgerLines } from './LedgerLines.tsx'
+import { broughtForward, LedgerLines } from './LedgerLines.tsx'
 
 /** Every account that moved in a period, with all its lines. */
 export default function GeneralLedgerReport() {
@@ -36,7 +36,10 @@ export default function GeneralLedgerReport() {
       const rows = (lines.get(account.accountId) ?? []).map((line) => {
         debits = total([debits, line.debit])
         credits = total([credits, line.credit])
-        return { ...line, balance: natural(account.type, total([debits, -credits])) }
+        return {
+          ...line,
+          balance: natural(account.type, total([account.opening, debits, -credits])),
+        }
       })
       return { ...account, rows }
     })
@@ -57,35 +60,46 @@ export default function GeneralLedgerReport() {
           { header: 'Credit', kind: 'money' },
           { header: 'Balance', kind: 'number' },
         ],
-        rows: (await linesOf(ledger)).flatMap(({ code, name, total: sum, rows }): ReportRow[] => [
-          { kind: 'section', cells: [accountTitle({ code, name })] },
-          ...rows.map(
-            (line): ReportRow => ({
-              kind: 'data',
-              indent: 1,
+        rows: (await linesOf(ledger)).flatMap(
+          ({ code, name, type, opening, total: sum, rows }): ReportRow[] => [
+            { kind: 'section', cells: [accountTitle({ code, name })] },
+            ...(opening === 0
+              ? []
+              : [
+                  {
+                    kind: 'data' as const,
+                    indent: 1,
+                    cells: [null, null, broughtForward, null, null, natural(type, opening)],
+                  },
+                ]),
+            ...rows.map(
+              (line): ReportRow => ({
+                kind: 'data',
+                indent: 1,
+                cells: [
+                  line.date,
+                  line.entry_number,
+                  line.description,
+                  line.debit || null,
+                  line.credit || null,
+                  line.balance,
+                ],
+              }),
+            ),
+            {
+              kind: 'subtotal',
               cells: [
-                line.date,
-                line.entry_number,
-                line.description,
-                line.debit || null,
-                line.credit || null,
-                line.balance,
+                ['Total', code, name].filter(Boolean).join(' '),
+                null,
+                null,
+                sum.debit,
+                sum.credit,
+                sum.balance,
               ],
-            }),
-          ),
-          {
-            kind: 'subtotal',
-            cells: [
-              ['Total', code, name].filter(Boolean).join(' '),
-              null,
-              null,
-              sum.debit,
-              sum.credit,
-              sum.balance,
-            ],
-          },
-          { kind: 'blank' },
-        ]),
+            },
+            { kind: 'blank' },
+          ],
+        ),
         note: "Balance is the running balance in the account's natural sign.",
       },
     ],

@@ -4,6 +4,7 @@ import { Link } from 'react-router'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
+import { total } from '#lib/reports/balances.ts'
 import type { ReportPeriod } from '#lib/reports/period.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -18,8 +19,10 @@ interface LedgerLinesProps {
   period: ReportPeriod
 }
 
+export const broughtForward = 'Balance brought forward'
+
 /** An account's lines with the balance after each, as many as someone looks through. */
-export function LedgerLines({ account: { accountId, type }, period }: LedgerLinesProps) {
+export function LedgerLines({ account: { accountId, type, opening }, period }: LedgerLinesProps) {
   const { companyId } = useCompanyContext()
   const { money, day } = useFinanceFormats()
   const [limit, setLimit] = useState(500)
@@ -48,8 +51,20 @@ export function LedgerLines({ account: { accountId, type }, period }: LedgerLine
           right('Balance'),
         ]}
       >
+        {opening !== 0 && (
+          <tr>
+            <ReportTableCell />
+            <ReportTableCell />
+            <ReportTableCell>{broughtForward}</ReportTableCell>
+            <ReportTableCell />
+            <ReportTableCell />
+            <ReportTableCell mono right>
+              {money(natural(type, opening))}
+            </ReportTableCell>
+          </tr>
+        )}
         {data.lines.map((line) => {
-          const balance = natural(type, line.balance)
+          const balance = natural(type, total([opening, line.balance]))
           return (
             <tr key={line.id} className="hover:bg-muted">
               <ReportTableCell mono>{day(line.date)}</ReportTableCell>

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { addDays, type Day } from '#lib/day.ts'
 import { type AccountType, isDebitNormal } from '#lib/ledger/accounts.ts'
 import { byCode, total } from '#lib/reports/balances.ts'
 import { type ReportPeriod, tidyPeriod } from '#lib/reports/period.ts'
@@ -22,6 +23,8 @@ export interface LedgerAccountTotals {
   name: string
   type: AccountType
   count: number
+  /** Debits less credits of everything before the period, for what a balance sheet carries on. */
+  opening: number
   total: { debit: number; credit: number; balance: number }
 }
 
@@ -31,34 +34,47 @@ export const accountTitle = ({ code, name }: { code: string | null; name: string
 /** A balance in the account's natural sign, from debits less credits. */
 export const natural = (type: string, net: number): number => (isDebitNormal(type) ? net : 0 - net)
 
+const none: AccountTotal[] = []
+
+const accountTotals = (companyId: string | null, from?: Day, to?: Day) =>
+  tableQuery<AccountTotal[]>({
+    key: ['fiscora-gl', companyId, from ?? null, to ?? null],
+    tables: ['ledgra_journal_entries'],
+    enabled: companyId !== null,
+    read: async () =>
+      (await callDatabase('ledgra_ledger_totals', {
+        p_company_id: companyId!,
+        ...(from && { p_from: from }),
+        ...(to && { p_to: to }),
+      })) as never,
+  })
+
 /** The accounts that moved in a period; their lines are read when someone opens them. */
 export function useGeneralLedgerReport(period: ReportPeriod) {
   const { companyId } = useCompanyContext()
   const { from, to } = tidyPeriod(period)
-  const totals = useQuery(
-    tableQuery<AccountTotal[]>({
-      key: ['fiscora-gl', companyId, from ?? null, to ?? null],
-      tables: ['ledgra_journal_entries'],
-      enabled: companyId !== null,
-      read: async () =>
-        (await callDatabase('ledgra_ledger_totals', {
-          p_company_id: companyId!,
-          ...(from && { p_from: from }),
-          ...(to && { p_to: to }),
-        })) as never,
-    }),
+  const totals = useQuery(accountTotals(companyId, from, to))
+  const before = useQuery(
+    accountTotals(from ? companyId : null, undefined, from && addDays(from, -1)),
   )
-  return combineQueries([accounts.useList(companyId).query, totals], (chart, sums) => {
+  const earlier = from ? before : { ...before, data: none }
+  const { query } = accounts.useList(companyId)
+  return combineQueries([query, totals, earlier], (chart, sums, past) => {
     const byId = new Map(sums.map((sum) => [sum.account_id, sum]))
+    const pastById = new Map(past.map((sum) => [sum.account_id, sum]))
     return chart
       .toSorted(byCode)
       .flatMap(({ id, code, name, account_type }): LedgerAccountTotals[] => {
         const sum = byId.get(id)
         if (!sum) return []
         const { count, debit, credit } = sum
-        const balance = natural(account_type, total([debit, -credit]))
         const type = account_type as AccountType
-        return [{ accountId: id, code, name, type, count, total: { debit, credit, balance } }]
+        const old = type === 'revenue' || type === 'expense' ? undefined : pastById.get(id)
+        const opening = old ? total([old.debit, -old.credit]) : 0
+        const balance = natural(type, total([opening, debit, -credit]))
+        return [
+          { accountId: id, code, name, type, count, opening, total: { debit, credit, balance } },
+        ]
       })
   })
 }

@@ -1,10 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import type { Day } from '#lib/day.ts'
-import { readObject } from '#lib/read.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { balancePeriods } from '#lib/reports/balances.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { accounts } from '../../ledger/accounts/accounts.ts'
-import { accountingPolicyDefaults } from '../../ledger/policy/accountingPolicy.ts'
 import { ledgerSums } from '../../ledger/sums.ts'
 import { combineQueries } from '../kit/combineQueries.ts'
 
@@ -24,9 +23,6 @@ export function useBalances(day: Day) {
     ],
     (chart, earlier, year) => ({ accounts: chart, earlier, year }),
   )
-  const { retained_earnings_account } = {
-    ...accountingPolicyDefaults,
-    ...readObject(readObject(company?.settings).accounting_policy),
-  }
+  const { retained_earnings_account } = readFinanceSettings(company?.settings, 'accounting_policy')
   return { query, periods, retainedCode: retained_earnings_account }
 }

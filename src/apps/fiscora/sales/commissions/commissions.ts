@@ -27,13 +27,9 @@ export const commissionEntries = defineRecords({
 /** Works every commission out again, say after a plan has changed. */
 export const recomputeCommissions = (companyId: string) =>
   write({
-    run: () =>
-      callFunction<{ plans?: number; upserts?: number; removed?: number }>(
-        'ledgra-recompute-commissions',
-        { company_id: companyId },
-      ),
+    run: () => callFunction('ledgra-recompute-commissions', { company_id: companyId }),
     changes: ['ledgra_commission_entries'],
-    success: ({ plans = 0, upserts = 0, removed = 0 }) =>
+    success: ({ plans, upserts, removed }) =>
       `Recomputed ${plans} plan(s): ${upserts} entries refreshed, ${removed} removed`,
     failure: 'Recompute failed',
   })

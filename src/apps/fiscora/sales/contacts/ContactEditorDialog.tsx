@@ -9,6 +9,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { formErrors } from '#lib/fieldIssues.ts'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { numberText, toNumber, typedNumber } from '#lib/number.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { validateContact } from '#lib/trade/contacts.ts'
@@ -16,7 +17,6 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
-import { readInvoicing } from '../../ledger/numbering/invoicing.ts'
 import type { FinanceContact } from '../../trade/ContactPicker.tsx'
 import { contacts } from '../../trade/choices.ts'
 import {
@@ -75,7 +75,7 @@ export function ContactEditorDialog({ kind, contact, onClose }: ContactEditorDia
   const { data: details } = useQuery(bankDetailsOf(maySeeBank ? contact?.id : undefined))
   const [bank, setBank] = useState<TypedBankDetails>({})
   const { rows } = contacts.useList(companyId)
-  const terms = readInvoicing(useActiveCompany()?.settings).payment_terms_days
+  const terms = readFinanceSettings(useActiveCompany()?.settings, 'invoicing').payment_terms_days
   const [values, setValues] = useState(() => ({
     customer_type: contact?.customer_type ?? 'business',
     contact_type: contact?.contact_type ?? kind,

@@ -154,7 +154,7 @@ export function ContactList({ kind, onOpen }: ContactListProps) {
           ]}
           onValueChange={setState}
         />
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           <ContactFiles kind={kind} shown={shown} known={all} canImport={canEdit} />
           {canEdit && <CommandButton command={add} size="sm" variant="default" />}
         </div>

@@ -1,17 +1,20 @@
 import { useQuery } from '@tanstack/react-query'
-import { PackageCheck } from 'lucide-react'
-import { useFrame } from '#core/frame/useFrame.ts'
+import { Truck } from 'lucide-react'
+import { useState } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { makeDeliveryNote, undeliveredGoods } from './deliveryNotes.ts'
+import { useWarehouses, WarehousePicker } from '../../stock/kit/pickers.tsx'
+import { deliverInvoice, undeliveredGoods } from './deliveryNotes.ts'
 
-/** Says what an invoice doesn't deliver by itself, and offers the delivery note that does. */
+/** Says which goods an invoice hasn't taken out of stock, and does it. */
 export function UndeliveredGoods({ invoiceId }: { invoiceId: string }) {
   const { figure } = useFinanceFormats()
-  const { open } = useFrame()
-  const canEdit = useMay('sales.edit')
+  const canPost = useMay('sales.post')
+  const { active, usual } = useWarehouses()
+  const [chosen, setWarehouse] = useState<string>()
+  const warehouse = chosen ?? usual
   const goods = useQuery(undeliveredGoods(invoiceId)).data ?? []
   if (goods.length === 0) return null
   const shown = goods
@@ -23,17 +26,27 @@ export function UndeliveredGoods({ invoiceId }: { invoiceId: string }) {
       className="shrink-0"
       title="These goods are still in stock"
       actions={
-        canEdit && (
-          <CommandButton
-            size="sm"
-            command={{
-              id: 'invoice.deliver',
-              label: 'Create delivery note',
-              icon: PackageCheck,
-              run: async () =>
-                open(`delivery-notes/${(await makeDeliveryNote('invoice', invoiceId)).id}`),
-            }}
-          />
+        canPost && (
+          <>
+            {active.length > 1 && (
+              <div className="w-44">
+                <WarehousePicker
+                  aria-label="Leaves from"
+                  value={warehouse}
+                  onValueChange={setWarehouse}
+                />
+              </div>
+            )}
+            <CommandButton
+              size="sm"
+              command={{
+                id: 'invoice.deliver',
+                label: 'Deliver',
+                icon: Truck,
+                run: () => deliverInvoice(invoiceId, warehouse),
+              }}
+            />
+          </>
         )
       }
     >

@@ -6,6 +6,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { plural } from '#lib/text.ts'
 import { financeToast } from '../../kit/financeToast.ts'
+import { sayClosed } from '../../kit/friendlyErrorMessage.ts'
 import { changeDocuments } from '../../trade/documents.ts'
 
 type NoteRow = Row<'ledgra_delivery_notes'>
@@ -85,14 +86,25 @@ export const undeliveredGoods = (invoiceId: string) =>
       })) as unknown as { item_id: string; description: string; quantity: number }[],
   })
 
-/** A note for everything of an order or an invoice that is still to be delivered. */
-export const makeDeliveryNote = (kind: 'sales_order' | 'invoice', id: string) =>
+/** Takes them out of a warehouse, with a delivery note that is shipped at once. */
+export const deliverInvoice = (invoiceId: string, warehouseId: string | null) =>
+  changeDocuments(
+    () =>
+      callDatabase('ledgra_deliver_invoice', {
+        p_invoice_id: invoiceId,
+        ...(warehouseId && { p_warehouse_id: warehouseId }),
+      }).catch(sayClosed),
+    'Delivered',
+  )
+
+/** A note for everything of an order that is still to be delivered. */
+export const makeDeliveryNote = (orderId: string) =>
   changeDocuments(
     async () =>
       noteRow(
         await callDatabase('ledgra_make_next', {
-          p_kind: kind,
-          p_id: id,
+          p_kind: 'sales_order',
+          p_id: orderId,
           p_to: 'delivery_note',
         }),
       ),

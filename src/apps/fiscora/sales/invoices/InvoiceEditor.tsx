@@ -3,13 +3,13 @@ import { useState } from 'react'
 import type { Command } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
 import { validateInvoice } from '#lib/trade/validateDocument.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useDocumentTags } from '../../dimensions/useDocumentTags.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
-import { readInvoicing } from '../../ledger/numbering/invoicing.ts'
 import { DocumentEditor } from '../../trade/DocumentEditor.tsx'
 import { deleteDraft, type WholeDocument } from '../../trade/documents.ts'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
@@ -30,7 +30,7 @@ export function InvoiceEditor({ stored, onClose }: InvoiceEditorProps) {
   const sellers = salespersons.useList(companyId).rows.filter(({ is_active }) => is_active)
   const [sellerId, setSellerId] = useState(stored?.document.salesperson_id ?? '')
   const tags = useDocumentTags('invoice', stored?.document)
-  const terms = readInvoicing(useActiveCompany()?.settings).payment_terms_days
+  const terms = readFinanceSettings(useActiveCompany()?.settings, 'invoicing').payment_terms_days
   const [isSending, setIsSending] = useState(false)
   const { paperCommand, paperDialog } = usePaper('invoice', (id) => (
     <InvoiceDesignPicker invoiceId={id} />

@@ -47,7 +47,7 @@ export function orderCommands(
       id: `order.deliver.${id}`,
       label: 'Create delivery note',
       icon: FileOutput,
-      run: async () => open(`delivery-notes/${(await makeDeliveryNote('sales_order', id)).id}`),
+      run: async () => open(`delivery-notes/${(await makeDeliveryNote(id)).id}`),
     },
     isOpen &&
       !converted_invoice_id && {

@@ -159,7 +159,7 @@ export default function PaymentsReceivedPage() {
             onValueChange={setMethod}
           />
         )}
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           <ExcelExportButton
             disabled={!shown?.length}
             onExport={() =>

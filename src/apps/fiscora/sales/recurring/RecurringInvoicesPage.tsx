@@ -124,7 +124,7 @@ export default function RecurringInvoicesPage() {
         <p className="text-muted-foreground">
           What you bill again and again makes itself, also while nobody has this open.
         </p>
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap gap-2">
           {canPost && rows.length > 0 && <CommandButton command={run} size="sm" />}
           {canEdit && <CommandButton command={add} size="sm" variant="default" />}
         </div>

@@ -23,9 +23,7 @@ export const recurringInvoices = defineRecords({
 
 /** Makes every invoice that is due, without waiting for the backend's own round. */
 export async function runRecurringNow(): Promise<void> {
-  const { ran = 0 } = await changeDocuments(() =>
-    callFunction<{ ran?: number }>('ledgra-recurring-runner', {}),
-  )
+  const { ran = 0 } = await changeDocuments(() => callFunction('ledgra-recurring-runner', {}))
   await refreshTables(['ledgra_recurring_schedules'])
   financeToast.success(`Runner executed (${plural(ran, 'schedule')} processed)`)
 }

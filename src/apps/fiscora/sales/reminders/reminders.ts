@@ -46,7 +46,7 @@ export const saveReminderSettings = (settings: ReminderSettings) =>
 export const runReminders = (companyId: string) =>
   write({
     run: () =>
-      callFunction<{ processed?: number }>('ledgra-send-payment-reminders', {
+      callFunction('ledgra-send-payment-reminders', {
         mode: 'company',
         companyId,
       }),

@@ -139,7 +139,7 @@ export default function CustomerStatementsPage() {
     <>
       <Toolbar>
         <SearchField label="Search statements" value={search} onValueChange={setSearch} />
-        <div className="ml-auto flex items-center gap-2">
+        <div className="ml-auto flex flex-wrap items-center gap-2">
           <span role="status" className="text-muted-foreground">
             {progress}
           </span>

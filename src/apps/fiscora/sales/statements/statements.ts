@@ -60,14 +60,9 @@ interface StatementRequest {
   message?: string
 }
 
-export interface StatementAnswer {
-  ids: string[]
-  email?: { sent: boolean; reason?: string }
-}
-
 export const generateStatement = (request: StatementRequest) =>
   write({
-    run: () => callFunction<StatementAnswer>('ledgra-generate-statement', request),
+    run: () => callFunction('ledgra-generate-statement', request),
     changes: ['ledgra_customer_statements', 'ledgra_number_sequences'],
     failure: false,
   })

@@ -17,8 +17,8 @@ import { Textarea } from '#core/ui/Input.tsx'
 import { plural } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
-import { useFinanceFormats } from '../../frame/formats.ts'
 import { financeToast } from '../../kit/financeToast.ts'
+import { useFinanceColumns } from '../../kit/useFinanceColumns.tsx'
 import { changeDocuments } from '../../trade/documents.ts'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
 
@@ -104,54 +104,26 @@ const move = (id: string, status: 'released' | 'cancelled', success: string) =>
 
 export default function Backorders() {
   const { companyId } = useCompanyContext()
-  const { day, figure } = useFinanceFormats()
+  const column = useFinanceColumns()
   const canEdit = useMay('sales.edit')
   const query = useQuery(backordersOf(companyId))
   const [promised, setPromised] = useState<Backorder>()
   const columns = useMemo<Column<Backorder>[]>(
     () => [
-      {
-        id: 'item',
-        header: 'Item',
-        sort: (row) => row.item?.name ?? row.description,
-        cell: (row) => row.item?.name ?? row.description,
-      },
-      {
-        id: 'order',
-        header: 'Order',
-        width: 120,
-        sort: (row) => row.order.order_number,
-        cell: (row) => row.order.order_number,
-      },
-      {
-        id: 'customer',
+      column.text('item', 'Item', undefined, (row) => row.item?.name ?? row.description),
+      column.text('order', 'Order', 120, (row) => row.order.order_number),
+      column.text('customer', 'Customer', undefined, (row) => row.order.contact?.name, {
         spare: 3,
-        header: 'Customer',
-        cell: (row) => row.order.contact?.name ?? '—',
-      },
-      {
-        id: 'quantity',
-        header: 'Back-ordered',
-        width: 120,
-        align: 'right',
-        sort: (row) => row.backorder_quantity,
-        cell: (row) => figure(row.backorder_quantity),
-      },
-      {
-        id: 'held',
-        spare: 1,
-        header: 'On hand',
-        width: 100,
-        align: 'right',
-        cell: ({ item }) => (item?.track_inventory ? figure(item.quantity_on_hand) : '—'),
-      },
-      {
-        id: 'promise',
-        header: 'Promised',
-        width: 120,
-        sort: (row) => row.promise_date,
-        cell: (row) => (row.promise_date ? day(row.promise_date) : '—'),
-      },
+      }),
+      column.figure('quantity', 'Back-ordered', 120, (row) => row.backorder_quantity),
+      column.figure(
+        'held',
+        'On hand',
+        100,
+        ({ item }) => (item?.track_inventory ? item.quantity_on_hand : null),
+        { spare: 1 },
+      ),
+      column.day('promise', 'Promised', 120, (row) => row.promise_date),
       {
         id: 'status',
         spare: 2,
@@ -161,7 +133,7 @@ export default function Backorders() {
         cell: (row) => <BackorderStatusBadge status={row.backorder_status} />,
       },
     ],
-    [day, figure],
+    [column],
   )
   const commandsOf = (line: Backorder): Command[] => [
     {

@@ -6,14 +6,13 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { refreshTables, tableQuery } from '#core/data/queries.ts'
-import { StatusBadge } from '#core/ui/Badge.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { capitalize } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { useFinanceColumns } from '../../kit/useFinanceColumns.tsx'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
 import { changeFulfilment } from '../packages/packages.ts'
 import { DropShipmentDialog } from './DropShipmentDialog.tsx'
@@ -61,39 +60,18 @@ const advance = async (id: string, status: keyof typeof tones) => {
 
 export default function DropShipments() {
   const { companyId } = useCompanyContext()
-  const { day, money } = useFinanceFormats()
+  const { money } = useFinanceFormats()
+  const column = useFinanceColumns()
   const canEdit = useMay('sales.edit')
   const canOrder = useMay('purchases.edit') && canEdit
   const query = useQuery(dropShipmentsOf(companyId))
   const [isAdding, setIsAdding] = useState(false)
   const columns = useMemo<Column<DropShipment>[]>(
     () => [
-      {
-        id: 'vendor',
-        header: 'Vendor',
-        sort: (row) => row.vendor?.name,
-        cell: (row) => row.vendor?.name ?? '—',
-      },
-      {
-        id: 'date',
-        spare: 1,
-        header: 'Requested',
-        width: 120,
-        sort: (row) => row.created_at,
-        cell: (row) => day(row.created_at.slice(0, 10)),
-      },
-      {
-        id: 'order',
-        header: 'Sales order',
-        width: 130,
-        cell: (row) => row.order?.order_number ?? '—',
-      },
-      {
-        id: 'purchase',
-        header: 'Purchase order',
-        width: 140,
-        cell: (row) => row.purchase?.po_number ?? '—',
-      },
+      column.text('vendor', 'Vendor', undefined, (row) => row.vendor?.name),
+      column.day('date', 'Requested', 120, (row) => row.created_at.slice(0, 10), { spare: 1 }),
+      column.text('order', 'Sales order', 130, (row) => row.order?.order_number),
+      column.text('purchase', 'Purchase order', 140, (row) => row.purchase?.po_number),
       {
         id: 'cost',
         spare: 2,
@@ -103,17 +81,9 @@ export default function DropShipments() {
         sort: (row) => row.purchase?.total,
         cell: ({ purchase }) => (purchase ? money(purchase.total, purchase.currency) : '—'),
       },
-      {
-        id: 'status',
-        header: 'Status',
-        width: 120,
-        sort: (row) => row.status,
-        cell: ({ status }) => (
-          <StatusBadge tone={tones[status as keyof typeof tones]}>{capitalize(status)}</StatusBadge>
-        ),
-      },
+      column.status(tones),
     ],
-    [day, money],
+    [column, money],
   )
   const commandsOf = ({ id, status }: DropShipment): Command[] => {
     const isOpen = status === 'requested' || status === 'confirmed'

@@ -1,12 +1,10 @@
 import { Ban, PackageCheck, Package as PackageIcon, Truck } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { StatusBadge } from '#core/ui/Badge.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { capitalize } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
-import { useFinanceFormats } from '../../frame/formats.ts'
+import { useFinanceColumns } from '../../kit/useFinanceColumns.tsx'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
 import { PackDialog } from './PackDialog.tsx'
 import { advancePackage, type Package, usePackages } from './packages.ts'
@@ -20,7 +18,7 @@ const tones = {
 } as const
 
 export default function PackagesPage() {
-  const { day, figure } = useFinanceFormats()
+  const column = useFinanceColumns()
   const canEdit = useMay('sales.edit')
   const canPost = useMay('sales.post')
   const query = usePackages()
@@ -28,44 +26,14 @@ export default function PackagesPage() {
   const [shipped, setShipped] = useState<Package>()
   const columns = useMemo<Column<Package>[]>(
     () => [
-      {
-        id: 'number',
-        header: 'Number',
-        width: 120,
-        sort: (row) => row.package_number,
-        cell: (row) => row.package_number,
-      },
-      {
-        id: 'date',
-        spare: 2,
-        header: 'Packed',
-        width: 120,
-        sort: (row) => row.package_date,
-        cell: (row) => day(row.package_date),
-      },
-      {
-        id: 'order',
-        header: 'Order',
-        width: 120,
-        sort: (row) => row.order?.order_number,
-        cell: (row) => row.order?.order_number ?? '—',
-      },
-      {
-        id: 'customer',
+      column.text('number', 'Number', 120, (row) => row.package_number),
+      column.day('date', 'Packed', 120, (row) => row.package_date, { spare: 2 }),
+      column.text('order', 'Order', 120, (row) => row.order?.order_number),
+      column.text('customer', 'Customer', undefined, (row) => row.contact?.name, {
         minWidth: 160,
-        header: 'Customer',
-        sort: (row) => row.contact?.name,
-        cell: (row) => row.contact?.name ?? 'Walk-in Customer',
-      },
-      {
-        id: 'pieces',
-        spare: 1,
-        header: 'Pieces',
-        width: 90,
-        align: 'right',
-        sort: (row) => row.items_count,
-        cell: (row) => figure(row.items_count),
-      },
+        blank: 'Walk-in Customer',
+      }),
+      column.figure('pieces', 'Pieces', 90, (row) => row.items_count, { spare: 1 }),
       {
         id: 'carrier',
         spare: 3,
@@ -88,17 +56,9 @@ export default function PackagesPage() {
           )
         },
       },
-      {
-        id: 'status',
-        header: 'Status',
-        width: 120,
-        sort: (row) => row.status,
-        cell: ({ status }) => (
-          <StatusBadge tone={tones[status as keyof typeof tones]}>{capitalize(status)}</StatusBadge>
-        ),
-      },
+      column.status(tones),
     ],
-    [day, figure],
+    [column],
   )
   const commandsOf = (parcel: Package): Command[] => [
     {

@@ -3,20 +3,10 @@ import { refreshTables } from '#core/data/queries.ts'
 import { plural } from '#lib/text.ts'
 import { financeToast } from '../../kit/financeToast.ts'
 
-interface TrackingAnswer {
-  ok: boolean
-  events_added?: number
-  reason?: string
-  /** The setting that lacks, and whom it would ask. */
-  secret?: string
-  carrier?: string
-  error?: string
-}
-
 /** Asks the carrier where a shipment is, and says what came of it. */
 export async function refreshTracking(shipmentId: string): Promise<void> {
   try {
-    const answer = await callFunction<TrackingAnswer>('ledgra-carrier-tracking', {
+    const answer = await callFunction('ledgra-carrier-tracking', {
       action: 'refresh_tracking',
       shipment_id: shipmentId,
     })

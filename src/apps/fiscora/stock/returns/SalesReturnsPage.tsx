@@ -1,13 +1,11 @@
 import { Ban, HandCoins, PackageCheck, Undo2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { StatusBadge } from '#core/ui/Badge.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { capitalize } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
-import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { useFinanceColumns } from '../../kit/useFinanceColumns.tsx'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
 import { RefundReturnDialog } from './RefundReturnDialog.tsx'
 import { refundMethods, SalesReturnForm } from './SalesReturnForm.tsx'
@@ -26,7 +24,7 @@ const tones = {
 } as const
 
 export default function SalesReturnsPage() {
-  const { day, money } = useFinanceFormats()
+  const column = useFinanceColumns()
   const confirm = useConfirm()
   const canEdit = useMay('sales.edit')
   const canPost = useMay('sales.post')
@@ -35,36 +33,14 @@ export default function SalesReturnsPage() {
   const [refunded, setRefunded] = useState<SalesReturn>()
   const columns = useMemo<Column<SalesReturn>[]>(
     () => [
-      {
-        id: 'number',
-        header: 'Number',
-        width: 120,
-        sort: (row) => row.rma_number,
-        cell: (row) => row.rma_number,
-      },
-      {
-        id: 'date',
-        spare: 3,
-        header: 'Date',
-        width: 120,
-        sort: (row) => row.return_date,
-        cell: (row) => day(row.return_date),
-      },
-      {
-        id: 'customer',
+      column.text('number', 'Number', 120, (row) => row.rma_number),
+      column.day('date', 'Date', 120, (row) => row.return_date, { spare: 3 }),
+      column.text('customer', 'Customer', undefined, (row) => row.contact?.name, {
         minWidth: 160,
-        header: 'Customer',
-        sort: (row) => row.contact?.name,
-        cell: (row) => row.contact?.name ?? 'Walk-in Customer',
-      },
-      {
-        id: 'invoice',
-        spare: 4,
-        header: 'Invoice',
-        width: 120,
-        cell: (row) => row.invoice?.invoice_number ?? '—',
-      },
-      { id: 'reason', spare: 1, header: 'Reason', cell: (row) => row.reason || '—' },
+        blank: 'Walk-in Customer',
+      }),
+      column.text('invoice', 'Invoice', 120, (row) => row.invoice?.invoice_number, { spare: 4 }),
+      column.text('reason', 'Reason', undefined, (row) => row.reason, { spare: 1 }),
       {
         id: 'method',
         spare: 2,
@@ -73,25 +49,10 @@ export default function SalesReturnsPage() {
         cell: ({ refund_method }) =>
           refundMethods[refund_method as keyof typeof refundMethods] ?? refund_method,
       },
-      {
-        id: 'amount',
-        header: 'Amount',
-        width: 120,
-        align: 'right',
-        sort: (row) => row.refund_amount,
-        cell: (row) => money(row.refund_amount, row.currency),
-      },
-      {
-        id: 'status',
-        header: 'Status',
-        width: 110,
-        sort: (row) => row.status,
-        cell: ({ status }) => (
-          <StatusBadge tone={tones[status as keyof typeof tones]}>{capitalize(status)}</StatusBadge>
-        ),
-      },
+      column.money('amount', 'Amount', 120, (row) => row.refund_amount),
+      column.status(tones, 110),
     ],
-    [day, money],
+    [column],
   )
   const commandsOf = (row: SalesReturn): Command[] => [
     {

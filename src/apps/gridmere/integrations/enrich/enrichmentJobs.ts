@@ -104,10 +104,12 @@ export function useEnrichmentJobs(databaseId: string | undefined) {
     try {
       const { data } = await supabase.auth.getSession()
       if (!data.session) throw new Error('Not authenticated')
-      const started = await callFunction<{ runId: string; count: number }>(
-        'gridmere-enrichment-process',
-        { databaseId, ...request },
-      )
+      const started = await callFunction('gridmere-enrichment-process', {
+        databaseId: databaseId ?? '',
+        ...request,
+        rowIds: [...request.rowIds],
+        inputs: [...request.inputs],
+      })
       if (started.count === 0) throw new Error('These cells are being enriched already.')
       const end = await follow(started.runId)
       if (end.completed === 0 && !wasStopped.current) {

@@ -12,7 +12,13 @@ export function AgreementActivityTab(props: TabProps) {
         {
           slug: 'timeline',
           label: 'Timeline',
-          view: () => <AgreementTimeline query={audit.query} signers={signers} />,
+          view: () => (
+            <AgreementTimeline
+              createdBy={agreement.created_by}
+              query={audit.query}
+              signers={signers}
+            />
+          ),
         },
         {
           slug: 'versions',

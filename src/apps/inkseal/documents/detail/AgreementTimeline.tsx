@@ -1,6 +1,8 @@
 import { History, MapPin } from 'lucide-react'
+import { usePeople } from '#core/talk/usePeople.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { type QueryState, QueryView } from '#core/ui/QueryView.tsx'
+import { readFilled, readObject } from '#lib/read.ts'
 import { formatEventTime } from '#lib/relativeTime.ts'
 import { auditActionLabel } from '#lib/signing/auditActions.ts'
 import type { SigningAuditEntry } from '../../records/audit.ts'
@@ -23,15 +25,27 @@ const colors: Record<string, string> = {
   expired: bad,
 }
 
+/** The colleague who did it, where it was one. */
+const memberOf = ({ metadata }: SigningAuditEntry) => readFilled(readObject(metadata).user_id)
+
 interface AgreementTimelineProps {
+  createdBy: string | null
   query: QueryState<SigningAuditEntry[]>
   signers: readonly Signer[]
 }
 
 /** What happened to the agreement, as it was written down. */
-export function AgreementTimeline({ query, signers }: AgreementTimelineProps) {
-  const actor = (id: string | null) =>
-    id ? (signers.find((signer) => signer.id === id)?.name ?? 'Unknown') : 'System'
+export function AgreementTimeline({ createdBy, query, signers }: AgreementTimelineProps) {
+  const members = query.data?.map(memberOf) ?? []
+  const nameOf = usePeople([...members, createdBy])
+  const actor = (entry: SigningAuditEntry) => {
+    const member = memberOf(entry) ?? (entry.action === 'created' ? createdBy : null)
+    const signer = signers.find(({ id }) => id === entry.signer_id)
+    if (member) return `by ${nameOf(member).name}`
+    // A letter has a signer too, who only gets it.
+    const isLetter = ['delivered', 'reminder_sent'].includes(entry.action)
+    return signer ? `${isLetter ? 'to' : 'by'} ${signer.name}` : ''
+  }
   return (
     <QueryView
       query={query}
@@ -42,7 +56,8 @@ export function AgreementTimeline({ query, signers }: AgreementTimelineProps) {
     >
       {(entries) => (
         <ol className="ml-1 border-l">
-          {entries.map(({ id, action, signer_id, created_at, geolocation, ip_address }) => {
+          {entries.map((entry) => {
+            const { id, action, created_at, geolocation, ip_address } = entry
             const color = colors[action] ?? 'var(--muted-foreground)'
             const place = typeof geolocation === 'string' ? geolocation : null
             return (
@@ -56,7 +71,7 @@ export function AgreementTimeline({ query, signers }: AgreementTimelineProps) {
                   <span className="font-medium" style={{ color }}>
                     {auditActionLabel(action)}
                   </span>{' '}
-                  <span className="text-muted-foreground">by {actor(signer_id)}</span>
+                  <span className="text-muted-foreground">{actor(entry)}</span>
                 </p>
                 <p className="flex flex-wrap gap-x-3 text-muted-foreground text-xs">
                   <time dateTime={created_at}>

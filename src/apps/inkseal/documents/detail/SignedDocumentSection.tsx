@@ -13,7 +13,7 @@ import { saveStoredFile } from './saveStoredFile.ts'
 
 async function generate(documentId: string) {
   try {
-    const answer = await callFunction<unknown>('inkseal-generate-signed-pdf', { documentId })
+    const answer = await callFunction('inkseal-generate-signed-pdf', { documentId })
     if (isObject(answer) && answer.signedFileUrl) {
       toast.success('Signed PDF regenerated')
       await refreshTables(['inkseal_documents'])

@@ -38,7 +38,7 @@ export function useCompletionCertificate() {
   const fetchCertificate = useCallback(async (documentId: string) => {
     setState((now) => ({ ...now, loading: true, error: null }))
     try {
-      const answer = await callFunction<unknown>('inkseal-complete', {
+      const answer = await callFunction('inkseal-complete', {
         action: 'generate_certificate',
         payload: { documentId },
       })

@@ -33,7 +33,7 @@ export const askForApproval = (documentId: string, approver_id: string, message:
       const { id } = dataOf(
         await supabase.from('scrivana_approvals').insert(row).select('id').single(),
       )!
-      const mailed = await callFunction<{ sent: boolean }>('scrivana-mail', {
+      const mailed = await callFunction('scrivana-mail', {
         kind: 'approval',
         id,
       }).catch(() => ({ sent: false }))

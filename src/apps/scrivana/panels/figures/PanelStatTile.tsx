@@ -15,6 +15,6 @@ export const PanelStatTile = ({ icon: Icon, label, value, color }: PanelStatTile
       <Icon aria-hidden className={cn('size-3.5 shrink-0', color)} />
       <span className="truncate">{label}</span>
     </p>
-    <p className="mt-1 truncate font-semibold text-xl tabular-nums">{value}</p>
+    <p className="wrap-anywhere mt-1 font-semibold text-xl tabular-nums">{value}</p>
   </div>
 )

@@ -47,5 +47,4 @@ export const changeLink = (
     success,
   })
 
-export const mailLink = (id: string) =>
-  callFunction<{ sent: boolean }>('scrivana-mail', { kind: 'link', id })
+export const mailLink = (id: string) => callFunction('scrivana-mail', { kind: 'link', id })

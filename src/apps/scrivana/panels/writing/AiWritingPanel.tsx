@@ -56,11 +56,7 @@ export default function AiWritingPanel() {
   })
   const { isRunning, result, error, run, stop } = useAiCall(
     ({ label: _, ...question }: Asked, signal) =>
-      callFunction<{ text: string }>(
-        'scrivana-write',
-        { ...question, workspaceId: document.workspace_id },
-        signal,
-      ),
+      callFunction('scrivana-write', { ...question, workspaceId: document.workspace_id }, signal),
   )
 
   // The place moves with what is written before it meanwhile.

@@ -32,6 +32,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
+import { useImportTarget } from '../../frame/fileDrop/importTarget.ts'
 import { useColumns } from '../../parts/useColumns.ts'
 import { type EquityDocument, useEquityDocuments } from '../../records/documents.ts'
 import { useGrants } from '../../records/grants.ts'
@@ -87,6 +88,8 @@ export default function DataRoom() {
   const envelopes = useSignatureStatuses(companyId, documents)
   const [open, setOpen] = useState<Open>()
   const [inStudio, setInStudio] = useState(false)
+  /** The studio filed a document for its signers alone. Unless it is sent, only the draft stays. */
+  const filedForSigners = useRef(false)
   const addButton = useRef<HTMLButtonElement>(null)
   const [previewedId, setPreviewedId] = useState<string>()
   const [deleted, setDeleted] = useState<readonly EquityDocument[]>()
@@ -257,6 +260,12 @@ export default function DataRoom() {
     for (const document of chosen) await deleteDocument(document).catch(() => {})
   }
 
+  // Beside the room itself: on the page's header, say, or from the clipboard.
+  useImportTarget((files) => {
+    const dropped = files.map((file) => ({ file, relativePath: file.name }))
+    setOpen({ dialog: 'files', files: dropped })
+  }, true)
+
   const hasFiles = (event: DragEvent) => canEdit && event.dataTransfer.types.includes('Files')
   const take = async (event: DragEvent) => {
     const isFolder = [...event.dataTransfer.items].some(
@@ -285,6 +294,7 @@ export default function DataRoom() {
         }}
         onSend={({ document, signers }) => {
           setInStudio(false)
+          filedForSigners.current = true
           setOpen({ dialog: 'send', id: document.id, signers })
         }}
       />
@@ -447,7 +457,14 @@ export default function DataRoom() {
           companyId={companyId}
           companyName={company.name}
           suggested={open.signers ?? suggested(chosen)}
-          onClose={close}
+          onSent={() => {
+            filedForSigners.current = false
+          }}
+          onClose={() => {
+            close()
+            if (filedForSigners.current) void deleteDocument(chosen).catch(() => {})
+            filedForSigners.current = false
+          }}
         />
       )}
       {open?.dialog === 'read' && (

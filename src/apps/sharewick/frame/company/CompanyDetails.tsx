@@ -36,7 +36,7 @@ const detailsOf = (company: EquityCompany): Details => ({
 
 /** The company's own facts. Only what was changed is saved, so that others' changes stay. */
 export default function CompanyDetails() {
-  const { company, canEdit } = useEquity()
+  const { company, canEdit, restriction } = useEquity()
   const {
     values: details,
     changed,
@@ -99,7 +99,8 @@ export default function CompanyDetails() {
             onChange={(authorized_shares) => edit({ authorized_shares })}
           />
         </Field>
-        {pools.length > 0 ? (
+        {/* Employees can't read the share classes, which may have replaced the company's own figure. */}
+        {restriction === 'employee' ? null : pools.length > 0 ? (
           <Field label="Option pool" help={`Set in the share class ${poolNames}.`} disabled>
             <NumericInput value={String(poolSize(shareClasses, 0))} onChange={() => {}} />
           </Field>

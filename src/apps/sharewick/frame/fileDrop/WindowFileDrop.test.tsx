@@ -15,8 +15,34 @@ function ImportFlow() {
   return null
 }
 
+const kept = vi.fn()
+function Room() {
+  useImportTarget(kept, true)
+  return null
+}
+
 const files = ['a.csv', 'b.csv', 'c.csv'].map((name) => new File(['x'], name))
 const dragged = { types: ['Files'], files }
+
+it('lets a screen that keeps files take them first', () => {
+  const { rerender } = render(
+    <>
+      <Room />
+      <ImportFlow />
+      <WindowFileDrop isBlocked={false} />
+    </>,
+  )
+  fireEvent.drop(document.body, { dataTransfer: dragged })
+  rerender(
+    <>
+      {null}
+      <ImportFlow />
+      <WindowFileDrop isBlocked={false} />
+    </>,
+  )
+  fireEvent.drop(document.body, { dataTransfer: dragged })
+  expect([kept.mock.calls.length, imported.mock.calls.length]).toEqual([1, 1])
+})
 
 it('hands dropped and pasted files to the import, once there is one', () => {
   const { rerender } = render(<WindowFileDrop isBlocked={false} />)

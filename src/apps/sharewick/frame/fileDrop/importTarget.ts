@@ -3,24 +3,29 @@ import { useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
 /** Takes files that were dropped on the window or pasted, and opens the import with them. */
 export type ImportTarget = (files: File[]) => void
 
-let target: ImportTarget | undefined
+/** The one that takes them first stands last. */
+let targets: ImportTarget[] = []
 const listeners = new Set<() => void>()
 
-function setTarget(next: ImportTarget | undefined) {
-  target = next
+function setTargets(next: ImportTarget[]) {
+  targets = next
   for (const listener of listeners) listener()
 }
 
-/** Lets the mounted import flow receive files from anywhere in the window. */
-export function useImportTarget(open: ImportTarget): void {
+/**
+ * Lets what is mounted receive files from anywhere in the window. A screen that keeps files itself takes
+ * them before the import of lists does.
+ */
+export function useImportTarget(open: ImportTarget, isOfScreen = false): void {
   const latest = useRef(open)
   useLayoutEffect(() => {
     latest.current = open
   })
   useEffect(() => {
-    setTarget((files) => latest.current(files))
-    return () => setTarget(undefined)
-  }, [])
+    const own: ImportTarget = (files) => latest.current(files)
+    setTargets(isOfScreen ? [...targets, own] : [own, ...targets])
+    return () => setTargets(targets.filter((one) => one !== own))
+  }, [isOfScreen])
 }
 
 /** Where files go now; nothing while no import flow is there. */
@@ -30,5 +35,5 @@ export const useCurrentImportTarget = () =>
       listeners.add(listener)
       return () => listeners.delete(listener)
     },
-    () => target,
+    () => targets.at(-1),
   )

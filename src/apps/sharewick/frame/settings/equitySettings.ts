@@ -1,4 +1,5 @@
 import { normalizeCurrencyCode } from '#lib/currency.ts'
+import { equityDefaults } from '#lib/equity/equityDefaults.ts'
 import { clamp } from '#lib/number.ts'
 import {
   type JsonObject,
@@ -72,13 +73,7 @@ export interface EquitySettings {
   }
   /** Null where the company has no usual term. */
   safes: { defaultCap: number | null; defaultDiscount: number | null }
-  snapshots: {
-    autoOnRoundClose: boolean
-    autoOnGrantExercise: boolean
-    maxRetention: number
-    /** {event} and {date} are filled in. */
-    labelFormat: string
-  }
+  snapshots: typeof equityDefaults.snapshots
   display: { compactNumbers: boolean }
 }
 
@@ -128,12 +123,7 @@ export const equitySettingsDefaults: EquitySettings = {
     votingThreshold: 'simple_majority',
   },
   safes: { defaultCap: null, defaultDiscount: null },
-  snapshots: {
-    autoOnRoundClose: true,
-    autoOnGrantExercise: false,
-    maxRetention: 100,
-    labelFormat: '{event}, {date}',
-  },
+  snapshots: equityDefaults.snapshots,
   display: { compactNumbers: false },
 }
 

@@ -21,7 +21,7 @@ export function ChoiceCards<Value extends string>({
       aria-label={label}
       value={value}
       onValueChange={(chosen) => onValueChange(chosen)}
-      className="grid grid-cols-[repeat(auto-fit,minmax(15rem,1fr))] gap-3"
+      className="grid grid-cols-[repeat(auto-fit,minmax(min(100%,15rem),1fr))] gap-3"
     >
       {options.map(({ value: option, label: name, description, icon: Icon }) => (
         <Radio.Root

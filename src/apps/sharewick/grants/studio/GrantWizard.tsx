@@ -79,7 +79,7 @@ export function GrantWizard({ onDone }: { onDone: () => void }) {
       content: (
         <>
           <GrantReview grant={grant} />
-          <Field label="Notes" optional className="max-w-3xl">
+          <Field label="Notes" optional help="The recipient reads them, too." className="max-w-3xl">
             <Textarea
               value={grant.notes}
               onChange={(event) => set({ notes: event.target.value })}

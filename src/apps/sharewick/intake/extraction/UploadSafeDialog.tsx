@@ -38,6 +38,8 @@ export function UploadSafeDialog({ files, onClose }: UploadSafeDialogProps) {
   const review = useDocumentReview()
   const { step, reading, saving, selection, safeDrafts, docDrafts } = review
   const [busy, run] = useBusy()
+  // Kept here, so that it is still there when nothing could read it.
+  const [pasted, setPasted] = useState('')
   const hasDrafts = safeDrafts.length + docDrafts.length > 0
 
   // Read once, however often this renders.
@@ -77,7 +79,7 @@ export function UploadSafeDialog({ files, onClose }: UploadSafeDialogProps) {
             className="py-10"
           />
         ) : step === 'upload' ? (
-          <UploadStep review={review} />
+          <UploadStep review={review} pasted={pasted} onPaste={setPasted} />
         ) : (
           <ReviewStep review={review} />
         )}
@@ -142,20 +144,38 @@ async function confirmTerms({ selection }: DocumentReview): Promise<boolean> {
   })
 }
 
-function UploadStep({ review }: { review: DocumentReview }) {
+interface UploadStepProps {
+  review: DocumentReview
+  pasted: string
+  onPaste: (text: string) => void
+}
+
+function UploadStep({ review, pasted, onPaste }: UploadStepProps) {
   const { settings } = useEquity()
   const isAiReady = useAiReady()
-  const [pasted, setPasted] = useState('')
   const append = review.safeDrafts.length + review.docDrafts.length > 0
 
-  const addPasted = () => {
+  const addPasted = async () => {
     if (isAiReady) {
       const file = new File([pasted], 'Pasted text.txt', { type: 'text/plain' })
-      return review.extractFiles([file], { append })
+      if (await review.extractFiles([file], { append })) onPaste('')
+      return
     }
-    const terms = readPastedTerms(pasted, instrumentValueMatcher(settings.region))
-    if (terms) review.addTyped(terms)
-    else toast.warning('Name each term on a line of its own, such as "Investor: Ada Lind".')
+    const found = readPastedTerms(pasted, instrumentValueMatcher(settings.region))
+    if (!found) {
+      toast.warning('Name each term on a line of its own, such as "Investor: Ada Lind".')
+      return
+    }
+    review.addTyped(found.terms)
+    // What was left out stays to be read again.
+    onPaste(found.unread.join('\n'))
+    if (found.unread.length > 0) {
+      const description = found.unread.join('\n')
+      toast.warning('Some lines were not understood. Enter them by hand.', {
+        description,
+        duration: 12_000,
+      })
+    }
   }
 
   return (
@@ -172,7 +192,7 @@ function UploadStep({ review }: { review: DocumentReview }) {
         <Textarea
           value={pasted}
           placeholder={'Investor: Ada Lind\nAmount: 250,000\nValuation cap: 8,000,000'}
-          onChange={(event) => setPasted(event.target.value)}
+          onChange={(event) => onPaste(event.target.value)}
         />
       </Field>
       <div className="flex gap-2">

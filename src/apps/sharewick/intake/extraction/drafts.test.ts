@@ -234,10 +234,22 @@ it('takes typed terms as they are meant', () => {
   expect(
     readPastedTerms('Investor: Ada\nAmount: 250,000\nMFN: no\nType: SAFE', matcher),
   ).toMatchObject({
-    investor_name: 'Ada',
-    investment_amount: '250000',
-    is_mfn: false,
-    instrument_type: 'safe',
+    terms: {
+      investor_name: 'Ada',
+      investment_amount: '250000',
+      is_mfn: false,
+      instrument_type: 'safe',
+    },
+    unread: [],
+  })
+  expect(
+    readPastedTerms(
+      'Investor: Ada\nCap: $8M pre-money\nAmount: 250k\nDate: soon\nThanks!',
+      matcher,
+    ),
+  ).toMatchObject({
+    terms: { valuation_cap: '8000000', cap_type: 'pre_money', investment_amount: '250000' },
+    unread: ['Date: soon', 'Thanks!'],
   })
   expect(readPastedTerms('Dear Ada, thank you.', matcher)).toBeUndefined()
   expect(

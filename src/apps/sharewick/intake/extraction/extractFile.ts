@@ -1,4 +1,4 @@
-import { callFunction } from '#core/data/functions.ts'
+import { type BodyOf, callFunction } from '#core/data/functions.ts'
 import { isDocumentKind } from '#lib/extraction/unifiedExtractionSchema.ts'
 import { readFilled, readObject } from '#lib/read.ts'
 import type { SafeInstrument } from '../../records/safes.ts'
@@ -7,7 +7,10 @@ import type { FileResult } from './fileResult.ts'
 import { type InstrumentValueMatcher, normaliseSafeResponse } from './normaliseSafe.ts'
 import { documentBody } from './readFile.ts'
 
-async function ask(name: string, body: object) {
+async function ask<Name extends 'sharewick-extract-document' | 'sharewick-extract-safe'>(
+  name: Name,
+  body: BodyOf<Name>,
+) {
   const answer = await callFunction(name, body).catch((error: unknown) => {
     // Its kind tells whether a model is set up at all.
     if (error instanceof Error && error.message) throw error

@@ -65,6 +65,7 @@ it('reads pasted values without an AI, for whichever form asks', () => {
 
 it('refuses a small document that would unpack into a huge one', async () => {
   const words = new Uint8Array(31 * 1024 * 1024).fill(65)
+  words.set(new TextEncoder().encode('<w>'))
   const file = new File([zipSync({ 'word/document.xml': words })], 'Terms.docx')
   expect(file.size).toBeLessThan(100_000)
   await expect(documentBody(file)).rejects.toThrow('Terms.docx is too large to be read.')

@@ -29,12 +29,12 @@ export function shapeOf({ name, type }: File): Shape {
 /** What the functions that read documents are sent: the text where the page can read it, else the bytes. */
 export async function documentBody(file: File) {
   const shape = shapeOf(file)
-  const about = { fileName: file.name, mimeType: typeOf(file), shape }
-  if (shape === 'file') return { ...about, fileBase64: await toBase64(file) }
+  const about = { fileName: file.name, mimeType: typeOf(file) }
+  if (shape === 'file') return { ...about, shape, fileBase64: await toBase64(file) }
   if (shape === 'text') {
     const text = await file.text()
     if (!text.trim()) throw new Error(`${file.name} is empty.`)
-    return { ...about, text }
+    return { ...about, shape, text }
   }
   const document = await file.arrayBuffer()
   try {
@@ -47,5 +47,5 @@ export async function documentBody(file: File) {
     .extractRawText({ arrayBuffer: document })
     .catch(() => ({ value: '' }))
   if (!text.trim()) throw new Error(`Could not read text from ${file.name}.`)
-  return { ...about, text }
+  return { ...about, shape, text }
 }

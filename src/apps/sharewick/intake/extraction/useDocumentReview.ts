@@ -59,13 +59,17 @@ export function useDocumentReview() {
   const [failures, setFailures] = useState<ReadonlyMap<string, string>>(new Map())
   const { safeDrafts, docDrafts } = review
 
-  const extractFiles = async (chosen: readonly File[], { append = false } = {}) => {
+  /** True when something was found. */
+  const extractFiles = async (
+    chosen: readonly File[],
+    { append = false } = {},
+  ): Promise<boolean> => {
     for (const { name, size } of chosen) {
       if (size > mostBytes) toast.error(`${name} is larger than 10 MB — skipped.`)
     }
     const files = chosen.filter(({ size }) => size <= mostBytes)
     const [first] = files
-    if (!first || reading) return
+    if (!first || reading) return false
 
     const total = files.length
     setReading({ current: 0, total, fileName: total === 1 ? first.name : `${total} files` })
@@ -105,7 +109,7 @@ export function useDocumentReview() {
     const count = batch.safeDrafts.length + batch.docDrafts.length
     if (count === 0 && batch.warnings.length === 0) {
       if (failed === 0) toast.warning('No instruments or documents could be extracted.')
-      return
+      return false
     }
     const head = batch.safeDrafts[0] ?? batch.docDrafts[0]
     if (!append && head) head.expanded = true
@@ -131,6 +135,7 @@ export function useDocumentReview() {
       warnings: batch.warnings.length,
     })
     toast[level](message)
+    return count > 0
   }
 
   const safeValidations = useMemo(

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { BackendError } from '#core/data/errors.ts'
-import { callFunction } from '#core/data/functions.ts'
+import { type BodyOf, callFunction } from '#core/data/functions.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { type ExtractionResult, readExtractionResult } from './extractionResult.ts'
@@ -10,16 +10,18 @@ import { mostBytes, toBase64, typeOf } from './readFile.ts'
 /** The files that can be read: documents and pictures of them. */
 const ACCEPT = '.pdf,.png,.jpg,.jpeg,.webp'
 
+type Request = BodyOf<'sharewick-extract-identity'>
+
 /** Reads company, round, grant and holder out of a document. A failure has told the user already. */
 export function useIdentityExtraction() {
   const { companyId } = useEquity()
   const [running, setRunning] = useState(0)
 
-  const extract = async (body: () => object | Promise<object>, pasted?: string) => {
+  const extract = async (body: () => Request | Promise<Request>, pasted?: string) => {
     setRunning((count) => count + 1)
     try {
       const result = readExtractionResult(
-        await callFunction('sharewick-extract-identity', { companyId, ...(await body()) }),
+        await callFunction('sharewick-extract-identity', await body()),
       )
       if (result.error) throw new Error(result.error)
       return result
@@ -44,6 +46,7 @@ export function useIdentityExtraction() {
       return
     }
     return extract(async () => ({
+      companyId,
       fileBase64: await toBase64(file),
       mimeType: typeOf(file),
       fileName: file.name,
@@ -56,7 +59,7 @@ export function useIdentityExtraction() {
       toast.error('Paste something first.')
       return
     }
-    return extract(() => ({ text: text.trim(), mode }), mode ? undefined : text)
+    return extract(() => ({ companyId, text: text.trim(), mode }), mode ? undefined : text)
   }
 
   return {

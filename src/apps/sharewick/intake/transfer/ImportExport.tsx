@@ -99,7 +99,7 @@ export default function ImportExport() {
                 <Row
                   icon={<DatabaseBackup aria-hidden />}
                   title="Download"
-                  text="All records of the company in one file. It holds personal data: keep it safe."
+                  text="All records of the company in one file, but none of the documents’ files. It holds personal data: keep it safe."
                 >
                   <Button
                     variant="outline"

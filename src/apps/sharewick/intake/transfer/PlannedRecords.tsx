@@ -7,7 +7,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { useFigures } from '../../parts/useFigures.ts'
-import type { EntityField } from '../CorrectRecordDialog.tsx'
+import { type EntityField, isFigure } from '../CorrectRecordDialog.tsx'
 import { entityFields } from './entityFields.ts'
 import type { PlannedRecord } from './planImport.ts'
 import type { EntityKind } from './providerExports.ts'
@@ -36,6 +36,7 @@ export function PlannedRecords({ kind, label, records, onDecide, onCorrect }: Pl
       if (value === null || value === undefined || value === '') return ''
       if (field.kind === 'count') return format.formatNumber(Number(value))
       if (field.kind === 'money') return formatPrice(Number(value))
+      if (field.kind === 'times') return `${format.formatNumber(Number(value))}×`
       if (field.kind === 'day') return writeDay(String(value))
       return field.options?.find((option) => option.value === value)?.label ?? String(value)
     }
@@ -43,7 +44,7 @@ export function PlannedRecords({ kind, label, records, onDecide, onCorrect }: Pl
       (field): Column<AnyPlanned> => ({
         id: field.key,
         header: field.label,
-        align: field.kind === 'count' || field.kind === 'money' ? 'right' : 'left',
+        align: isFigure(field.kind) ? 'right' : 'left',
         // Room for the value and the word beside it.
         ...(records.some(({ record }) => record.assumed.includes(field.key)) && { width: 180 }),
         sort: ({ record }) => record[field.key] as string | number | null,

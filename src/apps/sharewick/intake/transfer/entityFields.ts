@@ -19,7 +19,7 @@ export const entityFields: Record<EntityKind, EntityField[]> = {
     { key: 'class_type', label: 'Type', kind: 'choice', options: classTypes },
     { key: 'authorized_shares', label: 'Authorized', kind: 'count' },
     { key: 'price_per_share', label: 'Price', kind: 'money' },
-    { key: 'liquidation_preference', label: 'Preference ×', kind: 'money' },
+    { key: 'liquidation_preference', label: 'Preference', kind: 'times' },
     { key: 'seniority', label: 'Seniority', kind: 'count' },
   ],
   shareholders: [

@@ -61,7 +61,7 @@ export function PendingInvitationRow({
             onInvite({
               email,
               shareholderId: shareholder_id,
-              permission,
+              permission: permission as InvitedInvestor['permission'],
               portalId: portal?.id ?? null,
             })
           }

@@ -79,8 +79,11 @@ const join = async (who: TestUser) => {
 }
 /** The companies whose holders a person sees. */
 const seenBy = async (who: TestUser) => {
-  const { data } = await who.client.from('sharewick_shareholders').select('company_id')
-  return data?.map(({ company_id }) => company_id)
+  const { data: companies } = await ann.client.from('sharewick_companies').select('id')
+  const holders = await Promise.all(
+    companies!.map(({ id }) => who.client.rpc('sharewick_holders', { p_company_id: id })),
+  )
+  return holders.flatMap(({ data }) => data!.map(({ company_id }) => company_id))
 }
 const takeBack = async (email: string, company = companyId) => {
   const { data } = await ann.client

@@ -1,5 +1,7 @@
 import type { RowChange } from '#core/data/client.ts'
+import { publicLink } from '#core/data/pageSettings.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
+import { copyLink } from '#core/outside/ShareLinkDialog.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -26,6 +28,8 @@ export function ProfileForm({ profile, companyName, canEdit, onSave }: ProfileFo
     website: profile?.website ?? '',
     is_published: profile?.is_published ?? false,
   })
+
+  const address = publicLink(`/company/${profile?.slug}`)
 
   const save = async () => {
     const website = withScheme(values.website.trim())
@@ -79,6 +83,21 @@ export function ProfileForm({ profile, companyName, canEdit, onSave }: ProfileFo
         checked={values.is_published}
         onCheckedChange={(is_published) => edit({ is_published })}
       />
+      {profile?.is_published && (
+        <p className="flex flex-wrap items-center gap-x-3 text-muted-foreground">
+          <a
+            href={address}
+            target="_blank"
+            rel="noreferrer"
+            className="break-all text-primary hover:underline"
+          >
+            {address.replace(/^https?:\/\//, '')}
+          </a>
+          <Button variant="link" size="sm" className="px-0" onClick={() => copyLink(address)}>
+            Copy link
+          </Button>
+        </p>
+      )}
       {canEdit && (
         <Button
           type="submit"

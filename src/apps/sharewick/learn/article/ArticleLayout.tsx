@@ -15,7 +15,7 @@ import { cn } from '#core/ui/cn.ts'
 import { writeDay } from '#core/ui/dayText.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { capitalize } from '#lib/text.ts'
-import type { LearnArticleEntry } from '../catalogue/articles.ts'
+import { countryOf, type LearnArticleEntry } from '../catalogue/articles.ts'
 import { getLearnRole, roleAccent, roleAccentSoft } from '../catalogue/roles.ts'
 import { findScrollContainer } from '../frame/findScrollContainer.ts'
 import { learnHome } from '../frame/learnPlace.ts'
@@ -43,6 +43,7 @@ interface ArticleLayoutProps {
 /** Everything around the text of an article. */
 export function ArticleLayout({ article, collection, footerNav, children }: ArticleLayoutProps) {
   const { slug, title, question, summary, role, level, minutes, updated } = article
+  const country = countryOf(slug)
   const accent = roleAccent(role)
   const accentSoft = roleAccentSoft(role)
   const body = useRef<HTMLDivElement>(null)
@@ -109,6 +110,7 @@ export function ArticleLayout({ article, collection, footerNav, children }: Arti
               {title}
             </h1>
             <p className="mt-2 text-base text-muted-foreground">{summary}</p>
+            {country && <p className="mt-2 font-medium">On law and practice in {country}</p>}
             <p className="mt-4 flex flex-wrap gap-x-2 gap-y-1 text-muted-foreground text-xs">
               <span style={{ color: `var(--learn-level-${level})` }} className="font-medium">
                 {capitalize(level)}

@@ -35,6 +35,36 @@ export const LEARN_ARTICLES: readonly LearnArticleEntry[] = plannedArticles.filt
   ({ slug }) => ARTICLE_BODIES[slug],
 )
 
+/** Those that explain what the law or the tax office of the United States asks for. */
+const aboutUsPractice = new Set([
+  'cap-table-diligence',
+  'cap-table-diligence-readiness',
+  'carried-interest-explained',
+  'closing-the-round',
+  'early-exercise-and-83b',
+  'equity-admin-and-compliance',
+  'financing-your-exercise',
+  'founder-secondaries',
+  'founder-vesting-and-83b',
+  'information-and-inspection-rights',
+  'ipos-and-direct-listings',
+  'ipos-lockups-and-selling',
+  'iso-taxation-and-amt',
+  'iso-vs-nso-for-founders',
+  'nso-and-rsu-taxation',
+  'post-termination-windows',
+  'qsbs-and-long-term-planning',
+  'rsus-explained',
+  'strike-prices-and-409a',
+  'tender-offers-and-secondaries',
+  'what-is-angel-investing',
+  'when-to-exercise',
+])
+
+/** The country whose practice an article describes, where it holds for one only. */
+export const countryOf = (articleSlug: string): string | undefined =>
+  aboutUsPractice.has(articleSlug) ? 'the United States' : undefined
+
 const articles = new Map(LEARN_ARTICLES.map((article) => [article.slug, article]))
 
 export const getLearnArticle = (slug: string): LearnArticleEntry | undefined => articles.get(slug)

@@ -34,6 +34,10 @@ const delawareTax = [
   'Delaware Code, title 8, section 503',
   'https://delcode.delaware.gov/title8/c005/',
 ] as const
+const californiaPlans = [
+  'California Code of Regulations, title 10, section 260.140.41',
+  'https://www.law.cornell.edu/regulations/california/10-CCR-260.140.41',
+] as const
 const securities = 'https://www.ecfr.gov/current/title-17/chapter-II/part-230'
 
 /**
@@ -60,6 +64,20 @@ export const taxLimits = {
     3,
     'Months after leaving in which an option must be exercised to stay an ISO',
     ...isoRules,
+    'months',
+  ),
+  californiaExerciseDays: us(
+    'since 2007',
+    30,
+    'Days in California that private companies’ plans must leave to exercise after the last day at work',
+    ...californiaPlans,
+    'days',
+  ),
+  californiaExerciseMonths: us(
+    'since 2007',
+    6,
+    'Months in California that the plans must leave after a death or disability',
+    ...californiaPlans,
     'months',
   ),
   isoYearsFromGrant: us(

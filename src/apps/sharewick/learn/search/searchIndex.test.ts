@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
-import type { LearnArticleEntry } from '../catalogue/articles.ts'
+import { LEARN_ARTICLES, type LearnArticleEntry } from '../catalogue/articles.ts'
 import { GLOSSARY } from '../catalogue/glossary.ts'
+import { articleTexts } from './articleTexts.ts'
 import { buildSearchIndex, highlightSegments, search } from './searchIndex.ts'
 
 const article = (slug: string, title: string, more: Partial<LearnArticleEntry> = {}) =>
@@ -22,6 +23,24 @@ it('finds what holds every word, titles first', () => {
   expect(find('dilu')).toEqual(['term dilution', 'article dilution', 'article carry'])
   expect(find('dilution math')).toEqual(['article dilution'])
   expect(find('  ')).toEqual([])
+})
+
+it('finds what the articles say, and forgives a letter', () => {
+  const texts = buildSearchIndex({
+    articles: LEARN_ARTICLES,
+    collections: [],
+    courses: [],
+    terms: [],
+    calculators: [],
+    texts: articleTexts,
+  })
+  const slugs = (query: string) => search(texts, query, {}).map(({ slug }) => slug)
+  expect(slugs('3921')).toContain('iso-taxation-and-amt')
+  expect(slugs('notary').length).toBeGreaterThan(0)
+  expect(slugs('EMI').length).toBeGreaterThan(0)
+  expect(slugs('ClassName const')).toEqual([])
+  expect(find('diluton')).toEqual(['article dilution', 'term dilution', 'article carry'])
+  expect(find('dxlxtxn')).toEqual([])
 })
 
 it('filters, with or without words', () => {

@@ -1,3 +1,4 @@
+import { sum } from '#lib/number.ts'
 import type { LearnArticleEntry, LearnCollectionEntry } from '../catalogue/articles.ts'
 import type { CalculatorEntry } from '../catalogue/calculators.ts'
 import type { LearnCurriculumEntry } from '../catalogue/courses.ts'
@@ -43,6 +44,8 @@ interface Indexed {
   entry: SearchEntry
   title: string[]
   others: string[]
+  /** What an article says. */
+  text: ReadonlySet<string>
 }
 
 export type SearchIndex = readonly Indexed[]
@@ -53,6 +56,8 @@ interface Catalogues {
   courses: readonly LearnCurriculumEntry[]
   terms: readonly GlossaryEntry[]
   calculators: readonly CalculatorEntry[]
+  /** Of the articles, by their slugs; without it only what stands above them is searched. */
+  texts?: ReadonlyMap<string, string>
 }
 
 const words = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
@@ -60,7 +65,8 @@ const words = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [
 export const tokenize = (query: string): string[] => [...new Set(words(query))]
 
 export function buildSearchIndex(catalogues: Catalogues): SearchIndex {
-  const index = (entry: SearchEntry, more: string[] = []): Indexed => ({
+  const index = (entry: SearchEntry, more: string[] = [], text = ''): Indexed => ({
+    text: new Set(words(text)),
     entry,
     title: words(entry.title),
     others: words([entry.summary, ...entry.tags, ...more].join(' ')),
@@ -75,6 +81,7 @@ export function buildSearchIndex(catalogues: Catalogues): SearchIndex {
           difficulty: level,
         },
         [question],
+        catalogues.texts?.get(article.slug),
       ),
     ),
     ...catalogues.collections.map((collection) =>
@@ -117,8 +124,33 @@ export function buildSearchIndex(catalogues: Catalogues): SearchIndex {
   ]
 }
 
+/** Whether a word becomes another by one letter more, less or changed; by two in long words. */
+function isNearly(word: string, token: string): boolean {
+  const most = token.length > 7 ? 2 : 1
+  if (token.length < 4 || Math.abs(word.length - token.length) > most) return false
+  let row = Array.from({ length: word.length + 1 }, (_, i) => i)
+  for (const [i, letter] of [...token].entries()) {
+    const next = [i + 1]
+    for (let j = 1; j <= word.length; j++) {
+      const changed = row[j - 1]! + (word[j - 1] === letter ? 0 : 1)
+      next.push(Math.min(changed, row[j]! + 1, next[j - 1]! + 1))
+    }
+    row = next
+  }
+  return row.at(-1)! <= most
+}
+
+/** For words that nothing holds as they were typed. */
+function scoreOfNearly({ title, others, text }: Indexed, tokens: readonly string[]): number {
+  const scores = tokens.map((token) => {
+    const fits = (word: string) => word.startsWith(token) || isNearly(word, token)
+    return title.some(fits) ? 4 : others.some(fits) ? 2 : [...text].some(fits) ? 1 : 0
+  })
+  return scores.every(Boolean) ? sum(scores) : 0
+}
+
 /** A word that is there counts for more than one that only begins so, and a title for more than the rest. */
-function scoreOf({ title, others }: Indexed, tokens: readonly string[]): number {
+function scoreOf({ title, others, text }: Indexed, tokens: readonly string[]): number {
   let score = 0
   for (const token of tokens) {
     const best = Math.max(
@@ -126,6 +158,7 @@ function scoreOf({ title, others }: Indexed, tokens: readonly string[]): number 
       title.some((word) => word.startsWith(token)) ? 6 : 0,
       others.includes(token) ? 3 : 0,
       others.some((word) => word.startsWith(token)) ? 1 : 0,
+      text.has(token) ? 0.5 : 0,
     )
     if (best === 0) return 0
     score += best
@@ -153,12 +186,15 @@ export function search(index: SearchIndex, query: string, options: SearchOptions
   const { slugSets: _, ...filters } = options
   const isFiltered = Object.values(filters).some((filter) => filter?.length)
   if (tokens.length === 0 && !isFiltered) return []
-  return index
-    .filter(({ entry }) => isWanted(entry, options))
-    .map((indexed) => ({ entry: indexed.entry, score: scoreOf(indexed, tokens) }))
-    .filter(({ score }) => score > 0 || tokens.length === 0)
-    .sort((a, b) => b.score - a.score)
-    .map(({ entry }) => entry)
+  const wanted = index.filter(({ entry }) => isWanted(entry, options))
+  const best = (score: typeof scoreOf) =>
+    wanted
+      .map((indexed) => ({ entry: indexed.entry, score: score(indexed, tokens) }))
+      .filter((found) => found.score > 0 || tokens.length === 0)
+      .sort((a, b) => b.score - a.score)
+      .map(({ entry }) => entry)
+  const found = best(scoreOf)
+  return found.length > 0 ? found : best(scoreOfNearly)
 }
 
 /** A text cut into what the search found and what stands between; joined, it is the text again. */

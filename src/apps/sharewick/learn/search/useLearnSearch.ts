@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { readStored } from '#core/frame/useStoredValue.ts'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { readList } from '#lib/read.ts'
@@ -13,6 +13,14 @@ import { buildSearchIndex, type SearchOptions, search } from './searchIndex.ts'
 const recentsKey = 'learn:searches:v1'
 const mostRecents = 6
 
+const catalogues = {
+  articles: LEARN_ARTICLES,
+  collections: LEARN_COLLECTIONS,
+  courses: LEARN_CURRICULA,
+  terms: GLOSSARY,
+  calculators: CALCULATORS,
+}
+
 export function useLearnSearch(
   filters: Omit<SearchOptions, 'slugSets'> = {},
   delay = 120,
@@ -25,15 +33,18 @@ export function useLearnSearch(
   const [recents, setRecents] = useState(() =>
     readList(readStored(recentsKey)).filter((text) => typeof text === 'string'),
   )
-  const [index] = useState(() =>
-    buildSearchIndex({
-      articles: LEARN_ARTICLES,
-      collections: LEARN_COLLECTIONS,
-      courses: LEARN_CURRICULA,
-      terms: GLOSSARY,
-      calculators: CALCULATORS,
-    }),
-  )
+  const [index, setIndex] = useState(() => buildSearchIndex(catalogues))
+  useEffect(() => {
+    let isGone = false
+    // Without them, the search still knows every title and summary.
+    import('./articleTexts.ts').then(
+      ({ articleTexts: texts }) => isGone || setIndex(buildSearchIndex({ ...catalogues, texts })),
+      () => {},
+    )
+    return () => {
+      isGone = true
+    }
+  }, [])
 
   const { role, status, collectionSlug, tag, difficulty } = filters
   const kinds = filters.kinds?.join(',') ?? ''

@@ -62,6 +62,15 @@ function poolInsight({
   const topUp = suggestedTopUp
     ? ` ${formatNumber(suggestedTopUp)} more shares would make it last a year.`
     : ''
+  // A pace of one year says nothing of the next century.
+  if (runwayMonths > 120) {
+    return {
+      ...common,
+      title: 'The pool lasts',
+      metric: 'over 10 years',
+      message: `Granting as in the last year, “${name}” needs no more shares for now.`,
+    }
+  }
   return {
     ...common,
     title: severity === 'positive' ? 'The pool lasts' : 'The pool is running out',

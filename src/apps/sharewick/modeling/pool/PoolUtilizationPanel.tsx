@@ -221,7 +221,7 @@ export function PoolUtilizationPanel({ pools, grants, today }: PoolUtilizationPa
             onValueChange={setCompared}
           />
         )}
-        <div className="ml-auto flex items-center gap-2">
+        <div className="ml-auto flex flex-wrap items-center gap-2">
           <ThresholdAlertBadge evaluation={evaluation} />
           <ThresholdsPopover value={thresholds} onChange={setThresholds} />
           <DropdownMenu

@@ -187,7 +187,7 @@ function Portfolio({ companies, currencyOf }: PortfolioScope) {
           formatNumber={format.formatNumber}
         />
       ) : (
-        <div className="grid shrink-0 grid-cols-[repeat(auto-fill,minmax(18rem,1fr))] gap-3">
+        <div className="grid shrink-0 grid-cols-[repeat(auto-fill,minmax(min(100%,18rem),1fr))] gap-3">
           {sorted.map((company) => (
             <PortfolioCompanyCard
               key={company.id}

@@ -84,7 +84,7 @@ const noStats: PortfolioStats = new Map()
 
 /** What tells how much of a pool a grant takes today, that of people who have left included. */
 const grantColumns =
-  'id, company_id, shares_granted, shares_exercised, status, archived_at, grant_type, grant_date, vesting_start_date, vesting_end_date, vesting_period_months, cliff_months, vesting_schedule, termination_date, exercise_window_days, ptt_window_days_override, expiration_date, notes'
+  'id, company_id, shares_granted, shares_exercised, status, archived_at, grant_type, grant_date, vesting_start_date, vesting_end_date, vesting_period_months, cliff_months, vesting_schedule, termination_date, exercise_window_days, ptt_window_days_override, expiration_date, early_vests, notes'
 
 export function usePortfolioStats(companies: readonly PortfolioCompany[]) {
   const ids = companies.map(({ id }) => id).sort()

@@ -96,7 +96,7 @@ export function ScenarioBar(props: WorkingScenario) {
           Changed since it was saved
         </span>
       )}
-      <div className="ml-auto flex items-center gap-2">
+      <div className="ml-auto flex flex-wrap items-center gap-2">
         {scenarios.length > 0 && (
           <Select
             aria-label="Compare with"

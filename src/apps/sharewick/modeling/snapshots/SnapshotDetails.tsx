@@ -1,7 +1,7 @@
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import type { CapTableSnapshot } from '../../records/snapshots.ts'
 import { dataOf } from './compareSnapshots.ts'
-import { captureTime } from './snapshotWords.ts'
+import { captureTime, triggerLook } from './snapshotWords.ts'
 
 /** What a snapshot holds, in short. */
 export function SnapshotDetails({ snapshot }: { snapshot: CapTableSnapshot }) {
@@ -27,7 +27,8 @@ export function SnapshotDetails({ snapshot }: { snapshot: CapTableSnapshot }) {
         ))}
       </dl>
       <p className="text-muted-foreground text-xs">
-        Captured: {captureTime(snapshot.created_at)} · Trigger: {snapshot.trigger_type}
+        Captured: {captureTime(snapshot.created_at)} · Trigger:{' '}
+        {triggerLook(snapshot.trigger_type).label}
       </p>
     </>
   )

@@ -38,7 +38,7 @@ export function ValuationTimeline({
           </Suspense>
         </div>
       </Card>
-      <ul className="grid grid-cols-[repeat(auto-fill,minmax(17rem,1fr))] gap-3">
+      <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,17rem),1fr))] gap-3">
         {valuations.map((valuation) => (
           <ValuationCard
             key={valuation.id}

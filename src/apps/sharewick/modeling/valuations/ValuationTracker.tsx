@@ -238,7 +238,7 @@ export default function ValuationTracker() {
           label="Valuation settings"
           onClick={() => navigate('settings/templates')}
         />
-        <div className="ml-auto flex items-center gap-2">
+        <div className="ml-auto flex flex-wrap items-center gap-2">
           <DropdownMenu
             align="end"
             trigger={

@@ -26,6 +26,8 @@ import type { WaterfallPrefs } from './waterfallPrefs.ts'
 interface ExportMenuProps {
   /** False while an input is wrong: nobody should hand over what follows from it. */
   available: boolean
+  /** Puts the payouts on the screen while they are drawn, whatever stands there. */
+  withPayouts: (draw: () => Promise<void>) => Promise<void>
   /** What the picture shows. */
   picture: RefObject<HTMLElement | null>
   waterfall: Waterfall
@@ -37,6 +39,7 @@ interface ExportMenuProps {
 /** The analysis as files. What writes them is loaded when the first one is asked for. */
 export function ExportMenu({
   available,
+  withPayouts,
   picture,
   waterfall,
   prefs,
@@ -76,7 +79,9 @@ export function ExportMenu({
       exportWaterfallXlsx(result, companyName, format.formatCurrency),
     ),
     command('png', 'This sale as a picture', Image, () =>
-      exportWaterfallPng(picture.current, companyName, result.exitValue, format.formatCurrency),
+      withPayouts(() =>
+        exportWaterfallPng(picture.current, companyName, result.exitValue, format.formatCurrency),
+      ),
     ),
     command('audit', 'Audit pack as PDF', ShieldCheck, () =>
       exportWith(

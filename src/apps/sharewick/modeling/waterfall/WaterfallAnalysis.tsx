@@ -1,5 +1,6 @@
 import { Bookmark } from 'lucide-react'
 import { useCallback, useDeferredValue, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { SubTabBar } from '#core/frame/SubTabBar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { chartColor } from '#core/ui/chartColor.ts'
@@ -96,6 +97,15 @@ export function WaterfallAnalysis({ capital, saved, overrides }: WaterfallAnalys
     [series],
   )
 
+  const withPayouts = async (draw: () => Promise<void>) => {
+    if (part !== 'holders') flushSync(() => setPart('classes'))
+    try {
+      await draw()
+    } finally {
+      setPart(part)
+    }
+  }
+
   const tried = capital.shareClasses.find(({ id }) => id === triedClass)
 
   /** Brings back a preset's inputs and terms. Terms of one's own that it doesn't know are asked about. */
@@ -140,6 +150,7 @@ export function WaterfallAnalysis({ capital, saved, overrides }: WaterfallAnalys
         </Button>
         <ExportMenu
           available={isSound}
+          withPayouts={withPayouts}
           picture={picture}
           waterfall={waterfall}
           prefs={prefs}

@@ -1,12 +1,13 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
+import type { EdgeFunctions } from '#lib/functions.generated.ts'
 import type { PortalSessionAccess } from '../signIn/usePortalSession.ts'
 import { readPortalCache, writePortalCache } from './portalCache.ts'
 import { useRefreshCadence } from './useRefreshCadence.ts'
 
 interface PortalDataOptions {
   /** The function's name. */
-  endpoint: string
+  endpoint: keyof EdgeFunctions
   /** Without the question mark. */
   query?: string
   /** Comes before the device's own cadence. */

@@ -19,7 +19,7 @@ export function PortalStatTile({ icon: Icon, label, value, tone }: PortalStatTil
       >
         <Icon aria-hidden className="size-4" />
       </span>
-      <p className="mt-3 truncate font-semibold text-xl tabular-nums">{value}</p>
+      <p className="mt-3 wrap-anywhere font-semibold text-xl tabular-nums">{value}</p>
       <p className="text-muted-foreground text-sm">{label}</p>
     </div>
   )

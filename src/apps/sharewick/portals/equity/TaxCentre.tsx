@@ -3,8 +3,9 @@ import { useState } from 'react'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import type { PortalAnswer } from '#lib/equity/personEquity.ts'
+import { sum } from '#lib/number.ts'
 import { amountText, countText } from '../portalFormats.ts'
-import { summarizeTaxYear, taxSummaryCsv, taxYears, yearOf } from './taxSummary.ts'
+import { paysUsTax, summarizeTaxYear, taxSummaryCsv, taxYears, yearOf } from './taxSummary.ts'
 
 /** One year's figures for the tax return. */
 export function TaxCentre({ equity }: { equity: PortalAnswer }) {
@@ -15,16 +16,21 @@ export function TaxCentre({ equity }: { equity: PortalAnswer }) {
   const year = years.includes(chosen) ? chosen : years[0]!
   if (equity.vests.length + equity.exercises.length === 0) return null
   const summary = summarizeTaxYear(equity, year)
+  const isUs = paysUsTax(equity.company.region)
   const money = (amount: number) => amountText(amount, equity.company.currency)
   const lines = [
     ['Shares vested', countText(summary.sharesVested)],
     ['Options exercised', countText(summary.sharesExercised)],
-    ['ISO bargain element', money(summary.bargain.iso)],
-    ['NSO bargain element', money(summary.bargain.nso)],
-    ['AMT preference, 28% of ISO', money(summary.amtPreference)],
-    ['Income tax at most, 37% of NSO', money(summary.incomeCeiling)],
-    ['Long-term shares today', countText(summary.longTermToday)],
-    ['Long-term within 90 days', countText(summary.longTermSoon)],
+    ...(isUs
+      ? [
+          ['ISO bargain element', money(summary.bargain.iso)],
+          ['NSO bargain element', money(summary.bargain.nso)],
+          ['AMT preference, 28% of ISO', money(summary.amtPreference)],
+          ['Income tax at most, 37% of NSO', money(summary.incomeCeiling)],
+          ['Long-term shares today', countText(summary.longTermToday)],
+          ['Long-term within 90 days', countText(summary.longTermSoon)],
+        ]
+      : [['Gain when exercising', money(sum(Object.values(summary.bargain)))]]),
   ]
   return (
     <section className="flex flex-col gap-3">
@@ -51,7 +57,9 @@ export function TaxCentre({ equity }: { equity: PortalAnswer }) {
           ))}
         </dl>
         <p className="mt-2 text-muted-foreground text-sm">
-          Estimates of US federal tax. Ask an adviser before you act on them.
+          {isUs
+            ? 'Estimates of US federal tax. Ask an adviser before you act on them.'
+            : 'What of it is taxed depends on where you live. Ask an adviser there.'}
         </p>
         <OutsideButton
           variant="secondary"
@@ -59,7 +67,7 @@ export function TaxCentre({ equity }: { equity: PortalAnswer }) {
           onClick={() =>
             saveTextFile(
               `tax-summary-${year}.csv`,
-              taxSummaryCsv(equity.company.name, summary),
+              taxSummaryCsv(equity.company.name, summary, isUs),
               'text/csv;charset=utf-8;',
             )
           }

@@ -1,6 +1,7 @@
 import { addDays, type Day } from '#lib/day.ts'
 import type { ExerciseEvent, PersonEquity } from '#lib/equity/personEquity.ts'
 import { sum } from '#lib/number.ts'
+import { normalizeRegion } from '../../frame/settings/detectRegion.ts'
 
 /** The number that a date begins with. */
 export const yearOf = (date: string | null | undefined): number | undefined =>
@@ -19,6 +20,16 @@ interface TaxSummary {
   longTermToday: number
   longTermSoon: number
 }
+
+/**
+ * Whether the figures of US tax say anything to someone: their company sits there, and their device doesn't
+ * stand on another continent.
+ */
+export const paysUsTax = (
+  region: string | null,
+  timeZone = new Intl.DateTimeFormat().resolvedOptions().timeZone,
+): boolean =>
+  normalizeRegion(region) === 'us' && !/^(Africa|Asia|Australia|Europe|Indian)\//.test(timeZone)
 
 type TaxFacts = Pick<PersonEquity, 'today' | 'vests' | 'exercises'>
 
@@ -52,7 +63,8 @@ export function summarizeTaxYear({ today, vests, exercises }: TaxFacts, year: nu
 const quoted = (text: string | null) =>
   `"${(text ?? '').replace(/^[=+\-@\t\r]/, "'$&").replaceAll('"', '""')}"`
 
-export function taxSummaryCsv(name: string, summary: TaxSummary): string {
+/** Elsewhere than in the United States, the gain is one figure, and its tax is left to the country. */
+export function taxSummaryCsv(name: string, summary: TaxSummary, isUs = true): string {
   const { year, bargain, exercises } = summary
   return [
     `Tax centre summary — ${name} — ${year}`,
@@ -60,13 +72,17 @@ export function taxSummaryCsv(name: string, summary: TaxSummary): string {
     'Metric,Value',
     `Shares vested in ${year},${summary.sharesVested}`,
     `Options exercised in ${year},${summary.sharesExercised}`,
-    `ISO bargain element,${bargain.iso.toFixed(2)}`,
-    `NSO bargain element,${bargain.nso.toFixed(2)}`,
-    `Unclassified bargain element,${bargain.other.toFixed(2)}`,
-    `Estimated AMT preference (28% on ISO bargain),${summary.amtPreference.toFixed(2)}`,
-    `Estimated ordinary-income ceiling (37% on NSO),${summary.incomeCeiling.toFixed(2)}`,
-    `Shares eligible for long-term capital gains (today),${summary.longTermToday}`,
-    `Shares becoming LTCG-eligible within 90 days,${summary.longTermSoon}`,
+    ...(isUs
+      ? [
+          `ISO bargain element,${bargain.iso.toFixed(2)}`,
+          `NSO bargain element,${bargain.nso.toFixed(2)}`,
+          `Unclassified bargain element,${bargain.other.toFixed(2)}`,
+          `Estimated AMT preference (28% on ISO bargain),${summary.amtPreference.toFixed(2)}`,
+          `Estimated ordinary-income ceiling (37% on NSO),${summary.incomeCeiling.toFixed(2)}`,
+          `Shares eligible for long-term capital gains (today),${summary.longTermToday}`,
+          `Shares becoming LTCG-eligible within 90 days,${summary.longTermSoon}`,
+        ]
+      : [`Gain when exercising,${sum(Object.values(bargain)).toFixed(2)}`]),
     '',
     'Exercise events',
     'Date,Description,Shares',

@@ -13,7 +13,7 @@ export function GrantFactTile({ icon: Icon, label, value }: GrantFactTileProps) 
       <dt className="mt-2 truncate text-muted-foreground text-xs uppercase tracking-wide">
         {label}
       </dt>
-      <dd className="truncate font-semibold text-lg tabular-nums" title={value}>
+      <dd className="wrap-anywhere font-semibold text-lg tabular-nums" title={value}>
         {value}
       </dd>
     </div>

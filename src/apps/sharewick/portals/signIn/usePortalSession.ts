@@ -3,7 +3,7 @@ import { useVisitSession, type VisitSession } from '#core/outside/useVisitSessio
 const functions = {
   requestCode: 'sharewick-portal-request-code',
   verifyCode: 'sharewick-portal-verify-code',
-}
+} as const
 
 export const usePortalSession = (urlToken: string | undefined) =>
   useVisitSession(urlToken, functions)

@@ -39,7 +39,7 @@ export async function runWorkflow(payload: unknown, host: FunctionHost): Promise
     async settle([move]) {
       if (!move) return
       const { outcome, next, passed, dueAt, state, end, subject } = move
-      const { output, failure, waitsFor, branch, approverId } = outcome as WorkflowOutcome
+      const { output, failure, waitsFor, branch, approverId, question } = outcome as WorkflowOutcome
       const { error } = await db.rpc('inkseal_settle_step', {
         p_run_id: id,
         p_stood_at: subject.step ?? '',
@@ -53,6 +53,7 @@ export async function runWorkflow(payload: unknown, host: FunctionHost): Promise
           branch,
           waits_for: waitsFor,
           approver_id: approverId,
+          question,
           steps: outcome.steps,
           passed: passed.map(({ type, label }) => ({ type, label })),
         } as never,

@@ -1,17 +1,19 @@
 import { isEmail } from '#lib/email.ts'
+import { readTypedNumber } from '#lib/numericText.ts'
 import { readFilled, readObject } from '#lib/read.ts'
 import { fillVariables } from '#lib/signing/fillVariables.ts'
 import { isSignerDone } from '#lib/signing/signers.ts'
 import type { StepType, WorkflowStep } from '#lib/signing/workflowSteps.ts'
+import { figureOf } from '#lib/tables/numberText.ts'
 import { plural } from '#lib/text.ts'
 import { asService } from '../../clients.ts'
 import { databaseRefusal } from '../../databaseRefusal.ts'
 import { type FunctionHost, requiredEnv } from '../../host.ts'
+import { countLetter } from '../../mail/countLetter.ts'
 import { letter } from '../../mail/letter.ts'
 import { outgoingFetch } from '../../outgoing/outgoingFetch.ts'
 import type { Outcome } from '../../steps/runSteps.ts'
 import { readBranding } from '../branding.ts'
-import { countLetter } from '../countLetter.ts'
 import { sendAgreement } from '../sendAgreement.ts'
 import type { Run } from './readRun.ts'
 
@@ -19,6 +21,8 @@ export interface WorkflowOutcome extends Outcome<WorkflowStep> {
   /** The name of the way that a condition takes. */
   branch?: string
   approverId?: string
+  /** What the approver is asked. */
+  question?: string
 }
 
 interface Context {
@@ -74,6 +78,20 @@ async function change({ host, run }: Context, values: object): Promise<void> {
   if (error) throw databaseRefusal(error)
 }
 
+/**
+ * An amount that somebody typed, in whatever notation: "25,000", "25.000 €", "25 000". Three figures behind a single
+ * mark are thousands, as no usual currency has three decimals. One that can't be read decides nothing.
+ */
+export function amountOf(text: string): number {
+  const figure = figureOf(text)
+  const isThousands = figure && /^[1-9]\d{0,2}[.,]\d{3}$/.test(figure.body)
+  const { number } = isThousands
+    ? { number: (figure.negative ? '-' : '') + figure.body.replace(/\D/g, '') }
+    : readTypedNumber(text, 'en', { decimals: true, negative: true })
+  if (!number) throw new Error(`“${text}” can’t be read as a number, so this can’t be decided.`)
+  return Number(number)
+}
+
 /** Whether what a condition looks at is as it says. */
 function holds(context: Context): boolean {
   const { run, config } = context
@@ -92,16 +110,15 @@ function holds(context: Context): boolean {
     ),
   }
   const found = (values[field] ?? []).map((value) => value.trim().toLowerCase())
-  const [a, b] = [Number(found[0]), Number(wanted)]
   switch (comparison) {
     case 'contains':
       return found.some((value) => value.includes(wanted))
     case 'is not':
       return !found.includes(wanted)
     case 'is more than':
-      return Boolean(found[0]) && a > b
+      return Boolean(found[0]) && amountOf(found[0] ?? '') > amountOf(wanted)
     case 'is less than':
-      return Boolean(found[0]) && a < b
+      return Boolean(found[0]) && amountOf(found[0] ?? '') < amountOf(wanted)
     default:
       return found.includes(wanted)
   }
@@ -138,7 +155,12 @@ export const steps: Record<
         document_name: run.document.title,
       })
     if (error) throw error
-    return { waitsFor: 'approval', approverId: approver.id, output: `Waits for ${approver.name}` }
+    return {
+      waitsFor: 'approval',
+      approverId: approver.id,
+      question: filled(context, 'question') || undefined,
+      output: `Waits for ${approver.name}`,
+    }
   },
 
   async notify(context) {
@@ -176,7 +198,12 @@ export const steps: Record<
       const own = run.signers.find(({ email }) => email === address)
       const forThem = own ? { ...context, signer: own } : context
       const isMember = run.members.some(({ email }) => email === address)
-      if (!isMember) await countLetter(host, address, run.owner?.id ?? null)
+      if (!isMember) {
+        await countLetter(host, {
+          ...{ to: address, senderId: run.owner?.id, workspaceId: run.workspace_id },
+          about: `agreement ${run.document.id}`,
+        })
+      }
       const isSent = await host.sendMail(
         letter({
           from: 'Inkseal',
@@ -200,18 +227,9 @@ export const steps: Record<
 
   async create_document({ host, run, config }) {
     const db = asService(host)
-    const template = await db
-      .from('inkseal_templates')
-      .select('id')
-      .match({ workspace_id: run.workspace_id, name: config.template ?? '' })
-      .order('updated_at', { ascending: false })
-      .limit(1)
-      .maybeSingle()
-    if (template.error) throw template.error
-    if (!template.data) throw new Error(`There is no template “${config.template ?? ''}”.`)
     const { data, error } = await db.rpc('inkseal_draft_from_template', {
       p_run_id: run.id,
-      p_template_id: template.data.id,
+      p_template_id: config.template ?? '',
     })
     if (error) throw databaseRefusal(error)
     return { output: `Created “${data}” as a draft` }

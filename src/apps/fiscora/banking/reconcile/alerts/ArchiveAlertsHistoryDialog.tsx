@@ -102,7 +102,7 @@ export function ArchiveAlertsHistoryDialog({ onClose }: { onClose: () => void })
         financeToast.info('No alerts match the current filters to export.')
         return
       }
-      await callFunction<{ text: string; count: number }>('ledgra-seal-alerts-csv', {
+      await callFunction('ledgra-seal-alerts-csv', {
         companyId,
         alertIds: shown.map(({ id }) => id),
         filters,

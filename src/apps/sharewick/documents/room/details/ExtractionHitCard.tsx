@@ -47,7 +47,7 @@ export function ExtractionHitCard({ hit, onCorrect }: ExtractionHitCardProps) {
       <header className="flex items-center gap-2 border-b px-3 py-2">
         <span className="min-w-0 truncate font-medium">{rowLabel}</span>
         <span className="text-muted-foreground text-xs">{table.label}</span>
-        <span className="ml-auto flex items-center gap-2">
+        <span className="ml-auto flex flex-wrap items-center gap-2">
           {block.record_confidence && <ConfidenceBadge level={block.record_confidence} />}
           <span className="text-muted-foreground text-xs">v{block.version}</span>
         </span>

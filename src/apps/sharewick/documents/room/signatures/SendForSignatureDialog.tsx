@@ -15,7 +15,7 @@ import { Switch } from '#core/ui/Switch.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import type { EquityDocument } from '../../../records/documents.ts'
-import { defaultMessage, type SentEnvelope } from './createInksealEnvelope.ts'
+import { defaultMessage, inksealProblem, type SentEnvelope } from './createInksealEnvelope.ts'
 import { hasDocuSign } from './docusign.ts'
 import type { SignatureProvider } from './envelope.ts'
 import { sendDocumentForSignature } from './sendDocumentForSignature.ts'
@@ -89,6 +89,8 @@ export function SendForSignatureDialog({
     }
   }
 
+  const problem = provider === 'inkseal' && document ? inksealProblem(document) : undefined
+
   const change = (key: number, value: Partial<SignerInput>) =>
     setSigners((before) =>
       before.map((signer) => (signer.key === key ? { ...signer, ...value } : signer)),
@@ -116,6 +118,7 @@ export function SendForSignatureDialog({
                 ' DocuSign joins it once its account is in the settings.'}
             </p>
           )}
+          {problem && <Notice tone="warning">{problem}</Notice>}
           <fieldset className="flex flex-col gap-2">
             <legend className="mb-1.5 font-medium text-sm">Signers</legend>
             {signers.map(({ key, name, email }, position) => (
@@ -186,7 +189,9 @@ export function SendForSignatureDialog({
         </DialogBody>
         <DialogFooter>
           <DialogClose>Cancel</DialogClose>
-          <Button type="submit">Send</Button>
+          <Button type="submit" disabled={problem !== undefined}>
+            Send
+          </Button>
         </DialogFooter>
       </Form>
     </Dialog>

@@ -1,6 +1,7 @@
 import { createAgreement, sendAgreement } from '#apps/inkseal/public.ts'
 import { supabase } from '#core/data/client.ts'
 import { normalizeEmail } from '#lib/email.ts'
+import type { EquityDocument } from '../../../records/documents.ts'
 import { readableAddress } from '../files/storedFiles.ts'
 import { extensionOf } from '../intake/fileNames.ts'
 import { type EnvelopeRef, envelopeOf } from './envelope.ts'
@@ -74,20 +75,24 @@ async function findUnsent({ document, signers, workspaceId, signingOrder }: Send
   return isSame ? found : undefined
 }
 
+const needsPdf = 'Inkseal signs PDF files. Save this document as a PDF and add that one first.'
+
+/** Why Inkseal can't have a document signed; nothing when it can. */
+export const inksealProblem = ({ file_name }: Pick<EquityDocument, 'file_name'>) =>
+  file_name && extensionOf(file_name) !== 'pdf' ? needsPdf : undefined
+
 async function stage({ document, workspaceId }: SendRequest) {
-  const extension = document.file_name ? extensionOf(document.file_name) : 'pdf'
-  if (extension !== 'pdf') {
-    throw new Error('Inkseal signs PDF files. Save this document as a PDF and add that one first.')
-  }
+  const problem = inksealProblem(document)
+  if (problem) throw new Error(problem)
   const file = await downloadDocumentBlob(document)
-  const path = `${workspaceId}/${crypto.randomUUID()}.${extension}`
+  const path = `${workspaceId}/${crypto.randomUUID()}.pdf`
   const bucket = supabase.storage.from('inkseal-documents')
   const contentType = document.mime_type || 'application/pdf'
   const { error } = await bucket.upload(path, file, { contentType })
   if (error) throw new Error(`Could not stage the file for signing: ${error.message}`)
   return {
     file_url: bucket.getPublicUrl(path).data.publicUrl,
-    file_name: document.file_name || `${document.title}.${extension}`,
+    file_name: document.file_name || `${document.title}.pdf`,
     file_size: document.file_size,
   }
 }

@@ -2,7 +2,6 @@ import { supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { refreshTables } from '#core/data/queries.ts'
-import { readFilled, readObject } from '#lib/read.ts'
 import { type EnvelopeRef, normalizeEnvelopeStatus } from './envelope.ts'
 import type { SendRequest } from './sendDocumentForSignature.ts'
 
@@ -11,7 +10,7 @@ const service = 'sharewick-esign-docusign'
 /** Whether this backend has a DocuSign account to send with. */
 export async function hasDocuSign(companyId: string): Promise<boolean> {
   const answer = await callFunction(service, { action: 'account', companyId })
-  return readObject(answer).isSet === true
+  return answer.isSet === true
 }
 
 /** Sends a stored document through DocuSign. The backend reads the file itself. */
@@ -23,31 +22,23 @@ export async function sendViaDocuSign({
   signingOrder,
 }: SendRequest): Promise<EnvelopeRef> {
   if (!document.file_url) throw new Error('Document has no stored file')
-  const body = {
+  const { envelopeId } = await callFunction(service, {
     action: 'send',
     companyId,
     documentId: document.id,
-    title: document.title,
-    fileName: document.file_name || `${document.title}.pdf`,
-    signers,
+    signers: signers.map(({ name, email }) => ({ name, email })),
     message: message || null,
     sequential: signingOrder === 'sequential',
-  }
-  const answer = readObject(
-    await callFunction(service, body).catch((error: Error) => {
-      const isMissing =
-        /not found|404/.test(error.message) && !(error instanceof BackendError && error.code)
-      throw new Error(
-        isMissing
-          ? 'DocuSign integration is not deployed in this environment yet.'
-          : `DocuSign error: ${error.message}`,
-        { cause: error },
-      )
-    }),
-  )
-  const failure = readFilled(answer.error)
-  if (failure) throw new Error(failure)
-  const envelopeId = readFilled(answer.envelopeId)
+  }).catch((error: Error) => {
+    const isMissing =
+      /not found|404/.test(error.message) && !(error instanceof BackendError && error.code)
+    throw new Error(
+      isMissing
+        ? 'DocuSign integration is not deployed in this environment yet.'
+        : `DocuSign error: ${error.message}`,
+      { cause: error },
+    )
+  })
   if (!envelopeId) throw new Error('DocuSign did not return an envelope id')
   void refreshTables(['sharewick_docusign_envelopes'])
   return { provider: 'docusign', envelopeId }

@@ -92,7 +92,7 @@ export function StudioHome({
         return (
           listed.length > 0 && (
             <Section key={category} title={templateCategories[category].label}>
-              <div className="grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-4">
+              <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,15rem),1fr))] gap-4">
                 {listed.map((template) => (
                   <TemplateCard
                     key={template.key}

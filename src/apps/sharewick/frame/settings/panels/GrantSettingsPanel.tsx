@@ -7,6 +7,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { isEmail } from '#lib/email.ts'
+import { equityDefaults } from '#lib/equity/equityDefaults.ts'
 import { type JsonObject, readBoolean, readObject, readText } from '#lib/read.ts'
 import { useEquity } from '../../EquityProvider.tsx'
 import { mergeGrantSettings, normalizeExpiryWindows } from '../grantSettings.ts'
@@ -25,6 +26,8 @@ interface GrantSettings {
   windows: string
 }
 
+const usual = equityDefaults.valuation_expiry
+
 function readGrantSettings(meta: JsonObject): GrantSettings {
   const template = readObject(meta.grant_template)
   const signing = readObject(meta.grant_signing)
@@ -34,9 +37,9 @@ function readGrantSettings(meta: JsonObject): GrantSettings {
     boardName: readText(signing.board_signer_name, ''),
     boardEmail: readText(signing.board_signer_email, ''),
     requireSig: readBoolean(signing.require_signature, true),
-    warns: readBoolean(expiry.enabled, true),
-    emails: readBoolean(expiry.email_admins, false),
-    windows: normalizeExpiryWindows(expiry.windows ?? [90, 30]).join(', '),
+    warns: readBoolean(expiry.enabled, usual.enabled),
+    emails: readBoolean(expiry.email_admins, usual.email_admins),
+    windows: normalizeExpiryWindows(expiry.windows ?? usual.windows).join(', '),
   }
 }
 

@@ -38,7 +38,7 @@ export function useOpenInvitations(workspaceId: string | undefined, isAdmin: boo
 export const invite = (companyId: string, email: string, level: MemberRole) =>
   write({
     run: () =>
-      callFunction<{ sent: boolean; link: string }>('invite-to-workspace', {
+      callFunction('invite-to-workspace', {
         companyId,
         email,
         level,

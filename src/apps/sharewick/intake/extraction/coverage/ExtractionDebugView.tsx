@@ -114,7 +114,7 @@ export default function ExtractionDebugView() {
       {part === 'schema' && shown.length === 0 && (
         <EmptyState icon={SearchX} title="No field fits this choice" />
       )}
-      <div className="grid grid-cols-[repeat(auto-fill,minmax(22rem,1fr))] items-start gap-4 pb-5">
+      <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,22rem),1fr))] items-start gap-4 pb-5">
         {part === 'coverage'
           ? kinds.map((kind) => <KindCoverageCard key={kind} kind={kind} />)
           : shown.map(({ kind, fields }) => (

@@ -33,8 +33,9 @@ export default function PostTerminationWindows() {
       <p>
         Usually you have 90 days from your last day at work. After that your vested options are
         gone, however long you earned them. The number stands in your grant agreement or in the plan
-        behind it. No law sets it: some companies give a month, others ten years. What the law does
-        set, in the US, is a second date, and it decides how you are taxed.
+        behind it. Some companies give a month, others ten years; only California asks private ones
+        for <TaxFigure of="californiaExerciseDays" /> at least. What federal law does set, in the
+        US, is a second date, and it decides how you are taxed.
       </p>
 
       <h2 id="two-dates">90 days are not three months</h2>
@@ -82,8 +83,9 @@ export default function PostTerminationWindows() {
       </ul>
       <p>
         Other reasons have other dates. After an illness that ends your working life, or a death,
-        plans usually give a year or so. Whoever is dismissed for serious misconduct often loses
-        everything on the spot, vested or not.
+        plans usually give a year or so, and in California no less than{' '}
+        <TaxFigure of="californiaExerciseMonths" />. Whoever is dismissed for serious misconduct
+        often loses everything on the spot, vested or not.
       </p>
 
       <h2 id="longer">Asking for more time</h2>

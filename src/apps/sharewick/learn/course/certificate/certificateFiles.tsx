@@ -80,18 +80,12 @@ const blobToBase64 = (blob: Blob): Promise<string> =>
     reader.readAsDataURL(blob)
   })
 
-interface MailAnswer {
-  success?: boolean
-  reason?: string
-  error?: string
-}
-
 /** Mails the certificate to the learner's own account; the backend refuses any other address. */
 export async function emailCertificate(data: CertificateData, email: string): Promise<void> {
   const { config, serial, recipientName, courseTitle, completedAtISO } = data
   const { name, file } = await certificatePdf(data)
   const content = await blobToBase64(file)
-  const answer = await callFunction<MailAnswer>('send-transactional-email', {
+  const answer = await callFunction('send-transactional-email', {
     templateName: 'learn-certificate',
     recipientEmail: email,
     idempotencyKey: `learn-cert-${serial}-${email.toLowerCase()}`,

@@ -3,25 +3,26 @@ import { Link } from 'lucide-react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { Section } from '#core/ui/Page.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { copySigningLink, envelopesOf } from './grantAgreement.ts'
+import { copySigningLink, envelopesOf, type SignedRecord } from './signingLinks.ts'
 
 const closed = ['declined', 'expired', 'voided']
 
-/** Who has signed the latest agreement, with the link for whoever hasn't. */
-export function GrantSignatures({ grantId }: { grantId: string }) {
+/** Who has signed the latest paper about a record, with the link for whoever hasn't. */
+export function Signatures({ of: record, title }: { of: SignedRecord; title?: string }) {
   const { format } = useEquity()
   const { user } = useAuth()
-  const [envelope] = useQuery(envelopesOf(grantId)).data ?? []
+  const [envelope] = useQuery(envelopesOf(record)).data ?? []
   if (!envelope) return null
   const isOpen = !closed.includes(envelope.status)
   const isSender = envelope.created_by === user?.id
   return (
-    <Section
-      title="Agreement"
-      description={`${isOpen ? 'Sent for signature' : `Sent, then ${envelope.status},`} on ${format.formatDate(envelope.created_at)}`}
-    >
+    <div>
+      {title && <h3 className="font-semibold">{title}</h3>}
+      <p className="text-muted-foreground">
+        {isOpen ? 'Sent for signature' : `Sent, then ${envelope.status},`} on{' '}
+        {format.formatDate(envelope.created_at)}
+      </p>
       <ul className="flex flex-col gap-1">
         {envelope.inkseal_signers.map(({ id, name, status, signed_at }) => {
           const signed = signed_at || ['signed', 'completed'].includes(status)
@@ -43,6 +44,6 @@ export function GrantSignatures({ grantId }: { grantId: string }) {
           )
         })}
       </ul>
-    </Section>
+    </div>
   )
 }

@@ -1,0 +1,160 @@
+import { spawn } from 'node:child_process'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createClient } from '@supabase/supabase-js'
+import { openMailServer } from '../../tests/ground/mailServer.ts'
+import type { Figure } from '../bench.ts'
+
+const root = join(import.meta.dirname, '../..')
+const readers = Number(process.env.READERS || 50_000)
+const person = { email: 'ann@example.com', password: 'correct horse' }
+const pause = (time: number) => new Promise((done) => setTimeout(done, time))
+
+async function start(data: string, env: Record<string, string>) {
+  const command = ['backend/main.ts', '--data', data, '--port', '0', '--print-keys']
+  const backend = spawn(process.execPath, command, {
+    cwd: root,
+    env: { ...process.env, ...env, CONFIRM_EMAIL: 'false', ALLOW_LOCAL_CALLS: 'true' },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  const line = await new Promise<string>((done) =>
+    backend.stdout.once('data', (text) => done(`${text}`)),
+  )
+  const { url, anonKey } = JSON.parse(line) as { url: string; anonKey: string }
+  const ann = createClient(url, anonKey, { auth: { persistSession: false } })
+  const stop = async (signal: 'SIGTERM' | 'SIGKILL' = 'SIGTERM') => {
+    const ended = new Promise((done) => backend.once('exit', done))
+    backend.kill(signal)
+    await ended
+  }
+  return { ann, stop }
+}
+
+/** A newsletter to 50,000 people, while the backend is killed twice and twenty of them leave. */
+export default async function benchNewsletter(): Promise<Figure[]> {
+  const server = await openMailServer()
+  const data = await mkdtemp(join(tmpdir(), 'bench-'))
+  let { ann, stop } = await start(data, server.settings)
+  const must = async <T>(
+    answer: PromiseLike<{ data: T; error: unknown }>,
+  ): Promise<NonNullable<T>> => {
+    const { data: found, error } = await answer
+    if (error) throw error
+    return found as NonNullable<T>
+  }
+  const { user } = await must(ann.auth.signUp(person))
+  const { id: workspace_id } = await must(
+    ann.from('workspaces').insert({ name: 'Bench', created_by: user?.id }).select('id').single(),
+  )
+  await must(
+    ann
+      .from('heraldo_settings')
+      .insert({ workspace_id, company_name: 'Northwind', company_address: '1 Main Street' })
+      .select(),
+  )
+
+  const importing = performance.now()
+  let job: string | null = null
+  for (let from = 0; from < readers; from += 250) {
+    const rows = Array.from({ length: 250 }, (_, n) => ({
+      email: `reader${from + n}@example.com`,
+      first_name: `Reader ${from + n}`,
+      tags: n % 5 === 0 ? ['vip'] : [],
+    }))
+    const answer: { job_id: string }[] = await must(
+      ann.rpc('heraldo_import_rows', {
+        p_workspace_id: workspace_id,
+        p_job_id: job,
+        p_job: { file_name: 'readers.csv', total_rows: readers },
+        p_columns: ['email', 'first_name', 'tags'],
+        p_mode: 'skip',
+        p_rows: rows,
+      }),
+    )
+    job = answer[0]?.job_id ?? null
+  }
+  const imported = performance.now() - importing
+
+  const segmenting = performance.now()
+  const conditions = [{ field: 'tags', operator: 'contains', value: 'vip' }]
+  await must(
+    ann.rpc('heraldo_count_segment', {
+      p_workspace_id: workspace_id,
+      p_conditions: { logic: 'and', conditions },
+    }),
+  )
+  const segmented = performance.now() - segmenting
+
+  const text = 'Dear {{first_name}}, this is what happened in the last week. '.repeat(20)
+  const blocks = Array.from({ length: 10 }, () => ({ type: 'text', content: { text } }))
+  blocks.push({
+    type: 'button',
+    content: { text: 'Read on', url: 'https://example.com/' } as never,
+  })
+  const campaign = await must(
+    ann
+      .from('heraldo_campaigns')
+      .insert({ workspace_id, name: 'News', subject: 'News', content: { blocks } })
+      .select('id')
+      .single(),
+  )
+  const sending = performance.now()
+  await must(ann.rpc('heraldo_start_campaign', { p_campaign_id: campaign.id }))
+
+  const waits: number[] = []
+  const gone = new Set<string>()
+  let kills = 0
+  while (performance.now() - sending < 900_000) {
+    const began = performance.now()
+    const { data: jobs, error } = await ann.from('heraldo_send_jobs').select('status, processed')
+    if (!error) waits.push(performance.now() - began)
+    const { status, processed = 0 } = jobs?.[0] ?? {}
+    if (status === 'completed' || status === 'failed') break
+    if (kills < 2 && processed > (readers * (kills + 1)) / 3) {
+      kills += 1
+      await stop('SIGKILL')
+      ;({ ann, stop } = await start(data, server.settings))
+      await ann.auth.signInWithPassword(person)
+    }
+    if (gone.size < 20 && server.letters.length > gone.size * 100) {
+      const letter = server.letters.at(-1)!
+      const link = /List-Unsubscribe: <([^>]+)>/.exec(letter.text)?.[1]
+      // The address of the backend changes with each start.
+      if (link && (await fetch(link, { method: 'POST' }).catch(() => undefined))?.ok)
+        gone.add(letter.to)
+    }
+    await pause(20)
+  }
+  const sent = performance.now() - sending
+  const [end] = await must(ann.from('heraldo_send_jobs').select('status, processed, sent, failed'))
+  const to = server.letters.map((letter) => letter.to)
+  const twice = to.length - new Set(to).size
+  await stop()
+  await server.close()
+  await rm(data, { recursive: true })
+  waits.sort((a, b) => a - b)
+  const at = (part: number) => Math.round(waits[Math.floor((waits.length - 1) * part)] ?? 0)
+  return [
+    {
+      what: `${readers} rows imported`,
+      measured: `${(imported / 1000).toFixed(1)} s`,
+      promised: 'within a minute',
+    },
+    {
+      what: 'Counted by a segment',
+      measured: `${Math.round(segmented)} ms`,
+      promised: 'within 2 s',
+    },
+    {
+      what: `${to.length} mails, the backend killed ${kills} times, ${gone.size} readers gone`,
+      measured: `${(sent / 1000).toFixed(0)} s, ${twice} twice, ${JSON.stringify(end)}`,
+      promised: 'within 10 minutes, none twice',
+    },
+    {
+      what: 'A short read beside it',
+      measured: `usually ${at(0.5)} ms, 99 % within ${at(0.99)} ms, longest ${at(1)} ms`,
+      promised: 'under 50 ms',
+    },
+  ]
+}

@@ -1,0 +1,59 @@
+import { useState } from 'react'
+import { callDatabase } from '#core/data/functions.ts'
+import { write } from '#core/data/write.ts'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { type Day, dayOf } from '#lib/day.ts'
+import { postingChanges } from '#lib/ledger/postingChanges.ts'
+import { numberText, toNumber } from '#lib/number.ts'
+
+interface PostOpeningDialogProps {
+  account: { id: string; account_name: string; currency: string; balance: number }
+  onClose: () => void
+}
+
+/** Puts into the ledger what a bank account held before its first line. */
+export function PostOpeningDialog({ account, onClose }: PostOpeningDialogProps) {
+  const [amount, setAmount] = useState(numberText(account.balance))
+  const [day, setDay] = useState<Day | null>(dayOf(new Date()))
+  const post = async () => {
+    if (!day) return { day: 'Enter the day.' }
+    await write({
+      run: () =>
+        callDatabase('ledgra_post_bank_opening', {
+          p_bank_account_id: account.id,
+          p_date: day,
+          p_amount: toNumber(amount),
+        }),
+      changes: postingChanges,
+      success: 'Opening balance posted',
+      failure: false,
+    })
+  }
+  return (
+    <FormDialog
+      title="Post the opening balance?"
+      description={`The ledger doesn’t know yet what ${account.account_name} held at the beginning. It is posted against Opening Balance Equity. Leave it out if you bring in all opening balances from another program.`}
+      submitLabel="Post"
+      size="sm"
+      canSubmit={toNumber(amount) !== 0}
+      onSubmit={post}
+      onClose={onClose}
+    >
+      <Field label="It held">
+        <NumericInput
+          value={amount}
+          step="0.01"
+          allowNegative
+          prefix={account.currency}
+          onChange={setAmount}
+        />
+      </Field>
+      <Field label="At the end of" name="day">
+        <DatePicker value={day} onValueChange={setDay} />
+      </Field>
+    </FormDialog>
+  )
+}

@@ -1,0 +1,25 @@
+import { useLiveRows } from '#core/data/liveRows.ts'
+import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { NewCampaignButton } from './campaigns/NewCampaignButton.tsx'
+import { useMarketing } from './parts/useMarketing.ts'
+import { useMarketingNotices } from './parts/useMarketingNotices.ts'
+import { views } from './views.ts'
+
+/** The email-marketing app: its places around the readers and campaigns of one workspace. */
+export default function HeraldoShell() {
+  const { workspaceId } = useMarketing()
+  useLiveRows(
+    'heraldo-',
+    ['heraldo_campaigns', 'heraldo_send_jobs', 'heraldo_approvals'],
+    'workspace_id',
+    workspaceId,
+  )
+  return (
+    <AppFrame
+      app="heraldo"
+      groups={views}
+      notices={useMarketingNotices()}
+      buttons={<NewCampaignButton />}
+    />
+  )
+}

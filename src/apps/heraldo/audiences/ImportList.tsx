@@ -1,0 +1,38 @@
+import { Upload } from 'lucide-react'
+import type { Row } from '#core/data/client.ts'
+import { RegisterView } from '#core/registers/RegisterView.tsx'
+import { defineRegister } from '#core/registers/register.ts'
+import { useMarketing } from '../parts/useMarketing.ts'
+import { importJobs } from '../records/audiences.ts'
+
+const register = defineRegister<Row<'heraldo_import_jobs'>>({
+  id: 'import',
+  noun: 'import',
+  icon: Upload,
+  hint: 'Each file that brought in readers, with what became of its rows.',
+  records: importJobs,
+  canChange: false,
+  removal: 'The readers stay.',
+  fields: [
+    { key: 'name', label: 'File' },
+    { key: 'total_rows', label: 'Rows', kind: 'number', width: 90 },
+    { key: 'imported', label: 'Imported', kind: 'number', width: 100 },
+    { key: 'duplicates', label: 'Known already', kind: 'number', width: 130 },
+    { key: 'skipped', label: 'Skipped', kind: 'number', width: 90 },
+    { key: 'audience_name', label: 'Audience' },
+    { key: 'created_at', label: 'When', kind: 'moment', width: 150 },
+  ],
+  statuses: {
+    column: 'status',
+    values: {
+      processing: { label: 'Running', tone: 'primary' },
+      completed: { label: 'Done', tone: 'success' },
+      completed_with_errors: { label: 'Done, with gaps', tone: 'warning' },
+    },
+  },
+})
+
+export default function ImportList() {
+  const { workspaceId, canEdit } = useMarketing()
+  return <RegisterView register={register} scopeId={workspaceId} canEdit={canEdit} addsElsewhere />
+}

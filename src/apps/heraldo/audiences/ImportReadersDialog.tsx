@@ -1,0 +1,88 @@
+import { useMemo, useState } from 'react'
+import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import type { TableField } from '#lib/tables/fields.ts'
+import { counted } from '#lib/text.ts'
+import { audiences } from '../records/audiences.ts'
+import { customFields } from '../records/content.ts'
+import { type ImportMode, importReaders, prepareReaders, readerFields } from './importReaders.ts'
+
+const modes: { value: ImportMode; label: string }[] = [
+  { value: 'skip', label: 'Leave known readers as they are' },
+  { value: 'merge', label: 'Add what is new about them' },
+  { value: 'overwrite', label: 'Replace what the file has of them' },
+]
+
+/** Brings in readers from a file: tens of thousands, in one go. */
+export function ImportReadersDialog({
+  workspaceId,
+  onClose,
+}: {
+  workspaceId: string
+  onClose: () => void
+}) {
+  const lists = audiences.useList(workspaceId).rows
+  const custom = customFields.useList(workspaceId).rows
+  const [mode, setMode] = useState<ImportMode>('skip')
+  const [audienceId, setAudienceId] = useState('')
+  const [tags, setTags] = useState('')
+  const fields = useMemo(
+    (): TableField[] => [
+      ...readerFields,
+      ...custom.map(({ name, label }) => ({ key: `custom.${name}`, label, headers: [name] })),
+    ],
+    [custom],
+  )
+  const furtherTags = tags.split(',').flatMap((tag) => tag.trim() || [])
+  return (
+    <TableImportDialog
+      title="Import readers"
+      noun="row"
+      fields={fields}
+      plan={(records) => {
+        const { rows, invalid, doubled } = prepareReaders(records)
+        return (
+          <>
+            <Notice tone={invalid > 0 ? 'warning' : 'info'}>
+              {counted(rows.length, 'address')} can be imported.
+              {invalid > 0 &&
+                ` ${counted(invalid, 'row')} without a valid address will be skipped.`}
+              {doubled > 0 && ` ${counted(doubled, 'row')} repeat an address.`}
+            </Notice>
+            <div className="grid gap-3 sm:grid-cols-3">
+              <Field label="Who is there already">
+                <Select value={mode} onValueChange={setMode} options={modes} />
+              </Field>
+              <Field label="Add them to">
+                <Select
+                  value={audienceId}
+                  onValueChange={setAudienceId}
+                  options={[
+                    { value: '', label: 'No audience' },
+                    ...lists.map(({ id, name }) => ({ value: id, label: name })),
+                  ]}
+                />
+              </Field>
+              <Field label="Tags for all">
+                <Input value={tags} onValueChange={setTags} placeholder="spring, fair" />
+              </Field>
+            </div>
+          </>
+        )
+      }}
+      onImport={(records) =>
+        importReaders(records, {
+          workspaceId,
+          fileName: `Import of ${new Date().toLocaleDateString()}`,
+          mode,
+          audienceId: audienceId || undefined,
+          tags: furtherTags,
+        })
+      }
+      onClose={onClose}
+    />
+  )
+}

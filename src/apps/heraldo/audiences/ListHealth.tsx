@@ -1,0 +1,218 @@
+import { useQuery } from '@tanstack/react-query'
+import { ScanSearch, Trash } from 'lucide-react'
+import { useState } from 'react'
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
+import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { ChartCard } from '#core/ui/ChartCard.tsx'
+import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Page, Section } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { isObject, readList, readObject, readText } from '#lib/read.ts'
+import { relativeTime } from '../parts/relativeTime.ts'
+import { useMarketing } from '../parts/useMarketing.ts'
+import { scanReaders, scanScore } from './hygiene.ts'
+import { engagementHistogram, listHealth, monthlySignups } from './listFigures.ts'
+
+type Scan = Row<'heraldo_hygiene_scans'>
+
+const scans = defineRecords({
+  table: 'heraldo_hygiene_scans',
+  key: 'heraldo-hygiene-scans',
+  scope: 'workspace_id',
+  order: [['created_at', 'desc']],
+  atMost: 30,
+  messages: { removed: 'Scan deleted' },
+})
+
+const scanned = 'id, email, engagement_score, created_at, unsubscribed_at, bounce_type'
+
+const everyone = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['heraldo-list-health', workspaceId ?? null],
+    tables: ['heraldo_subscribers'],
+    enabled: Boolean(workspaceId),
+    staleTime: 5 * 60_000,
+    read: () => readReaders(workspaceId ?? ''),
+  })
+
+const readReaders = (workspaceId: string) =>
+  readAll((from, to) =>
+    supabase
+      .from('heraldo_subscribers')
+      .select(scanned)
+      .eq('workspace_id', workspaceId)
+      .order('created_at')
+      .order('id')
+      .range(from, to),
+  )
+
+const scan = (workspaceId: string) =>
+  write({
+    run: async () => {
+      const readers = await readReaders(workspaceId)
+      if (readers.length === 0) throw new Error('No subscribers to scan')
+      const { total, counts, results } = scanReaders(readers)
+      const row = {
+        workspace_id: workspaceId,
+        total_scanned: total,
+        invalid_count: counts.invalid,
+        risky_count: counts.risky,
+        inactive_count: counts.inactive,
+        role_based_count: counts.role_based,
+        duplicate_count: counts.duplicate,
+        results: results as never,
+      }
+      dataOf(await supabase.from('heraldo_hygiene_scans').insert(row))
+    },
+    changes: ['heraldo_hygiene_scans'],
+    success: 'Hygiene scan completed',
+  })
+
+/** How a list does: whom it holds, who reads, and which addresses should go. */
+export default function ListHealth() {
+  const { workspaceId, canEdit } = useMarketing()
+  const readers = useQuery(everyone(workspaceId))
+  const { query } = scans.useList(workspaceId)
+  const [opened, setOpened] = useState<Scan>()
+  return (
+    <Page className="px-0 py-0">
+      <QueryView query={readers} empty={<EmptyState icon={ScanSearch} title="No readers yet" />}>
+        {(list) => {
+          const health = listHealth(list)
+          // Scores are worked out from what people read; before that they say nothing.
+          const isJudged = list.some(({ engagement_score }) => engagement_score > 0)
+          return (
+            <>
+              <FigureRow>
+                <Figure
+                  label="List health"
+                  value={health && isJudged ? `${health.score}/100` : '—'}
+                />
+                <Figure label="Bounced" value={`${health?.bounceRate ?? 0}%`} />
+                <Figure
+                  label="Silent"
+                  value={health && isJudged ? `${health.inactiveRate}%` : '—'}
+                />
+              </FigureRow>
+              <div className="grid gap-5 lg:grid-cols-2">
+                <ChartCard
+                  title="When people joined"
+                  kind="bar"
+                  data={monthlySignups(list)}
+                  xKey="month"
+                  series={[{ key: 'total', label: 'Joined' }]}
+                  hideLegend
+                />
+                {isJudged && (
+                  <ChartCard
+                    title="How engaged they are"
+                    kind="bar"
+                    data={engagementHistogram(list)}
+                    xKey="range"
+                    series={[{ key: 'count', label: 'Readers' }]}
+                    hideLegend
+                  />
+                )}
+              </div>
+            </>
+          )
+        }}
+      </QueryView>
+      <Section
+        title="Hygiene scans"
+        description="Finds addresses that should not be mailed."
+        actions={
+          canEdit &&
+          workspaceId && (
+            <Button onClick={() => scan(workspaceId)}>
+              <ScanSearch aria-hidden /> Scan the list
+            </Button>
+          )
+        }
+      >
+        <QueryView query={query}>
+          {(list) => (
+            <div className="flex flex-col gap-2">
+              {list.map((row) => {
+                const issues =
+                  row.invalid_count +
+                  row.risky_count +
+                  row.inactive_count +
+                  row.role_based_count +
+                  row.duplicate_count
+                return (
+                  <Card key={row.id} className="flex items-center gap-3 py-2">
+                    <button
+                      type="button"
+                      className="min-w-0 flex-1 text-left hover:underline"
+                      onClick={() => setOpened(row)}
+                    >
+                      Score: {scanScore(row.total_scanned, issues)}% ·{' '}
+                      {row.total_scanned.toLocaleString('en')} scanned · {issues} issues
+                      <span className="ml-2 text-muted-foreground text-xs">
+                        {relativeTime(row.created_at)}
+                      </span>
+                    </button>
+                    {row.invalid_count > 0 && (
+                      <Badge tone="destructive">{row.invalid_count} invalid</Badge>
+                    )}
+                    {row.risky_count > 0 && <Badge tone="warning">{row.risky_count} risky</Badge>}
+                    {row.inactive_count > 0 && <Badge>{row.inactive_count} inactive</Badge>}
+                    {canEdit && (
+                      <IconButton
+                        icon={Trash}
+                        label="Delete"
+                        variant="ghost"
+                        size="icon-sm"
+                        onClick={() => scans.remove(row.id)}
+                      />
+                    )}
+                  </Card>
+                )
+              })}
+            </div>
+          )}
+        </QueryView>
+      </Section>
+      {opened && (
+        <Dialog
+          open
+          onOpenChange={() => setOpened(undefined)}
+          size="lg"
+          title="What the scan found"
+        >
+          <DialogBody>
+            <ul className="divide-y">
+              {readList(opened.results)
+                .filter(isObject)
+                .slice(0, 500)
+                .map(({ subscriber_id, email, issues }) => (
+                  <li key={String(subscriber_id)} className="py-2">
+                    <p>{String(email)}</p>
+                    {readList(issues).map((issue) => (
+                      <p
+                        key={readText(readObject(issue).detail, '')}
+                        className="text-muted-foreground text-xs"
+                      >
+                        {readText(readObject(issue).detail, '')}
+                      </p>
+                    ))}
+                  </li>
+                ))}
+            </ul>
+          </DialogBody>
+        </Dialog>
+      )}
+    </Page>
+  )
+}

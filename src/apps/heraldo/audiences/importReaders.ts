@@ -1,0 +1,136 @@
+import { callDatabase } from '#core/data/functions.ts'
+import { write } from '#core/data/write.ts'
+import { isEmail } from '#lib/email.ts'
+import type { TableField } from '#lib/tables/fields.ts'
+import type { TableRecord } from '#lib/tables/records.ts'
+import { counted } from '#lib/text.ts'
+
+export const readerFields = [
+  { key: 'email', label: 'Email', required: 'column', headers: ['E-mail address', 'Mail'] },
+  { key: 'first_name', label: 'First name', headers: ['First', 'fname', 'Prénom', 'Vorname'] },
+  {
+    key: 'last_name',
+    label: 'Last name',
+    headers: ['Last', 'lname', 'Surname', 'Nom', 'Nachname'],
+  },
+  { key: 'phone', label: 'Phone', headers: ['Mobile', 'Telephone', 'Tel', 'Cell'] },
+  {
+    key: 'tags',
+    label: 'Tags',
+    headers: ['Tag', 'Label', 'Labels', 'Group'],
+    help: 'Parted by commas.',
+  },
+] as const satisfies TableField[]
+
+export type ImportMode = 'skip' | 'merge' | 'overwrite'
+
+const own = ['first_name', 'last_name', 'phone'] as const
+const customField = 'custom.'
+
+interface PreparedRow {
+  email: string
+  tags: string[]
+  custom_fields: Record<string, string>
+  first_name?: string
+  last_name?: string
+  phone?: string
+}
+
+/** The rows that can be imported, each address once, and how many can't. */
+export function prepareReaders(
+  records: readonly { values: object }[],
+  furtherTags: readonly string[] = [],
+) {
+  const seen = new Set<string>()
+  const rows: PreparedRow[] = []
+  let invalid = 0
+  let doubled = 0
+  const columns = new Set<string>()
+  for (const record of records) {
+    const values = record.values as Record<string, string>
+    const email = (values.email ?? '').trim().toLowerCase()
+    if (!isEmail(email)) {
+      invalid += 1
+      continue
+    }
+    if (seen.has(email)) {
+      doubled += 1
+      continue
+    }
+    seen.add(email)
+    const row: PreparedRow = {
+      email,
+      tags: [
+        ...new Set([
+          ...(values.tags ?? '').split(',').flatMap((tag) => tag.trim() || []),
+          ...furtherTags,
+        ]),
+      ],
+      custom_fields: {},
+    }
+    if (row.tags.length) columns.add('tags')
+    for (const key of own) {
+      row[key] = (values[key] ?? '').trim()
+      // A column that is empty throughout wasn't chosen, and blanks nothing.
+      if (row[key]) columns.add(key)
+    }
+    for (const [key, value] of Object.entries(values)) {
+      if (key.startsWith(customField) && value) row.custom_fields[key.slice(7)] = value
+    }
+    rows.push(row)
+  }
+  return { rows, columns: [...columns], invalid, doubled }
+}
+
+/** As many as the database writes without keeping others waiting. */
+const atOnce = 250
+
+interface ImportChoices {
+  workspaceId: string
+  fileName: string
+  mode: ImportMode
+  audienceId?: string
+  tags: string[]
+}
+
+/** Writes the readers of a file, part after part, into one job whose figures grow with it. */
+export function importReaders(
+  records: readonly TableRecord<TableField>[],
+  { workspaceId, fileName, mode, audienceId, tags }: ImportChoices,
+) {
+  const { rows, columns, invalid, doubled } = prepareReaders(records, tags)
+  return write({
+    run: async () => {
+      let job: string | undefined
+      let imported = 0
+      for (let from = 0; from < rows.length; from += atOnce) {
+        const [part] = await callDatabase('heraldo_import_rows', {
+          p_workspace_id: workspaceId,
+          p_job_id: job as never,
+          p_job: {
+            name: fileName,
+            file_name: fileName,
+            total_rows: records.length,
+            tag_imports: tags,
+          },
+          p_columns: columns,
+          p_mode: mode,
+          p_rows: rows.slice(from, from + atOnce) as never,
+          p_audience_id: audienceId,
+        })
+        job = part?.job_id
+        imported += part?.imported ?? 0
+      }
+      if (job) {
+        await callDatabase('heraldo_end_import', {
+          p_job_id: job,
+          p_skipped: invalid + doubled,
+          p_errors: invalid,
+        })
+      }
+      return imported
+    },
+    changes: ['heraldo_subscribers', 'heraldo_import_jobs', 'heraldo_audiences'],
+    success: (imported) => `${counted(imported, 'reader')} imported`,
+  })
+}

@@ -1,0 +1,62 @@
+import { percent } from '#lib/marketing/rates.ts'
+import { sum } from '#lib/number.ts'
+
+interface Judged {
+  engagement_score: number | null
+  bounce_type: string | null
+  created_at: string
+}
+
+const bands: [range: string, from: number, below: number][] = [
+  ['90-100', 90, 101],
+  ['70-89', 70, 90],
+  ['50-69', 50, 70],
+  ['30-49', 30, 50],
+  ['10-29', 10, 30],
+  ['0-9', 0, 10],
+]
+
+const scoreOf = ({ engagement_score }: Judged) => engagement_score ?? 0
+
+/** How the engagement of a list spreads, from the keenest readers down. */
+export const engagementHistogram = (readers: readonly Judged[]) =>
+  bands.map(([range, from, below]) => {
+    const count = readers.filter(
+      (reader) => scoreOf(reader) >= from && scoreOf(reader) < below,
+    ).length
+    return { range, count, pct: readers.length ? Math.round((count / readers.length) * 100) : 0 }
+  })
+
+/** One score for a list, from its bounces and its silent readers; nothing for an empty one. */
+export function listHealth(readers: readonly Judged[]) {
+  if (readers.length === 0) return undefined
+  const share = (holds: (reader: Judged) => boolean) =>
+    percent(readers.filter(holds).length, readers.length)
+  const bounceRate = share(({ bounce_type }) => Boolean(bounce_type))
+  const inactiveRate = share((reader) => scoreOf(reader) < 20)
+  const avgEngagement = Math.round(sum(readers.map(scoreOf)) / readers.length)
+  const score = 100 - 3 * bounceRate - 1.5 * inactiveRate + (avgEngagement > 50 ? 10 : 0)
+  return {
+    score: Math.min(100, Math.max(0, Math.round(score))),
+    bounceRate,
+    inactiveRate,
+    avgEngagement,
+  }
+}
+
+/** The latest twelve months in which people joined, oldest first. */
+export function monthlySignups(readers: readonly Judged[]) {
+  const months = new Map<string, Judged[]>()
+  for (const reader of readers) {
+    const month = reader.created_at.slice(0, 7)
+    months.set(month, [...(months.get(month) ?? []), reader])
+  }
+  return [...months]
+    .sort(([a], [b]) => a.localeCompare(b))
+    .slice(-12)
+    .map(([month, joined]) => ({
+      month,
+      total: joined.length,
+      engaged: joined.filter((reader) => scoreOf(reader) >= 50).length,
+    }))
+}

@@ -1,0 +1,168 @@
+import { CalendarClock, FlaskConical, Save, Send, Stamp } from 'lucide-react'
+import { useState } from 'react'
+import { callFunction } from '#core/data/functions.ts'
+import { write } from '#core/data/write.ts'
+import { useEdits } from '#core/frame/useEdits.ts'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { Field } from '#core/ui/Field.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
+import { readBlocks } from '#lib/marketing/emailBlocks.ts'
+import { readObject, readText } from '#lib/read.ts'
+import { type Campaign, campaigns, changeCampaign } from '../records/campaigns.ts'
+import { AskForReviewDialog } from './AskForReviewDialog.tsx'
+import { BlockList } from './BlockList.tsx'
+import { CampaignSide } from './CampaignSide.tsx'
+import { SendDialog } from './SendDialog.tsx'
+import { TargetChoice } from './TargetChoice.tsx'
+
+const valuesOf = (campaign: Campaign) => ({
+  name: campaign.name,
+  subject: campaign.subject ?? '',
+  preheader: campaign.preheader ?? '',
+  audience_id: campaign.audience_id,
+  segment_id: campaign.segment_id,
+  tags: campaign.tags.join(', '),
+  blocks: readBlocks(campaign.content),
+})
+
+/** Where a newsletter is written: its head, its blocks, and beside them how it will look. */
+export function CampaignEditor({ campaign }: { campaign: Campaign }) {
+  const { id } = campaign
+  const { values, changed, edit, settle } = useEdits(`campaign ${id}`, valuesOf(campaign))
+  const [dialog, setDialog] = useState<'send' | 'review'>()
+  const content = { ...readObject(campaign.content), blocks: values.blocks }
+
+  const save = async () => {
+    if (changed.length === 0) return
+    const { blocks: _, tags, ...head } = values
+    await campaigns.update({
+      id,
+      ...head,
+      name: head.name.trim() || campaign.name,
+      content: content as never,
+      tags: tags.split(',').flatMap((tag) => tag.trim() || []),
+    })
+    await settle('heraldo_campaigns')
+  }
+  const after = (next: () => unknown) => async () => {
+    await save()
+    await next()
+  }
+
+  const commands: Command[] = [
+    {
+      id: 'campaign.save',
+      label: 'Save',
+      icon: Save,
+      shortcut: '⌘S',
+      available: changed.length > 0,
+      run: save,
+    },
+    {
+      id: 'campaign.test',
+      label: 'Send me a test',
+      icon: FlaskConical,
+      run: after(() =>
+        write({
+          run: () => callFunction('heraldo-mail', { test_campaign_id: id }),
+          changes: [],
+          success: ({ isSent, to }) =>
+            isSent
+              ? `Test sent to ${to}`
+              : 'No mail server is set up: the test was kept as a file.',
+        }),
+      ),
+    },
+    {
+      id: 'campaign.review',
+      label: 'Ask for review',
+      icon: Stamp,
+      available: campaign.status === 'draft',
+      run: after(() => setDialog('review')),
+    },
+    campaign.status === 'scheduled'
+      ? {
+          id: 'campaign.cancel',
+          label: 'Cancel sending',
+          icon: CalendarClock,
+          run: () => changeCampaign(id, 'cancel'),
+        }
+      : { id: 'campaign.send', label: 'Send…', icon: Send, run: after(() => setDialog('send')) },
+  ]
+  useCommands(commands)
+  const time = readText(readObject(campaign.schedule).scheduled_at, '')
+
+  return (
+    <>
+      <Toolbar className="justify-end">
+        {commands.map((command, place) => (
+          <CommandButton
+            key={command.id}
+            command={command}
+            variant={place === commands.length - 1 ? 'default' : 'outline'}
+          />
+        ))}
+      </Toolbar>
+      {time && (
+        <Notice>
+          This goes out on{' '}
+          {new Date(time).toLocaleString(undefined, { dateStyle: 'full', timeStyle: 'short' })}, as
+          it stands then.
+        </Notice>
+      )}
+      <div className="grid min-h-0 flex-1 items-start gap-6 lg:grid-cols-2">
+        <div className="flex min-w-0 flex-col gap-4">
+          <div className="grid gap-4 sm:grid-cols-2">
+            <Field label="Name">
+              <Input value={values.name} onValueChange={(name) => edit({ name })} />
+            </Field>
+            <Field label="To">
+              <TargetChoice campaign={values} onChange={edit} />
+            </Field>
+            <Field label="Subject" className="sm:col-span-2">
+              <Input
+                value={values.subject}
+                onValueChange={(subject) => edit({ subject })}
+                placeholder="What it is about, in a few words"
+              />
+            </Field>
+            <Field
+              label="Preview text"
+              help="Stands after the subject in most inboxes."
+              className="sm:col-span-2"
+            >
+              <Input value={values.preheader} onValueChange={(preheader) => edit({ preheader })} />
+            </Field>
+            <Field
+              label="Tags"
+              help="Parted by commas. One that is a topic of your preference page reaches those who chose it."
+              className="sm:col-span-2"
+            >
+              <Input value={values.tags} onValueChange={(tags) => edit({ tags })} />
+            </Field>
+          </div>
+          <BlockList
+            workspaceId={campaign.workspace_id}
+            blocks={values.blocks}
+            onChange={(blocks) => edit({ blocks })}
+          />
+        </div>
+        <CampaignSide
+          campaign={{
+            ...campaign,
+            subject: values.subject,
+            preheader: values.preheader,
+            content: content as never,
+          }}
+        />
+      </div>
+      {dialog === 'send' && <SendDialog campaign={campaign} onClose={() => setDialog(undefined)} />}
+      {dialog === 'review' && (
+        <AskForReviewDialog campaign={campaign} onClose={() => setDialog(undefined)} />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,254 @@
+import { useQuery } from '@tanstack/react-query'
+import { Copy, MousePointerClick, Pause, Play, Square } from 'lucide-react'
+import { useEffect } from 'react'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { refreshTables, tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
+import { Bar } from '#core/ui/Bar.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { ChartCard } from '#core/ui/ChartCard.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import type { Command } from '#core/ui/commands.ts'
+import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { Page, Section, Toolbar } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { noSends, sendRates } from '#lib/marketing/rates.ts'
+import { useMarketing } from '../parts/useMarketing.ts'
+import {
+  type Campaign,
+  type CampaignAction,
+  changeCampaign,
+  figuresOf,
+  type SendJob,
+  useMailState,
+  useSendJob,
+} from '../records/campaigns.ts'
+import { CampaignSide } from './CampaignSide.tsx'
+import { ConversionFunnel } from './ConversionFunnel.tsx'
+import { duplicateCampaign } from './campaignFile.ts'
+import { dailyEngagement, opensMatrix } from './engagement.ts'
+import { OpensHeatmap } from './OpensHeatmap.tsx'
+
+const countsOf = (id: string) =>
+  tableQuery({
+    key: ['heraldo-engagement', id],
+    tables: ['heraldo_counts', 'heraldo_send_jobs'],
+    read: () =>
+      readAll((from, to) =>
+        supabase
+          .from('heraldo_counts')
+          .select('at, opens, clicks')
+          .eq('campaign_id', id)
+          .order('at')
+          .range(from, to),
+      ),
+  })
+
+const linksOf = (id: string) =>
+  tableQuery({
+    key: ['heraldo-link-clicks', id],
+    tables: ['heraldo_link_clicks', 'heraldo_send_jobs'],
+    read: () => callDatabase('heraldo_links', { p_campaign_id: id }),
+  })
+
+const devicesOf = (id: string) =>
+  tableQuery({
+    key: ['heraldo-devices', id],
+    tables: ['heraldo_device_counts', 'heraldo_send_jobs'],
+    read: async () =>
+      dataOf(
+        await supabase
+          .from('heraldo_device_counts')
+          .select('device, browser, opens, clicks')
+          .eq('campaign_id', id)
+          .limit(1000),
+      ) ?? [],
+  })
+
+/** What became of a campaign: on its way while it is being sent, then who read it and what they pressed. */
+export function CampaignReport({ campaign }: { campaign: Campaign }) {
+  const { id, workspace_id } = campaign
+  const { canEdit } = useMarketing()
+  const figures = useQuery(figuresOf(workspace_id))
+  const counts = useQuery(countsOf(id))
+  const links = useQuery(linksOf(id))
+  const devices = useQuery(devicesOf(id))
+  const { data: job } = useSendJob(id)
+  const { data: mail } = useMailState()
+  const own = figures.data?.find(({ campaign_id }) => campaign_id === id) ?? noSends
+  const rates = sendRates(own)
+  const countsOpens = mail?.countsOpens !== false
+
+  const command = (action: CampaignAction, label: string, icon: Command['icon']): Command => ({
+    id: `campaign.${action}`,
+    label,
+    icon,
+    run: () => changeCampaign(id, action),
+  })
+  const commands: Command[] = [
+    ...(job?.status === 'sending'
+      ? [command('pause', 'Pause', Pause), command('cancel', 'Cancel', Square)]
+      : []),
+    ...(job?.status === 'paused'
+      ? [command('resume', 'Resume', Play), command('cancel', 'Cancel', Square)]
+      : []),
+    {
+      id: 'campaign.duplicate',
+      label: 'Duplicate',
+      icon: Copy,
+      run: () => duplicateCampaign(campaign),
+    },
+  ]
+
+  return (
+    <Page className="px-0 py-0">
+      {canEdit && (
+        <Toolbar className="justify-end">
+          {commands.map((each) => (
+            <CommandButton key={each.id} command={each} />
+          ))}
+        </Toolbar>
+      )}
+      {job && <JobProgress job={job} />}
+      <FigureRow>
+        <Figure label="Sent" value={own.sent.toLocaleString('en')} />
+        <Figure
+          label="Delivered"
+          value={own.delivered.toLocaleString('en')}
+          detail={mail && !mail.knowsBounces ? 'Late bounces aren’t known here' : undefined}
+        />
+        <Figure
+          label="Opened"
+          value={countsOpens ? own.opened.toLocaleString('en') : '—'}
+          detail={countsOpens ? `${rates.openRate}%` : 'Not counted'}
+        />
+        <Figure
+          label="Clicked"
+          value={countsOpens ? own.clicked.toLocaleString('en') : '—'}
+          detail={countsOpens ? `${rates.clickRate}%` : 'Not counted'}
+        />
+        <Figure
+          label="Bounced"
+          value={own.bounced.toLocaleString('en')}
+          detail={`${rates.bounceRate}%`}
+        />
+        <Figure
+          label="Unsubscribed"
+          value={own.unsubscribed.toLocaleString('en')}
+          detail={`${rates.unsubscribeRate}%`}
+        />
+      </FigureRow>
+      <div className="grid items-start gap-6 lg:grid-cols-5">
+        <div className="flex min-w-0 flex-col gap-5 lg:col-span-3">
+          {own.delivered > 0 && countsOpens && <ConversionFunnel counts={own} />}
+          {counts.data?.some(({ opens }) => opens > 0) && (
+            <>
+              <ChartCard
+                title="The first week"
+                kind="bar"
+                data={dailyEngagement(counts.data)}
+                xKey="label"
+                series={[
+                  { key: 'opens', label: 'Opens' },
+                  { key: 'clicks', label: 'Clicks' },
+                ]}
+              />
+              <OpensHeatmap matrix={opensMatrix(counts.data)} />
+            </>
+          )}
+          <Section title="Links">
+            <QueryView
+              query={links}
+              empty={
+                <EmptyHint
+                  icon={MousePointerClick}
+                  title="No clicks yet"
+                  hint="Each link of the email appears here with its readers."
+                />
+              }
+            >
+              {(list) => (
+                <Card className="divide-y p-0">
+                  {list.map(({ url, clicks }) => (
+                    <div key={url} className="px-4 py-2">
+                      <p className="flex justify-between gap-3">
+                        <span className="truncate" title={url}>
+                          {url}
+                        </span>
+                        <span className="tabular-nums">{clicks.toLocaleString('en')}</span>
+                      </p>
+                      <Bar fraction={clicks / (list[0]?.clicks || 1)} />
+                    </div>
+                  ))}
+                </Card>
+              )}
+            </QueryView>
+          </Section>
+          {devices.data && devices.data.length > 0 && (
+            <ChartCard
+              title="Read with"
+              kind="pie"
+              data={tally(devices.data)}
+              xKey="name"
+              series={[{ key: 'value', label: 'Opens and clicks' }]}
+            />
+          )}
+        </div>
+        <div className="min-w-0 lg:col-span-2">
+          <CampaignSide campaign={campaign} />
+        </div>
+      </div>
+    </Page>
+  )
+}
+
+function tally(rows: { browser: string; opens: number; clicks: number }[]) {
+  const sums = new Map<string, number>()
+  for (const { browser, opens, clicks } of rows) {
+    sums.set(browser, (sums.get(browser) ?? 0) + opens + clicks)
+  }
+  return [...sums]
+    .sort(([, a], [, b]) => b - a)
+    .slice(0, 5)
+    .map(([name, value]) => ({ name, value }))
+}
+
+const activeStatuses = ['queued', 'preparing', 'sending']
+
+function JobProgress({ job }: { job: SendJob }) {
+  const isActive = activeStatuses.includes(job.status)
+  // Other people's changes arrive by themselves; this is for a connection that was lost meanwhile.
+  useEffect(() => {
+    if (!isActive) return
+    const timer = setInterval(() => void refreshTables(['heraldo_send_jobs']), 5000)
+    return () => clearInterval(timer)
+  }, [isActive])
+  if (job.status === 'completed') return null
+  if (job.status === 'failed') {
+    return (
+      <Notice tone="destructive" title="Send failed">
+        {job.error_message ?? 'Unknown error'}
+      </Notice>
+    )
+  }
+  return (
+    <Card>
+      <p className="mb-2 flex justify-between">
+        <span>{job.status === 'paused' ? 'Paused' : isActive ? 'Sending' : 'Cancelled'}</span>
+        <span className="text-muted-foreground tabular-nums">
+          {job.processed.toLocaleString('en')} of {job.total_recipients.toLocaleString('en')}
+        </span>
+      </p>
+      <Bar
+        fraction={job.total_recipients ? job.processed / job.total_recipients : isActive ? null : 0}
+      />
+      {job.error_message && (
+        <p className="mt-2 text-muted-foreground text-xs">{job.error_message}</p>
+      )}
+    </Card>
+  )
+}

@@ -1,0 +1,99 @@
+import { Moon } from 'lucide-react'
+import { useDeferredValue, useMemo, useState } from 'react'
+import { Bar } from '#core/ui/Bar.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { Switch } from '#core/ui/Switch.tsx'
+import { fillIn } from '#lib/fillIn.ts'
+import { readBlocks } from '#lib/marketing/emailBlocks.ts'
+import { renderEmailHtml } from '#lib/marketing/emailHtml.ts'
+import {
+  checkEmailAccessibility,
+  previewClients,
+  previewDevices,
+} from '#lib/marketing/emailPreview.ts'
+import { readText } from '#lib/read.ts'
+
+interface Previewed {
+  subject: string | null
+  preheader: string | null
+  content: unknown
+}
+
+const choices = (of: Record<string, { label: string }>) =>
+  Object.entries(of).map(([value, { label }]) => ({ value, label }))
+
+/** The email as a device, a mail program and dark mode would show it, and what would keep people from reading it. */
+export function EmailPreview({ campaign }: { campaign: Previewed }) {
+  const [device, setDevice] = useState('desktop')
+  const [client, setClient] = useState('gmail')
+  const [isDark, setDark] = useState(false)
+  const shown = useDeferredValue(campaign)
+  const html = useMemo(
+    () =>
+      fillIn(renderEmailHtml(shown, device, client, isDark), {
+        first_name: 'Alex',
+        last_name: 'Morgan',
+        email: 'alex@example.com',
+        ...Object.fromEntries(
+          readBlocks(shown.content)
+            .filter(({ type }) => type === 'dynamic')
+            .map(({ content }) => [`rule ${readText(content.rule_id, '')}`, content.text]),
+        ),
+      }),
+    [shown, device, client, isDark],
+  )
+  const { score, issues } = useMemo(() => checkEmailAccessibility(html), [html])
+  return (
+    <section aria-label="Preview" className="flex flex-col gap-3">
+      <div className="flex flex-wrap items-center gap-2">
+        <Select
+          aria-label="Device"
+          className="w-32"
+          value={device}
+          onValueChange={setDevice}
+          options={choices(previewDevices)}
+        />
+        <Select
+          aria-label="Mail program"
+          className="w-36"
+          value={client}
+          onValueChange={setClient}
+          options={choices(previewClients)}
+        />
+        <Switch
+          checked={isDark}
+          onCheckedChange={setDark}
+          label={
+            <span className="flex items-center gap-1">
+              <Moon aria-hidden className="size-3.5" /> Dark
+            </span>
+          }
+        />
+      </div>
+      <iframe
+        title="How the email will look"
+        // Neither scripts nor anything else of the page.
+        sandbox=""
+        srcDoc={html}
+        className="h-[60vh] w-full rounded-lg border bg-white"
+      />
+      <div>
+        <p className="mb-1 flex justify-between text-xs">
+          <span>Accessibility</span>
+          <span className="tabular-nums">{score} of 100</span>
+        </p>
+        <Bar
+          fraction={score / 100}
+          color={
+            score >= 80 ? 'var(--success)' : score >= 50 ? 'var(--warning)' : 'var(--destructive)'
+          }
+        />
+        <ul className="mt-2 list-disc pl-4 text-muted-foreground text-xs">
+          {issues.map(({ rule, message }) => (
+            <li key={rule}>{message}</li>
+          ))}
+        </ul>
+      </div>
+    </section>
+  )
+}

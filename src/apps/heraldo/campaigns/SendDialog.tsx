@@ -1,0 +1,84 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { counted } from '#lib/text.ts'
+import { type Campaign, startCampaign, useMailState } from '../records/campaigns.ts'
+
+const checkOf = (id: string) =>
+  tableQuery({
+    key: ['heraldo-check', id],
+    tables: ['heraldo_campaigns', 'heraldo_approvals', 'heraldo_settings', 'heraldo_segments'],
+    read: async () => (await callDatabase('heraldo_check_campaign', { p_campaign_id: id }))[0],
+    staleTime: 0,
+  })
+
+/** How many will get it and what is still missing, before anything leaves. */
+export function SendDialog({ campaign, onClose }: { campaign: Campaign; onClose: () => void }) {
+  const check = useQuery(checkOf(campaign.id))
+  const { data: mail } = useMailState()
+  const [when, setWhen] = useState<'now' | 'later'>('now')
+  const [time, setTime] = useState('')
+  const gap = check.data?.gap || mail?.missing
+  const recipients = check.data?.recipients ?? 0
+
+  const send = async () => {
+    const at = when === 'later' ? new Date(time) : undefined
+    if (at && !(at.getTime() > Date.now())) return { time: 'Choose a time that lies ahead.' }
+    await startCampaign(campaign.id, at)
+  }
+  return (
+    <FormDialog
+      title={`Send “${campaign.name}”`}
+      size="sm"
+      submitLabel={when === 'now' ? `Send to ${counted(recipients, 'reader')}` : 'Schedule'}
+      canSubmit={
+        check.data !== undefined && !gap && recipients > 0 && (when === 'now' || Boolean(time))
+      }
+      onSubmit={send}
+      onClose={onClose}
+    >
+      <QueryView query={check} failure="The campaign could not be checked.">
+        {() =>
+          gap ? (
+            <Notice tone="warning">{gap}</Notice>
+          ) : recipients === 0 ? (
+            <Notice tone="warning">No reader of this list can be reached.</Notice>
+          ) : (
+            <>
+              <p>
+                {counted(recipients, 'reader')} will get it. Whoever left or can’t be reached is
+                left out already.
+              </p>
+              {mail && !mail.countsOpens && (
+                <Notice>
+                  This server has no public address, so opens and clicks won’t be counted.
+                </Notice>
+              )}
+              <SegmentedControl
+                label="When"
+                value={when}
+                onValueChange={setWhen}
+                options={[
+                  { value: 'now', label: 'Now' },
+                  { value: 'later', label: 'At a time' },
+                ]}
+              />
+              {when === 'later' && (
+                <Field label="Day and time" name="time">
+                  <Input type="datetime-local" value={time} onValueChange={setTime} />
+                </Field>
+              )}
+            </>
+          )
+        }
+      </QueryView>
+    </FormDialog>
+  )
+}

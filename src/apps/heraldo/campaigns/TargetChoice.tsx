@@ -1,0 +1,64 @@
+import { Select } from '#core/ui/Select.tsx'
+import { useMarketing } from '../parts/useMarketing.ts'
+import { audiences, segments } from '../records/audiences.ts'
+
+interface Target {
+  audience_id: string | null
+  segment_id: string | null
+}
+
+interface TargetChoiceProps {
+  campaign: Target
+  onChange: (target: Target) => void
+}
+
+/** Whom a campaign is for: everyone, an audience or a segment. */
+export function TargetChoice({ campaign, onChange }: TargetChoiceProps) {
+  const { workspaceId } = useMarketing()
+  const lists = audiences.useList(workspaceId).rows
+  const found = segments.useList(workspaceId).rows
+  const value = campaign.audience_id
+    ? `audience ${campaign.audience_id}`
+    : campaign.segment_id
+      ? `segment ${campaign.segment_id}`
+      : 'everyone'
+  return (
+    <Select
+      value={value}
+      onValueChange={(choice) => {
+        const [kind, id = null] = choice.split(' ')
+        onChange({
+          audience_id: kind === 'audience' ? id : null,
+          segment_id: kind === 'segment' ? id : null,
+        })
+      }}
+      options={[
+        { value: 'everyone', label: 'Everyone who is subscribed' },
+        ...(lists.length
+          ? [
+              {
+                label: 'Audiences',
+                options: lists.map(({ id, name, subscriber_count }) => ({
+                  value: `audience ${id}`,
+                  label: name,
+                  detail: subscriber_count.toLocaleString('en'),
+                })),
+              },
+            ]
+          : []),
+        ...(found.length
+          ? [
+              {
+                label: 'Segments',
+                options: found.map(({ id, name, match_count }) => ({
+                  value: `segment ${id}`,
+                  label: name,
+                  detail: match_count?.toLocaleString('en'),
+                })),
+              },
+            ]
+          : []),
+      ]}
+    />
+  )
+}

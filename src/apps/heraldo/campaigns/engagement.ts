@@ -1,0 +1,47 @@
+interface HalfHour {
+  at: string
+  opens: number
+  clicks: number
+}
+
+/** Opens and clicks of the seven days from the first open on, by the reader's own clock. */
+export function dailyEngagement(counts: readonly HalfHour[]) {
+  const first = counts.find(({ opens }) => opens > 0)
+  if (!first) return []
+  const start = new Date(first.at)
+  return Array.from({ length: 7 }, (_, offset) => {
+    const day = new Date(start.getFullYear(), start.getMonth(), start.getDate() + offset)
+    const own = counts.filter(({ at }) => new Date(at).toDateString() === day.toDateString())
+    return {
+      label: day.toLocaleDateString('en', { weekday: 'short' }),
+      opens: own.reduce((sum, { opens }) => sum + opens, 0),
+      clicks: own.reduce((sum, { clicks }) => sum + clicks, 0),
+    }
+  })
+}
+
+/** Opens by weekday, from Monday on, and by hour. */
+export function opensMatrix(counts: readonly HalfHour[]): number[][] {
+  const matrix = Array.from({ length: 7 }, () => Array<number>(24).fill(0))
+  for (const { at, opens } of counts) {
+    const moment = new Date(at)
+    matrix[(moment.getDay() + 6) % 7]![moment.getHours()]! += opens
+  }
+  return matrix
+}
+
+const days = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
+
+export const dayLabel = (day: number): string => days[day] ?? ''
+export const hourLabel = (hour: number): string => `${hour % 12 || 12}${hour < 12 ? 'a' : 'p'}`
+
+/** The hour with the most opens; of equal ones the first of the week. */
+export function peakOf(matrix: readonly number[][]) {
+  let peak = { day: 0, hour: 0, opens: 0 }
+  matrix.forEach((hours, day) => {
+    hours.forEach((opens, hour) => {
+      if (opens > peak.opens) peak = { day, hour, opens }
+    })
+  })
+  return peak
+}

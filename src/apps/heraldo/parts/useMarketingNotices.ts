@@ -1,0 +1,61 @@
+import { useQuery } from '@tanstack/react-query'
+import { useNavigate } from 'react-router'
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { useLiveRows } from '#core/data/liveRows.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { write } from '#core/data/write.ts'
+import type { NoticesMenuProps } from '#core/frame/notices/NoticesMenu.tsx'
+import { useAuth } from '#core/session/AuthProvider.tsx'
+
+const noticesOf = (userId: string | undefined) =>
+  tableQuery<Row<'heraldo_notifications'>[]>({
+    key: ['heraldo-notifications', userId ?? null],
+    tables: ['heraldo_notifications'],
+    enabled: Boolean(userId),
+    read: async () =>
+      dataOf(
+        await supabase
+          .from('heraldo_notifications')
+          .select()
+          .order('created_at', { ascending: false })
+          .limit(50),
+      ) ?? [],
+  })
+
+/** What the app has to tell this person: sent, failed, to be reviewed. */
+export function useMarketingNotices(): NoticesMenuProps {
+  const { user } = useAuth()
+  const navigate = useNavigate()
+  const query = useQuery(noticesOf(user?.id))
+  useLiveRows('hrd-notifications', ['heraldo_notifications'], 'user_id', user?.id)
+  const markRead = (ids?: string[]) =>
+    write({
+      run: async () => {
+        const change = { is_read: true, read_at: new Date().toISOString() }
+        const unread = supabase.from('heraldo_notifications').update(change).eq('is_read', false)
+        dataOf(await (ids ? unread.in('id', ids) : unread))
+      },
+      changes: ['heraldo_notifications'],
+    })
+  return {
+    notices: {
+      ...query,
+      data: query.data?.map(({ id, kind, title, detail, is_read, created_at }) => ({
+        id,
+        title,
+        message: detail,
+        severity: kind === 'failed' ? 'warning' : 'info',
+        at: created_at,
+        isRead: is_read,
+      })),
+    },
+    onOpen: (id) => {
+      void markRead([id])
+      const campaign = query.data?.find((notice) => notice.id === id)?.campaign_id
+      if (campaign) void navigate(`/heraldo/campaign/${campaign}`)
+      return Boolean(campaign)
+    },
+    onMarkAllRead: () => markRead(),
+  }
+}

@@ -1,0 +1,31 @@
+import { callDatabase } from '#core/data/functions.ts'
+import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+
+export const approvals = defineRecords({
+  table: 'heraldo_approvals',
+  key: 'heraldo-approvals',
+  scope: 'workspace_id',
+  order: [['requested_at', 'desc']],
+  atMost: 300,
+})
+
+export const decide = (id: string, status: string, comment: string, checklist: object[]) =>
+  write({
+    run: () =>
+      callDatabase('heraldo_review', {
+        p_id: id,
+        p_status: status,
+        p_comment: comment,
+        p_checklist: checklist as never,
+      }),
+    changes: ['heraldo_approvals'],
+    success: 'Review submitted',
+  })
+
+export const withdraw = (id: string) =>
+  write({
+    run: () => callDatabase('heraldo_withdraw_review', { p_id: id }),
+    changes: ['heraldo_approvals'],
+    success: 'Request taken back',
+  })

@@ -1,0 +1,122 @@
+import { useQuery } from '@tanstack/react-query'
+import { type NewRow, type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { callDatabase, callFunction } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+
+export type Campaign = Row<'heraldo_campaigns'>
+export type SendJob = Row<'heraldo_send_jobs'>
+export type Approval = Row<'heraldo_approvals'>
+
+export const campaigns = defineRecords({
+  table: 'heraldo_campaigns',
+  key: 'heraldo-campaigns',
+  scope: 'workspace_id',
+  order: [['updated_at', 'desc']],
+  atMost: 500,
+  messages: { added: 'Campaign created', removed: 'Campaign deleted' },
+})
+
+/** Adds a draft that comes from somewhere, and says from where. */
+export const addCampaign = (row: NewRow<'heraldo_campaigns'>, success: string) =>
+  write({
+    run: async () =>
+      dataOf(await supabase.from('heraldo_campaigns').insert(row).select().single()) as Campaign,
+    changes: ['heraldo_campaigns'],
+    success,
+  })
+
+export const campaignOf = (id: string) =>
+  tableQuery<Campaign | null>({
+    key: ['heraldo-campaigns', 'one', id],
+    tables: ['heraldo_campaigns'],
+    enabled: Boolean(id),
+    read: async () =>
+      dataOf(await supabase.from('heraldo_campaigns').select().eq('id', id).maybeSingle()) ?? null,
+  })
+
+/** Everything that moves when a campaign is sent, paused or reviewed. */
+const sendingTables = [
+  'heraldo_campaigns',
+  'heraldo_send_jobs',
+  'heraldo_scheduled_sends',
+  'heraldo_approvals',
+] as const
+
+export const startCampaign = (id: string, at?: Date) =>
+  write({
+    run: () =>
+      callDatabase('heraldo_start_campaign', { p_campaign_id: id, p_at: at?.toISOString() }),
+    changes: sendingTables,
+    success: at ? 'Campaign scheduled!' : 'Campaign send started!',
+  })
+
+export type CampaignAction = 'pause' | 'resume' | 'cancel' | 'archive' | 'restore'
+
+export const changeCampaign = (id: string, action: CampaignAction) =>
+  write({
+    run: () => callDatabase('heraldo_change_campaign', { p_campaign_id: id, p_action: action }),
+    changes: [...sendingTables, 'heraldo_campaign_events'],
+    success: (label) => label,
+  })
+
+/** A campaign's newest job, or null. */
+export function useSendJob(campaignId: string) {
+  return useQuery(
+    tableQuery<SendJob | null>({
+      key: ['heraldo-send-job', campaignId],
+      tables: ['heraldo_send_jobs'],
+      read: async () =>
+        dataOf(
+          await supabase
+            .from('heraldo_send_jobs')
+            .select()
+            .eq('campaign_id', campaignId)
+            .order('created_at', { ascending: false })
+            .limit(1)
+            .maybeSingle(),
+        ) ?? null,
+    }),
+  )
+}
+
+export interface MailState {
+  missing: string | null
+  countsOpens: boolean
+  knowsBounces: boolean
+}
+
+/** What this server can do for newsletters, and what is missing. */
+export const useMailState = () =>
+  useQuery({
+    queryKey: ['heraldo-mail-state'],
+    queryFn: () => callFunction('heraldo-mail', {}),
+    staleTime: 60_000,
+  })
+
+export interface CampaignFigures {
+  campaign_id: string
+  sent: number
+  delivered: number
+  opened: number
+  clicked: number
+  bounced: number
+  hard_bounced: number
+  unsubscribed: number
+  complained: number
+}
+
+/** What campaigns brought: all of a workspace, or since a day. */
+export const figuresOf = (workspaceId: string | undefined, days?: number) =>
+  tableQuery<CampaignFigures[]>({
+    key: ['heraldo-figures', workspaceId ?? null, days ?? null],
+    tables: ['heraldo_counts', 'heraldo_send_jobs'],
+    enabled: Boolean(workspaceId),
+    read: () =>
+      callDatabase('heraldo_figures', {
+        p_workspace_id: workspaceId ?? '',
+        p_from: days ? new Date(Date.now() - days * 86_400_000).toISOString() : undefined,
+      }),
+  })

@@ -1,0 +1,52 @@
+import { TextCursorInput } from 'lucide-react'
+import type { Row } from '#core/data/client.ts'
+import { RegisterView } from '#core/registers/RegisterView.tsx'
+import { defineRegister } from '#core/registers/register.ts'
+import { useMarketing } from '../parts/useMarketing.ts'
+import { customFields } from '../records/content.ts'
+
+const register = defineRegister<Row<'heraldo_custom_fields'>>({
+  id: 'field',
+  noun: 'field',
+  icon: TextCursorInput,
+  hint: 'What else you know of your readers: a city, a plan, a birthday. Each can stand in an email.',
+  records: customFields,
+  removal: 'What readers have there stays with them.',
+  fields: [
+    { key: 'label', label: 'Label', required: true },
+    {
+      key: 'name',
+      label: 'In emails',
+      required: true,
+      help: 'In small letters, digits and "_": it stands in double braces.',
+      check: (name) =>
+        /^[a-z0-9_]+$/.test(name) ? undefined : 'Only small letters, digits and "_".',
+      cell: ({ name }) => <code className="text-xs">{`{{${name}}}`}</code>,
+    },
+    {
+      key: 'field_type',
+      label: 'Type',
+      kind: 'choice',
+      initial: 'text',
+      choices: [
+        { value: 'text', label: 'Text' },
+        { value: 'number', label: 'Number' },
+        { value: 'date', label: 'Date' },
+        { value: 'dropdown', label: 'Choice' },
+      ],
+      width: 120,
+    },
+    {
+      key: 'options',
+      label: 'Choices',
+      kind: 'tags',
+      when: ({ field_type }) => field_type === 'dropdown',
+      cell: ({ options }) => options?.join(', '),
+    },
+  ],
+})
+
+export default function CustomFieldList() {
+  const { workspaceId, canEdit } = useMarketing()
+  return <RegisterView register={register} scopeId={workspaceId} canEdit={canEdit} />
+}

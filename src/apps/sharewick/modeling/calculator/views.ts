@@ -1,0 +1,5 @@
+import type { EquityView } from '../../views.ts'
+
+export default [
+  { at: 'modeling/calculator', load: () => import('./EquityCalculator.tsx') },
+] satisfies EquityView[]

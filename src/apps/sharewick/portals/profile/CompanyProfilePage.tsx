@@ -1,0 +1,86 @@
+import { BellPlus, Globe } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { useParams } from 'react-router'
+import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
+import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { Skeleton } from '#core/ui/Skeleton.tsx'
+import type { Database } from '#lib/database.generated.ts'
+import { PortalHero } from '../PortalHero.tsx'
+import { PortalShell } from '../PortalShell.tsx'
+import { safeUrl } from '../safeUrl.ts'
+
+type PublishedProfile =
+  Database['public']['Functions']['sharewick_public_profile']['Returns'][number]
+
+const linkClass =
+  'inline-flex h-12 items-center justify-center gap-2 rounded-xl px-5 font-medium text-lg'
+
+/** A company as it presents itself to anyone, with the way to ask to follow it. */
+export default function CompanyProfilePage() {
+  const { slug } = useParams()
+  const [profile, setProfile] = useState<PublishedProfile>()
+  const [failure, setFailure] = useState<{ text: string; isFinal: boolean }>()
+
+  const load = useCallback(async () => {
+    setFailure(undefined)
+    try {
+      setProfile(await callOutside('sharewick-company-profile', { body: { slug } }))
+    } catch (error) {
+      const isAnswer = error instanceof PortalHttpError
+      setFailure({
+        text: isAnswer ? error.message : 'Check your connection and try again.',
+        isFinal: isAnswer && error.status < 500,
+      })
+    }
+  }, [slug])
+  useEffect(() => void load(), [load])
+
+  useEffect(() => {
+    document.title = profile?.company_name ?? 'Company'
+  }, [profile])
+
+  if (failure) {
+    return (
+      <OutsideMessage
+        title="This profile can’t be shown"
+        onRetry={failure.isFinal ? undefined : load}
+      >
+        {failure.text}
+      </OutsideMessage>
+    )
+  }
+  const website = safeUrl(profile?.website)
+  return (
+    <PortalShell>
+      {profile ? (
+        <>
+          <PortalHero title={profile.company_name} subtitle={profile.headline ?? undefined} />
+          {profile.about && (
+            <Card className="whitespace-pre-line text-pretty text-lg">{profile.about}</Card>
+          )}
+          <a
+            href={`/sharewick/follow/${profile.slug}`}
+            className={`${linkClass} bg-primary-fill text-white active:bg-primary-fill-hover`}
+          >
+            <BellPlus aria-hidden className="size-5" /> Ask to follow
+          </a>
+          {website && (
+            <a
+              href={website}
+              rel="noreferrer"
+              className={`${linkClass} bg-accent text-foreground active:bg-border`}
+            >
+              <Globe aria-hidden className="size-5" /> {new URL(website).host}
+            </a>
+          )}
+        </>
+      ) : (
+        <div role="status" aria-label="Loading" className="flex flex-col gap-4">
+          <Skeleton className="h-28 w-full rounded-2xl" />
+          <Skeleton className="h-40 w-full rounded-2xl" />
+        </div>
+      )}
+    </PortalShell>
+  )
+}

@@ -1,0 +1,17 @@
+import { equityDefaults } from './equity/equityDefaults.ts'
+import { financeSettings } from './ledger/financeSettings.ts'
+import { defaultNotificationSettings } from './ledger/notifications.ts'
+
+/**
+ * The settings of all apps for the database, by app and group, which reads them by `app.setting`. After a change
+ * here, `npm run migration` brings them there.
+ */
+export const settingDefaults = {
+  fiscora: {
+    ...financeSettings,
+    // Only a page has a reader whose own time zone could hold.
+    locale: { ...financeSettings.locale, timezone: 'UTC' },
+    notifications: defaultNotificationSettings(),
+  },
+  sharewick: equityDefaults,
+}

@@ -1,0 +1,255 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+import { openMailServer } from '../../../../tests/ground/mailServer.ts'
+
+let backend: TestBackend
+let server: Awaited<ReturnType<typeof openMailServer>>
+let ann: TestUser
+let ben: TestUser
+let vic: TestUser
+let workspaceId: string
+const settings: Record<string, string> = {}
+
+beforeAll(async () => {
+  server = await openMailServer()
+  Object.assign(settings, server.settings, {
+    ALLOW_LOCAL_CALLS: 'true',
+    MAIL_FROM: 'Post <post@here.example>',
+  })
+  backend = await openTestBackend(settings)
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  vic = await backend.user('vic')
+  workspaceId = await backend.workspace(ann, [
+    [ben, 'editor'],
+    [vic, 'viewer'],
+  ])
+  await ann.client
+    .from('heraldo_settings')
+    .insert({ workspace_id: workspaceId, company_name: 'Northwind', company_address: '1 Main St' })
+})
+afterAll(async () => {
+  await backend.close()
+  await server.close()
+})
+
+const sql = async <Row>(text: string, params?: unknown[]) =>
+  (await backend.context.engine.asOwner((db) => db.query<Row>(text, params))).rows
+
+async function run() {
+  await sql(
+    `update public.due_work set due_at = now() where status = 'waiting' and kind <> 'heraldo-daily'`,
+  )
+  expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
+}
+
+async function importReaders(emails: string[], mode = 'skip') {
+  const { error } = await ann.client.rpc('heraldo_import_rows', {
+    p_workspace_id: workspaceId,
+    p_job_id: null as never,
+    p_job: { file_name: 'readers.csv', total_rows: emails.length },
+    p_columns: ['email'],
+    p_mode: mode,
+    p_rows: emails.map((email) => ({ email, tags: ['all'] })),
+  })
+  expect(error).toBeNull()
+}
+
+async function campaign(name: string, values: object = {}) {
+  const { data, error } = await ann.client
+    .from('heraldo_campaigns')
+    .insert({
+      workspace_id: workspaceId,
+      name,
+      subject: name,
+      content: { blocks: [{ type: 'text', content: { text: 'Dear {{first_name}}' } }] },
+      ...values,
+    })
+    .select('id')
+    .single()
+  expect(error).toBeNull()
+  return data!.id
+}
+
+const start = (id: string, user = ann) =>
+  user.client.rpc('heraldo_start_campaign', { p_campaign_id: id })
+const to = (subject: string) =>
+  server.letters
+    .filter(({ text }) => text.includes(`Subject: ${subject}\r`))
+    .map((letter) => letter.to)
+    .sort()
+
+it('sends a campaign once to each who may get it, and never again to who left', async () => {
+  await importReaders(['a@x.example', 'b@x.example', 'c@x.example'])
+  // The same person, typed in by hand.
+  await ann.client
+    .from('heraldo_subscribers')
+    .insert({ workspace_id: workspaceId, email: 'A@x.example' })
+  const first = await campaign('First')
+  expect((await start(first, vic)).error?.code).toBe('42501')
+  const [one, two] = await Promise.all([start(first), start(first)])
+  expect(one.data!.id).toBe(two.data!.id)
+  await run()
+  expect(to('First').map((email) => email.toLowerCase())).toEqual([
+    'a@x.example',
+    'b@x.example',
+    'c@x.example',
+  ])
+  const { data: figures } = await vic.client.rpc('heraldo_figures', { p_workspace_id: workspaceId })
+  expect(figures).toMatchObject([{ campaign_id: first, sent: 3, delivered: 3, opened: 0 }])
+  expect(await sql('select status, sent, processed from public.heraldo_send_jobs')).toEqual([
+    { status: 'completed', sent: 3, processed: 3 },
+  ])
+  expect((await start(first)).error?.message).toContain('went out already')
+
+  const link = /List-Unsubscribe: <([^>]+)>/.exec(server.lettersTo('b@x.example')[0]!)![1]!
+  await backend.app.fetch(new Request(link, { method: 'POST' }))
+  await ann.client.from('heraldo_subscribers').delete().eq('email', 'b@x.example')
+  await importReaders(['b@x.example'])
+  const back = { unsubscribed_at: null }
+  await ann.client.from('heraldo_subscribers').update(back).eq('email', 'b@x.example')
+  await start(await campaign('Second'))
+  await run()
+  expect(to('Second').map((email) => email.toLowerCase())).toEqual(['a@x.example', 'c@x.example'])
+
+  // Only they themselves come back.
+  const key = new URL(link).searchParams.get('leave')
+  const page = await backend.client().functions.invoke('heraldo-reader', {
+    body: { key, choices: { back: true, categories: ['Events'], frequency: 'Daily digest' } },
+  })
+  expect(page.data).toMatchObject({ has_left: false, preferences: { categories: ['Events'] } })
+  await sql(`update public.heraldo_sends set sent_at = now() - interval '2 days'`)
+  await start(await campaign('Third'))
+  await run()
+  expect(to('Third')).toContain('b@x.example')
+})
+
+it('binds what was reviewed to what goes out', async () => {
+  const id = await campaign('Reviewed')
+  const { data: review } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
+  const decide = (user: TestUser) =>
+    user.client.rpc('heraldo_review', { p_id: review!.id, p_status: 'approved' })
+  expect((await start(id)).error?.message).toContain('nobody has approved')
+  expect((await decide(ann)).error?.message).toContain('Somebody else')
+  expect((await decide(vic)).error?.code).toBe('42501')
+  expect((await decide(ben)).error).toBeNull()
+  await ann.client.from('heraldo_campaigns').update({ subject: 'Something else' }).eq('id', id)
+  expect((await start(id)).error?.message).toContain('changed after it was approved')
+  const forged = await ann.client.from('heraldo_campaigns').update({ status: 'sent' }).eq('id', id)
+  expect(forged.error?.code).toBe('42501')
+})
+
+it('writes to a segment or an audience alone, and refuses a segment that holds everyone', async () => {
+  await sql('delete from public.heraldo_subscribers')
+  await importReaders(['vip@x.example', 'other@x.example'])
+  await ann.client
+    .from('heraldo_subscribers')
+    .update({ tags: ['vip'] })
+    .eq('email', 'vip@x.example')
+  const segment = async (conditions: object[]) =>
+    (
+      await ann.client
+        .from('heraldo_segments')
+        .insert({
+          workspace_id: workspaceId,
+          name: 'S',
+          conditions: { groups: [{ logic: 'and', conditions }] } as never,
+        })
+        .select('id')
+        .single()
+    ).data!.id
+  const empty = await campaign('Everyone', { segment_id: await segment([]) })
+  expect((await start(empty)).error?.message).toContain('no condition')
+  const vips = await segment([{ field: 'tags', operator: 'contains', value: 'VIP' }])
+  await start(await campaign('Vips', { segment_id: vips }))
+  await run()
+  expect(to('Vips')).toEqual(['vip@x.example'])
+
+  const { data: audience } = await ann.client
+    .from('heraldo_audiences')
+    .insert({ workspace_id: workspaceId, name: 'Asked first', double_optin: true })
+    .select()
+    .single()
+  const { data: readers } = await ann.client.from('heraldo_subscribers').select('id')
+  await ann.client.rpc('heraldo_add_to_audience', {
+    p_audience_id: audience!.id,
+    p_subscriber_ids: readers!.map(({ id }) => id),
+  })
+  await run()
+  const asked = server
+    .lettersTo('other@x.example')
+    .at(-1)!
+    .replace(/=\r\n/g, '')
+    .replaceAll('=3D', '=')
+  const key = /leave=([\w.-]+)/.exec(asked)![1]
+  await backend
+    .client()
+    .functions.invoke('heraldo-reader', { body: { key, choices: { confirm: true } } })
+  await start(await campaign('Confirmed', { audience_id: audience!.id }))
+  await run()
+  expect(to('Confirmed')).toEqual(['other@x.example'])
+})
+
+it('pauses, resumes and cancels the letters with the campaign', async () => {
+  await importReaders(Array.from({ length: 60 }, (_, n) => `r${n}@y.example`))
+  const id = await campaign('Paused')
+  await start(id)
+  const act = (p_action: string) =>
+    ann.client.rpc('heraldo_change_campaign', { p_campaign_id: id, p_action })
+  settings.MAIL_PER_HOUR = String(
+    (
+      await sql<{ n: number }>('select sum(count)::int as n from app.mail_counts where key = $1', [
+        'server',
+      ])
+    )[0]!.n + 10,
+  )
+  await run()
+  delete settings.MAIL_PER_HOUR
+  const before = to('Paused').length
+  expect(before).toBeGreaterThan(0)
+  expect((await act('pause')).data).toBe('Campaign paused')
+  await run()
+  expect(to('Paused')).toHaveLength(before)
+  await act('resume')
+  await run()
+  expect(to('Paused')).toHaveLength(62)
+  expect(new Set(to('Paused')).size).toBe(62)
+})
+
+it('says what is missing, and keeps the draft', async () => {
+  const host = settings.SMTP_HOST!
+  settings.SMTP_HOST = ''
+  const id = await campaign('Nowhere')
+  await start(id)
+  await run()
+  settings.SMTP_HOST = host
+  const { data } = await ann.client
+    .from('heraldo_campaigns')
+    .select('status, heraldo_send_jobs(error_message)')
+    .eq('id', id)
+    .single()
+  expect(data).toMatchObject({
+    status: 'draft',
+    heraldo_send_jobs: [{ error_message: expect.stringContaining('No mail server') }],
+  })
+})
+
+it('looks after a workspace each day', async () => {
+  await sql(
+    `insert into public.heraldo_engagement_rules (workspace_id, name, trigger_field, operator, threshold, action_type, action_value)
+    values ($1, 'Tag', 'email', 'starts_with', 'vip', 'add_tag', 'found'), ($1, 'Open', 'email', 'contains', '', 'add_tag', 'all of them')`,
+    [workspaceId],
+  )
+  const { error } = await backend.service.rpc('heraldo_daily', { p_workspace_id: workspaceId })
+  expect(error).toBeNull()
+  expect(
+    await sql(`select email from public.heraldo_subscribers where tags && '{found,all of them}'`),
+  ).toEqual([{ email: 'vip@x.example' }])
+  expect(
+    await sql('select match_count from public.heraldo_segments order by match_count desc limit 1'),
+  ).toEqual([{ match_count: 62 }])
+})

@@ -1,0 +1,55 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openTestBackend, type TestBackend } from '../../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let workspaceId: string
+let memberEmail: string
+beforeAll(async () => {
+  backend = await openTestBackend()
+  const owner = await backend.user('owner')
+  const member = await backend.user('member')
+  workspaceId = await backend.workspace(owner, [[member, 'editor']])
+  memberEmail = member.email
+})
+afterAll(() => backend.close())
+
+/** How many of so many letters go out. */
+async function send(times: number, letter: (i: number) => { to: string; about?: string }) {
+  let sent = 0
+  for (let i = 0; i < times; i++) {
+    const { to, about } = letter(i)
+    const { error } = await backend.service.rpc('count_letter', {
+      p_to: to,
+      p_sender: null as unknown as string,
+      ...(about && { p_workspace_id: workspaceId, p_about: about }),
+    })
+    if (!error) sent += 1
+  }
+  return sent
+}
+const age = (days: number) =>
+  backend.context.engine.asOwner((db) =>
+    db.query(`update workspaces set created_at = now() - interval '${days} days'`),
+  )
+
+it('keeps strangers’ mailboxes from being flooded', async () => {
+  expect(await send(7, () => ({ to: 'stranger@x.example' }))).toBe(5)
+  expect(await send(7, () => ({ to: 'customer@x.example', about: 'invoice 1' }))).toBe(5)
+})
+
+it('lets thirty invoices reach one customer, once the workspace is no longer new', async () => {
+  const invoices = (to: string) => send(30, (i) => ({ to, about: `invoice ${to} ${i}` }))
+  expect(await invoices('new@x.example')).toBe(10)
+  await age(10)
+  expect(await invoices('old@x.example')).toBe(30)
+  expect(await invoices(memberEmail)).toBe(30)
+})
+
+it('reaches few people in its first days, and five hundred later', async () => {
+  const people = (name: string) =>
+    send(500, (i) => ({ to: `${name}${i}@x.example`, about: `agreement ${name}${i}` }))
+  await age(0)
+  expect(await people('early')).toBeLessThanOrEqual(50)
+  await age(10)
+  expect(await people('late')).toBe(500)
+})

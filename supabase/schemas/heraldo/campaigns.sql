@@ -1,0 +1,290 @@
+-- What a review is about, and what no longer changes once the first letter is written.
+create or replace function app.heraldo_digest(p_campaign public.heraldo_campaigns) returns text
+language sql immutable set search_path = '' as $$
+  select md5(jsonb_build_array(p_campaign.subject, p_campaign.preheader, p_campaign.content, p_campaign.audience_id, p_campaign.segment_id, p_campaign.tags)::text)
+$$;
+
+-- People write campaigns; sending them is what functions do, and they keep the status.
+create or replace function app.heraldo_guard_campaign() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if tg_op = 'DELETE' then
+    if old.status not in ('draft', 'archived') or old.sent_at is not null then
+      raise exception 'A campaign that went out stays, with what it brought. Archive it instead.' using errcode = 'PT409';
+    end if;
+    return old;
+  end if;
+  if tg_op = 'INSERT' then
+    new.status := 'draft';
+    new.sent_at := null;
+    return new;
+  end if;
+  if (new.status, new.sent_at) is distinct from (old.status, old.sent_at) then
+    raise exception 'Start, pause or archive a campaign to change where it stands.' using errcode = '42501';
+  end if;
+  if old.status in ('sending', 'paused', 'sent', 'cancelled') and app.heraldo_digest(new) <> app.heraldo_digest(old) then
+    raise exception 'This campaign is on its way already. Duplicate it to write another.' using errcode = 'PT409';
+  end if;
+  return new;
+end $$;
+
+-- Why a campaign can't go out, or null.
+create or replace function app.heraldo_gap(p_campaign public.heraldo_campaigns) returns text
+language plpgsql stable security definer set search_path = '' as $$
+declare v_review public.heraldo_approvals;
+begin
+  select * into v_review from public.heraldo_approvals where campaign_id = p_campaign.id order by requested_at desc limit 1;
+  return case
+    when p_campaign.channel <> 'email' then 'Only email campaigns can be sent.'
+    when p_campaign.status not in ('draft', 'scheduled', 'sending', 'cancelled') then 'This campaign went out already.'
+    when trim(coalesce(p_campaign.subject, '')) = '' then 'Write a subject line first.'
+    when jsonb_array_length(app.list(p_campaign.content -> 'blocks')) = 0 then 'Write something first: the email is empty.'
+    when not exists (select from public.heraldo_settings where workspace_id = p_campaign.workspace_id
+      and trim(company_name) <> '' and trim(company_address) <> '')
+      then 'Every newsletter must say who writes, and from where. Add your company and its postal address in the settings.'
+    when v_review.status <> 'approved' then 'A review was asked for, and nobody has approved it yet.'
+    when v_review.approved_digest <> app.heraldo_digest(p_campaign) then 'This changed after it was approved. Ask for another review.'
+    else (select app.filter_gap('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id)
+  end;
+end $$;
+
+create or replace function app.heraldo_count_readers(p_campaign public.heraldo_campaigns) returns int
+language plpgsql stable security definer set search_path = '' as $$
+declare v_count int;
+begin
+  execute format('select count(*) from (%s) r where %s', app.heraldo_source(p_campaign), app.heraldo_reached_sql(p_campaign))
+    into v_count using p_campaign.workspace_id;
+  return v_count;
+end $$;
+
+-- How many a campaign would reach now, and what is still missing.
+create or replace function public.heraldo_check_campaign(p_campaign_id uuid) returns table (recipients int, gap text)
+language sql stable security definer set search_path = '' as $$
+  select app.heraldo_count_readers(c), app.heraldo_gap(c)
+  from public.heraldo_campaigns c where id = p_campaign_id and workspace_id = any (app.my_workspaces())
+$$;
+select app.offer('public.heraldo_check_campaign(uuid)', 'authenticated');
+
+-- Has a campaign sent, now or at a time. A second press finds the job of the first.
+create or replace function public.heraldo_start_campaign(p_campaign_id uuid, p_at timestamptz default null) returns public.heraldo_send_jobs
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_campaign public.heraldo_campaigns;
+  v_job public.heraldo_send_jobs;
+  v_gap text;
+begin
+  select * into v_campaign from public.heraldo_campaigns
+  where id = p_campaign_id and workspace_id = any (app.my_workspaces('editor')) for update;
+  if not found then raise exception 'Only editors of this workspace can send its campaigns.' using errcode = '42501'; end if;
+  select * into v_job from public.heraldo_send_jobs
+  where campaign_id = p_campaign_id and status in ('queued', 'preparing', 'sending', 'paused');
+  if found then return v_job; end if;
+
+  v_gap := coalesce(app.heraldo_gap(v_campaign),
+    case when app.heraldo_count_readers(v_campaign) = 0 then 'There is nobody to write to: no reader of this list can be reached.' end);
+  if v_gap is not null then raise exception '%', v_gap using errcode = 'PT409'; end if;
+
+  insert into public.heraldo_send_jobs (workspace_id, campaign_id, send_mode, scheduled_at)
+  values (v_campaign.workspace_id, p_campaign_id, case when p_at is null then 'now' else 'scheduled' end, p_at) returning * into v_job;
+  if p_at is null then
+    update public.heraldo_campaigns set status = 'sending', schedule = null where id = p_campaign_id;
+  else
+    update public.heraldo_campaigns set status = 'scheduled',
+      schedule = jsonb_build_object('scheduled_at', p_at, 'send_mode', 'scheduled') where id = p_campaign_id;
+    insert into public.heraldo_scheduled_sends (workspace_id, campaign_id, campaign_name, scheduled_at, audience_size)
+    values (v_campaign.workspace_id, p_campaign_id, v_campaign.name, p_at, app.heraldo_count_readers(v_campaign))
+    on conflict (campaign_id) where status = 'scheduled' do update set scheduled_at = excluded.scheduled_at;
+  end if;
+  perform public.schedule_work('heraldo-send', jsonb_build_object('job_id', v_job.id), coalesce(p_at, now()), v_job.id::text);
+  return v_job;
+end $$;
+select app.offer('public.heraldo_start_campaign(uuid,timestamp with time zone)', 'authenticated');
+
+-- Ends the plan of a campaign that has begun, or won't.
+create or replace function app.heraldo_end_plan(p_campaign_id uuid, p_is_sent boolean) returns void language sql set search_path = '' as $$
+  delete from public.heraldo_scheduled_sends where campaign_id = p_campaign_id and status = 'scheduled' and p_is_sent;
+  update public.heraldo_scheduled_sends set status = 'cancelled' where campaign_id = p_campaign_id and status = 'scheduled';
+$$;
+
+-- Gives a job its content, which stays as it is from here on, and lets its letters go.
+create or replace function public.heraldo_begin_job(p_job_id uuid, p_mailing jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_job public.heraldo_send_jobs;
+  v_campaign public.heraldo_campaigns;
+  v_gap text;
+begin
+  select * into v_job from public.heraldo_send_jobs where id = p_job_id and status = 'queued' for update;
+  if not found then return; end if;
+  select * into v_campaign from public.heraldo_campaigns where id = v_job.campaign_id for update;
+  -- Planned days ago: it may have changed since.
+  v_gap := app.heraldo_gap(v_campaign);
+  if v_gap is not null then
+    perform public.heraldo_fail_job(p_job_id, v_gap);
+    return;
+  end if;
+
+  insert into public.mailings (id, workspace_id, app, can_leave, is_automatic, is_followed, has_more, from_name, from_email, reply_to, subject, html, footer)
+  select p_job_id, v_job.workspace_id, 'heraldo', true, true, true, true, from_name, from_email, reply_to, v_campaign.subject, html, footer
+  from jsonb_populate_record(null::public.mailings, p_mailing);
+  update public.heraldo_send_jobs set status = 'sending', started_at = now(), total_recipients = app.heraldo_count_readers(v_campaign) where id = p_job_id;
+  update public.heraldo_campaigns set status = 'sending' where id = v_job.campaign_id;
+  perform app.heraldo_end_plan(v_job.campaign_id, true);
+  perform public.wake_mail();
+end $$;
+select app.offer('public.heraldo_begin_job(uuid,jsonb)', 'service_role');
+
+create or replace function public.heraldo_fail_job(p_job_id uuid, p_reason text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_job public.heraldo_send_jobs;
+begin
+  update public.heraldo_send_jobs set status = 'failed', error_message = p_reason, completed_at = now()
+  where id = p_job_id and status = 'queued' returning * into v_job;
+  if not found then return; end if;
+  update public.heraldo_campaigns set status = 'draft', schedule = null where id = v_job.campaign_id;
+  perform app.heraldo_end_plan(v_job.campaign_id, false);
+  perform app.heraldo_tell(v_job.campaign_id, v_job.created_by, 'failed', 'Campaign not sent', p_reason);
+end $$;
+select app.offer('public.heraldo_fail_job(uuid,text)', 'service_role');
+
+-- Pauses, resumes, cancels, archives or restores a campaign, and its job with it. Gives what happened.
+create or replace function public.heraldo_change_campaign(p_campaign_id uuid, p_action text) returns text
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_campaign public.heraldo_campaigns;
+  v_job public.heraldo_send_jobs;
+  v_to text;
+  v_label text;
+begin
+  select * into v_campaign from public.heraldo_campaigns
+  where id = p_campaign_id and workspace_id = any (app.my_workspaces('editor')) for update;
+  if not found then raise exception 'Only editors of this workspace can do that.' using errcode = '42501'; end if;
+  select * into v_job from public.heraldo_send_jobs
+  where campaign_id = p_campaign_id and status in ('queued', 'preparing', 'sending', 'paused') for update;
+
+  case p_action
+    when 'pause' then v_to := 'paused'; v_label := 'Campaign paused';
+    when 'resume' then v_to := 'sending'; v_label := 'Campaign resumed';
+    when 'cancel' then v_to := case when v_job.started_at is null then 'draft' else 'cancelled' end; v_label := 'Sending cancelled';
+    when 'archive' then v_to := 'archived'; v_label := 'Campaign archived';
+    when 'restore' then v_to := case when v_campaign.sent_at is null then 'draft' else 'sent' end; v_label := 'Campaign restored';
+    else raise exception 'Invalid action' using errcode = '22023';
+  end case;
+  if p_action = 'pause' and v_job.status is distinct from 'sending' or p_action = 'resume' and v_job.status is distinct from 'paused'
+    or p_action = 'cancel' and v_job.id is null or p_action = 'restore' and v_campaign.status <> 'archived' then
+    raise exception 'This campaign has moved on meanwhile.' using errcode = 'PT409';
+  end if;
+
+  if p_action in ('pause', 'resume') then
+    update public.heraldo_send_jobs set status = v_to, paused_at = case p_action when 'pause' then now() end where id = v_job.id;
+    update public.mailings set status = case p_action when 'pause' then 'paused' else 'active' end where id = v_job.id;
+    if p_action = 'resume' then perform public.wake_mail(); end if;
+  elsif v_job.id is not null then
+    update public.heraldo_send_jobs set status = 'cancelled', completed_at = now() where id = v_job.id;
+    update public.mailings set status = 'ended', has_more = false where id = v_job.id;
+    delete from public.heraldo_sends s using public.mail_letters l where l.mailing_id = v_job.id and l.status = 'waiting' and s.id = l.id;
+    delete from public.mail_letters where mailing_id = v_job.id and status = 'waiting';
+    perform app.heraldo_end_plan(p_campaign_id, false);
+  end if;
+  update public.heraldo_campaigns set status = v_to, sent_at = case when v_to = 'cancelled' then now() else sent_at end,
+    schedule = case when v_to = 'draft' then null else schedule end where id = p_campaign_id;
+  insert into public.heraldo_campaign_events (workspace_id, campaign_id, event_type, title, description, metadata)
+  values (v_campaign.workspace_id, p_campaign_id, 'status_change', v_label, 'Status changed to ' || v_to,
+    jsonb_build_object('action', p_action, 'new_status', v_to));
+  return v_label;
+end $$;
+select app.offer('public.heraldo_change_campaign(uuid,text)', 'authenticated');
+
+-- ---------------------------------------------------------------- reviews
+
+create or replace function public.heraldo_ask_for_review(
+  p_campaign_id uuid, p_reviewer_email text default null, p_priority text default 'normal', p_notes text default null, p_checklist jsonb default '[]'
+) returns public.heraldo_approvals language plpgsql security definer set search_path = '' as $$
+declare
+  v_campaign public.heraldo_campaigns;
+  v_review public.heraldo_approvals;
+  v_reviewer uuid;
+begin
+  select * into v_campaign from public.heraldo_campaigns
+  where id = p_campaign_id and workspace_id = any (app.my_workspaces('editor')) and status = 'draft';
+  if not found then raise exception 'Only a draft can be reviewed, and an editor asks for it.' using errcode = '42501'; end if;
+  if p_reviewer_email is not null then
+    select m.user_id into v_reviewer from public.workspace_members m join public.profiles p on p.user_id = m.user_id
+    where m.workspace_id = v_campaign.workspace_id and lower(p.email) = lower(trim(p_reviewer_email))
+      and app.role_rank(m.role) >= app.role_rank('editor') and m.user_id <> auth.uid();
+    if not found then raise exception 'The reviewer must be another editor of this workspace.' using errcode = 'PT409'; end if;
+  end if;
+  insert into public.heraldo_approvals (workspace_id, campaign_id, campaign_name, requested_by, requester_id, reviewer_id, reviewer_email, priority, submission_notes, checklist)
+  values (v_campaign.workspace_id, p_campaign_id, v_campaign.name,
+    coalesce((select display_name from public.profiles where user_id = auth.uid()), ''), auth.uid(), v_reviewer, lower(trim(p_reviewer_email)),
+    p_priority, nullif(trim(p_notes), ''), app.list(p_checklist))
+  returning * into v_review;
+  perform app.heraldo_tell(p_campaign_id, v_reviewer, 'review', 'Please review', v_review.submission_notes);
+  return v_review;
+end $$;
+select app.offer('public.heraldo_ask_for_review(uuid,text,text,text,jsonb)', 'authenticated');
+
+-- Another editor's decision, on exactly what the campaign says now.
+create or replace function public.heraldo_review(p_id uuid, p_status text, p_comment text default null, p_checklist jsonb default null)
+returns void language plpgsql security definer set search_path = '' as $$
+declare v_review public.heraldo_approvals;
+begin
+  select * into v_review from public.heraldo_approvals where id = p_id and workspace_id = any (app.my_workspaces('editor')) for update;
+  if not found then raise exception 'Only editors of this workspace review its campaigns.' using errcode = '42501'; end if;
+  if p_status not in ('approved', 'changes_requested', 'in_review') then raise exception 'Invalid decision' using errcode = '22023'; end if;
+  if v_review.requester_id = auth.uid() then
+    raise exception 'Somebody else has to review what you asked for.' using errcode = '42501';
+  end if;
+  update public.heraldo_approvals a set status = p_status, reviewed_at = now(), reviewer_comment = nullif(trim(p_comment), ''),
+    reviewer_id = auth.uid(), reviewer_email = (select email from public.profiles where user_id = auth.uid()),
+    checklist = coalesce(app.list(p_checklist), checklist),
+    approved_digest = case p_status when 'approved' then (select app.heraldo_digest(c) from public.heraldo_campaigns c where c.id = a.campaign_id) end
+  where id = p_id;
+  perform app.heraldo_tell(v_review.campaign_id, v_review.requester_id, 'review',
+    case p_status when 'approved' then 'Approved' when 'changes_requested' then 'Changes requested' else 'In review' end, nullif(trim(p_comment), ''));
+end $$;
+select app.offer('public.heraldo_review(uuid,text,text,jsonb)', 'authenticated');
+
+-- Takes a request back: whoever asked may, as long as nobody has decided.
+create or replace function public.heraldo_withdraw_review(p_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.heraldo_approvals where id = p_id and status in ('pending', 'in_review')
+    and (requester_id = auth.uid() and workspace_id = any (app.my_workspaces('editor')) or workspace_id = any (app.my_workspaces('admin')));
+  if not found then raise exception 'Only an open request can be taken back, by whoever asked or an admin.' using errcode = '42501'; end if;
+end $$;
+select app.offer('public.heraldo_withdraw_review(uuid)', 'authenticated');
+
+-- ---------------------------------------------------------------- versions
+
+create or replace function public.heraldo_save_version(p_campaign_id uuid, p_summary text default null) returns int
+language plpgsql security definer set search_path = '' as $$
+declare v_number int;
+begin
+  -- Two who save at once get one number each.
+  perform from public.heraldo_campaigns where id = p_campaign_id and workspace_id = any (app.my_workspaces('editor')) for update;
+  if not found then raise exception 'Only editors of this workspace can do that.' using errcode = '42501'; end if;
+  insert into public.heraldo_campaign_versions (workspace_id, campaign_id, version_number, change_summary, name, subject, preheader, content)
+  select workspace_id, id, (select coalesce(max(version_number), 0) + 1 from public.heraldo_campaign_versions where campaign_id = p_campaign_id),
+    nullif(trim(p_summary), ''), name, subject, preheader, content
+  from public.heraldo_campaigns where id = p_campaign_id returning version_number into v_number;
+  return v_number;
+end $$;
+select app.offer('public.heraldo_save_version(uuid,text)', 'authenticated');
+
+-- Brings back a version, after keeping what it replaces.
+create or replace function public.heraldo_restore_version(p_version_id uuid) returns int
+language plpgsql security definer set search_path = '' as $$
+declare v public.heraldo_campaign_versions;
+begin
+  select * into v from public.heraldo_campaign_versions where id = p_version_id and workspace_id = any (app.my_workspaces('editor'));
+  if not found then raise exception 'Only editors of this workspace can do that.' using errcode = '42501'; end if;
+  if not exists (select from public.heraldo_campaigns where id = v.campaign_id and status in ('draft', 'scheduled')) then
+    raise exception 'This campaign is on its way already. Duplicate it to write another.' using errcode = 'PT409';
+  end if;
+  perform public.heraldo_save_version(v.campaign_id, format('Before going back to v%s', v.version_number));
+  update public.heraldo_campaigns set name = coalesce(v.name, name), subject = coalesce(v.subject, subject), preheader = coalesce(v.preheader, preheader),
+    content = case when jsonb_typeof(v.content -> 'blocks') = 'array' then v.content else content end
+  where id = v.campaign_id;
+  return v.version_number;
+end $$;
+select app.offer('public.heraldo_restore_version(uuid)', 'authenticated');

@@ -1,0 +1,40 @@
+-- What campaigns brought, from the running counts: all of a workspace or some, since a day or ever.
+create or replace function public.heraldo_figures(p_workspace_id uuid, p_campaign_ids uuid[] default null, p_from timestamptz default null)
+returns table (campaign_id uuid, sent int, delivered int, opened int, clicked int, bounced int, hard_bounced int, unsubscribed int, complained int)
+language sql stable set search_path = '' as $$
+  select campaign_id, sum(sent)::int, sum(delivered)::int, sum(opened)::int, sum(clicked)::int, sum(bounced)::int, sum(hard_bounced)::int,
+    sum(unsubscribed)::int, sum(complained)::int
+  from public.heraldo_counts
+  where workspace_id = p_workspace_id and (p_campaign_ids is null or campaign_id = any (p_campaign_ids)) and (p_from is null or at >= p_from)
+  group by campaign_id
+$$;
+select app.offer('public.heraldo_figures(uuid,uuid[],timestamp with time zone)', 'authenticated');
+
+-- The links of a campaign with who pressed them, most first.
+create or replace function public.heraldo_links(p_campaign_id uuid)
+returns table (url text, clicks int, devices jsonb, browsers jsonb) language sql stable set search_path = '' as $$
+  with click as (
+    select url, coalesce(nullif(device, ''), 'desktop') as device, coalesce(nullif(browser, ''), 'Other') as browser, count(*)::int as n
+    from public.heraldo_link_clicks where campaign_id = p_campaign_id group by 1, 2, 3
+  )
+  select url, sum(n)::int,
+    (select jsonb_object_agg(device, m) from (select device, sum(n) as m from click d where d.url = click.url group by 1) d),
+    (select jsonb_object_agg(browser, m) from (select browser, sum(n) as m from click b where b.url = click.url group by 1) b)
+  from click group by url order by 2 desc, url limit 200
+$$;
+select app.offer('public.heraldo_links(uuid)', 'authenticated');
+
+-- How many readers a workspace has, and how many of their addresses don't work.
+create or replace function public.heraldo_reader_counts(p_workspace_id uuid) returns table (active int, invalid int, left_count int)
+language sql stable set search_path = '' as $$
+  select count(*) filter (where unsubscribed_at is null)::int, count(*) filter (where bounce_type is not null)::int,
+    count(*) filter (where unsubscribed_at is not null)::int
+  from public.heraldo_subscribers where workspace_id = p_workspace_id
+$$;
+select app.offer('public.heraldo_reader_counts(uuid)', 'authenticated');
+
+-- A use of a snippet, counted by the database so that two at once are two.
+create or replace function public.heraldo_use_snippet(p_id uuid) returns void language sql set search_path = '' as $$
+  update public.heraldo_content_snippets set usage_count = usage_count + 1 where id = p_id
+$$;
+select app.offer('public.heraldo_use_snippet(uuid)', 'authenticated');

@@ -1,0 +1,272 @@
+-- The next letters of a campaign, to readers who may get it by now. True while there may be others. They are taken
+-- in the order of their ids, so each is looked at once, and nobody who joins meanwhile is overlooked or doubled.
+create or replace function app.heraldo_more(p_job_id uuid, p_most int) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_job public.heraldo_send_jobs;
+  v_campaign public.heraldo_campaigns;
+  v_topics text[];
+  v_source text;
+  v_found uuid[];
+  v_last uuid;
+  -- So many are looked at in one go, also when few of them are meant.
+  v_part constant int := 1000;
+begin
+  select * into strict v_job from public.heraldo_send_jobs where id = p_job_id for update;
+  select * into strict v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
+  v_topics := app.heraldo_topics_of(v_campaign);
+  v_source := app.heraldo_source(v_campaign);
+
+  execute format($f$
+    select array_agg(id order by id) from (
+      select r.id from (%s and r.id > $2 and r.created_at <= $3 order by r.id limit %s) r
+      where %s and app.heraldo_wants(r.id, $4) order by r.id limit $5
+    ) found $f$, v_source, v_part, app.heraldo_reached_sql(v_campaign))
+    into v_found using v_campaign.workspace_id, v_job.last_subscriber, v_job.started_at, v_topics, p_most;
+  v_last := v_found[array_length(v_found, 1)];
+  if coalesce(array_length(v_found, 1), 0) < p_most then
+    -- These were all of this part; the last one may be far behind the last who was meant.
+    execute format('select id from (%s and r.id > $2 and r.created_at <= $3 order by r.id limit %s) r order by id desc limit 1', v_source, v_part)
+      into v_last using v_campaign.workspace_id, v_job.last_subscriber, v_job.started_at;
+  end if;
+  if v_last is not null then update public.heraldo_send_jobs set last_subscriber = v_last where id = p_job_id; end if;
+
+  with send as (
+    insert into public.heraldo_sends (workspace_id, campaign_id, subscriber_id, email)
+    select workspace_id, v_campaign.id, id, email from public.heraldo_subscribers where id = any (v_found)
+    on conflict do nothing returning id, subscriber_id
+  )
+  insert into public.mail_letters (id, mailing_id, email, fields)
+  select send.id, p_job_id, reader.email, app.heraldo_fields(reader, v_campaign)
+  from send join public.heraldo_subscribers reader on reader.id = send.subscriber_id;
+
+  if v_last is null then perform app.heraldo_finish(p_job_id, false); end if;
+  return v_last is not null;
+end $$;
+
+-- Where a campaign's readers are looked for.
+create or replace function app.heraldo_source(p_campaign public.heraldo_campaigns) returns text
+language sql immutable set search_path = '' as $$
+  select case when p_campaign.audience_id is null then 'select r.* from public.heraldo_subscribers r where r.workspace_id = $1'
+    else format('select r.* from public.heraldo_audience_subscribers a join public.heraldo_subscribers r on r.id = a.subscriber_id
+      where a.audience_id = %L and a.confirmed_at is not null and r.workspace_id = $1', p_campaign.audience_id) end
+$$;
+
+-- Who of them can be reached at all, and is meant.
+create or replace function app.heraldo_reached_sql(p_campaign public.heraldo_campaigns) returns text
+language sql stable set search_path = '' as $$
+  select 'r.unsubscribed_at is null and r.bounce_type is distinct from ''hard''
+    and not exists (select from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''email''
+      and s.value = lower(r.email) and coalesce(s.expires_at > now(), true))
+    and not exists (select from public.heraldo_suppressions s where s.workspace_id = r.workspace_id and s.entry_type = ''domain''
+      and s.value = split_part(lower(r.email), ''@'', 2) and coalesce(s.expires_at > now(), true)) and '
+    || coalesce((select app.filter_sql('public.heraldo_subscribers', conditions) from public.heraldo_segments where id = p_campaign.segment_id), 'true')
+$$;
+
+-- Tags of a campaign that are topics of the preference page: it goes to those who chose one of them.
+create or replace function app.heraldo_topics_of(p_campaign public.heraldo_campaigns) returns text[]
+language sql stable set search_path = '' as $$
+  select coalesce(array_agg(topic), '{}')
+  from public.heraldo_settings s, jsonb_array_elements(app.list(s.preference_sections)) section, jsonb_array_elements_text(app.list(section -> 'options')) topic
+  where s.workspace_id = p_campaign.workspace_id and section ->> 'type' = 'topics' and topic = any (p_campaign.tags)
+$$;
+
+-- Whether a reader's own choices let a campaign through: its topic, and the least time between two mails.
+create or replace function app.heraldo_wants(p_reader_id uuid, p_topics text[]) returns boolean
+language sql stable set search_path = '' as $$
+  select coalesce((
+    select p.email_enabled and (p.categories is null or p_topics = '{}' or p.categories && p_topics) and not exists (
+      select from public.heraldo_sends where subscriber_id = p_reader_id
+        and sent_at > now() - case
+          when p.frequency ~* 'dai' then interval '20 hours' when p.frequency ~* 'week' then interval '6 days'
+          when p.frequency ~* 'month' then interval '27 days' when p.frequency ~* 'important' then interval '60 days' else interval '0' end
+    )
+    from public.heraldo_subscriber_preferences p where p.subscriber_id = p_reader_id
+  ), true)
+$$;
+
+-- What the names in double braces stand for in a reader's letter, and which text of each dynamic block is theirs.
+create or replace function app.heraldo_fields(p_reader public.heraldo_subscribers, p_campaign public.heraldo_campaigns) returns jsonb
+language plpgsql stable set search_path = '' as $$
+declare
+  v_fields jsonb := p_reader.custom_fields || jsonb_strip_nulls(jsonb_build_object('email', p_reader.email,
+    'first_name', p_reader.first_name, 'last_name', p_reader.last_name, 'phone', p_reader.phone));
+  v_rule public.heraldo_dynamic_content_rules;
+  v_holds boolean;
+begin
+  if not p_campaign.content @? '$.blocks[*] ? (@.type == "dynamic")' then return v_fields; end if;
+  for v_rule in
+    select * from public.heraldo_dynamic_content_rules r
+    where r.workspace_id = p_campaign.workspace_id
+      and r.id::text in (select jsonb_path_query(p_campaign.content, '$.blocks[*] ? (@.type == "dynamic").content.rule_id') #>> '{}')
+  loop
+    execute format('select %s from (select ($1).*) r', app.condition_sql('public.heraldo_subscribers', jsonb_build_object(
+      'field', v_rule.condition_field, 'operator', v_rule.condition_operator, 'value', v_rule.condition_value)))
+      into v_holds using p_reader;
+    v_fields := v_fields || jsonb_build_object('rule ' || v_rule.id,
+      case when v_holds and v_rule.is_active then v_rule.match_content ->> 'text' else v_rule.default_content ->> 'text' end);
+  end loop;
+  return v_fields;
+end $$;
+
+-- Ends a job once its last letter has been answered for.
+create or replace function app.heraldo_finish(p_job_id uuid, p_has_more boolean) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_job public.heraldo_send_jobs;
+begin
+  if p_has_more or exists (select from public.mail_letters where mailing_id = p_job_id and status in ('waiting', 'sending')) then return; end if;
+  update public.heraldo_send_jobs set status = 'completed', completed_at = now(), total_recipients = processed, error_message = null
+  where id = p_job_id and status = 'sending' returning * into v_job;
+  if not found then return; end if;
+  update public.mailings set status = 'ended', has_more = false where id = p_job_id;
+  update public.heraldo_campaigns set status = 'sent', sent_at = now() where id = v_job.campaign_id;
+  perform app.heraldo_tell(v_job.campaign_id, v_job.created_by, 'sent', 'Campaign sent',
+    format('%s of %s readers got it.', v_job.sent, v_job.processed));
+end $$;
+
+-- Tells a person about a campaign, and the workspace's feed.
+create or replace function app.heraldo_tell(p_campaign_id uuid, p_user_id uuid, p_kind text, p_title text, p_detail text) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.heraldo_notifications (user_id, workspace_id, kind, title, detail, campaign_id)
+  select p_user_id, workspace_id, p_kind, format('%s: %s', p_title, name), p_detail, id
+  from public.heraldo_campaigns where id = p_campaign_id and p_user_id is not null;
+  insert into public.heraldo_activity_feed (workspace_id, event_type, campaign_name, detail)
+  select workspace_id, p_kind, name, coalesce(p_detail, p_title) from public.heraldo_campaigns where id = p_campaign_id;
+$$;
+
+create or replace function app.half_hour(p_at timestamptz) returns timestamptz language sql immutable set search_path = '' as $$
+  select date_bin('30 minutes', p_at, '2000-01-01 00:00Z')
+$$;
+
+-- What became of letters. Each stamp on a send moves the counts in the same transaction, so that no view ever
+-- has to count a million sends.
+create or replace function app.heraldo_told(p_events jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v record;
+begin
+  for v in
+    with event as (
+      select (e ->> 'id')::uuid as id, e ->> 'event' as event, least(coalesce((e ->> 'at')::timestamptz, now()), now()) as at, e
+      from jsonb_array_elements(p_events) e
+    ), known as (
+      select event.*, s.sent_at as before_sent, s.delivered_at as before_delivered, s.opened_at as before_opened,
+        s.clicked_at as before_clicked, s.bounced_at as before_bounced, s.unsubscribed_at as before_left, s.complained_at as before_complained,
+        s.status as before_status
+      from event join public.heraldo_sends s on s.id = event.id
+    ), stamped as (
+      update public.heraldo_sends s set
+        status = case when event in ('sent', 'failed', 'uncertain', 'dropped', 'bounced') then event else status end,
+        sent_at = coalesce(s.sent_at, case when event = 'sent' or event = 'failed' and e ? 'bounce' then at end),
+        delivered_at = case when event = 'sent' then at when event <> 'bounced' then s.delivered_at end,
+        opened_at = coalesce(s.opened_at, case when event = 'opened' then at end),
+        clicked_at = coalesce(s.clicked_at, case when event = 'clicked' then at end),
+        bounced_at = coalesce(s.bounced_at, case when event in ('bounced', 'failed') and e ? 'bounce' then at end),
+        bounce_type = coalesce(s.bounce_type, case when event in ('bounced', 'failed') then e ->> 'bounce' end),
+        unsubscribed_at = coalesce(s.unsubscribed_at, case when event = 'left' then at end),
+        complained_at = coalesce(s.complained_at, case when event = 'complained' then at end),
+        error_message = coalesce(e ->> 'error', s.error_message)
+      from known where s.id = known.id
+      returning s.*, known.event, known.at, known.e, before_sent, before_delivered, before_opened, before_clicked, before_bounced, before_left, before_complained, before_status
+    ), counted as (
+      insert into public.heraldo_counts as c
+        (campaign_id, workspace_id, at, sent, delivered, opened, clicked, bounced, hard_bounced, unsubscribed, complained, opens, clicks)
+      select campaign_id, workspace_id, at, sum(sent), sum(delivered), sum(opened), sum(clicked), sum(bounced), sum(hard), sum(gone), sum(complained), sum(opens), sum(clicks)
+      from (
+        select campaign_id, workspace_id, app.half_hour(sent_at) as at,
+          (before_sent is null)::int as sent, (delivered_at is not null)::int - (before_delivered is not null)::int as delivered,
+          (opened_at is not null and before_opened is null)::int as opened, (clicked_at is not null and before_clicked is null)::int as clicked,
+          (bounced_at is not null and before_bounced is null)::int as bounced,
+          (bounced_at is not null and before_bounced is null and bounce_type = 'hard')::int as hard,
+          (unsubscribed_at is not null and before_left is null)::int as gone, (complained_at is not null and before_complained is null)::int as complained,
+          0 as opens, 0 as clicks
+        from stamped where sent_at is not null
+        union all
+        select campaign_id, workspace_id, app.half_hour(at), 0, 0, 0, 0, 0, 0, 0, 0,
+          (event = 'opened' and before_opened is null)::int, (event = 'clicked' and before_clicked is null)::int
+        from stamped where event in ('opened', 'clicked')
+      ) change group by 1, 2, 3
+      on conflict (campaign_id, at) do update set sent = c.sent + excluded.sent, delivered = c.delivered + excluded.delivered,
+        opened = c.opened + excluded.opened, clicked = c.clicked + excluded.clicked, bounced = c.bounced + excluded.bounced,
+        hard_bounced = c.hard_bounced + excluded.hard_bounced, unsubscribed = c.unsubscribed + excluded.unsubscribed,
+        complained = c.complained + excluded.complained, opens = c.opens + excluded.opens, clicks = c.clicks + excluded.clicks
+    ), by_device as (
+      insert into public.heraldo_device_counts as c (campaign_id, workspace_id, day, device, browser, country, opens, clicks)
+      select campaign_id, workspace_id, (at at time zone 'UTC')::date, coalesce(e ->> 'device', 'desktop'), coalesce(e ->> 'browser', 'Other'), '',
+        count(*) filter (where event = 'opened'), count(*) filter (where event = 'clicked')
+      from stamped where event in ('opened', 'clicked') group by 1, 2, 3, 4, 5, 6
+      on conflict (campaign_id, day, device, browser, country) do update set opens = c.opens + excluded.opens, clicks = c.clicks + excluded.clicks
+    ), opened as (
+      insert into public.heraldo_open_events (workspace_id, campaign_id, subscriber_id, opened_at, device, browser)
+      select workspace_id, campaign_id, subscriber_id, at, e ->> 'device', e ->> 'browser' from stamped where event = 'opened'
+    ), clicked as (
+      insert into public.heraldo_link_clicks (workspace_id, campaign_id, subscriber_id, url, clicked_at, device, browser)
+      select workspace_id, campaign_id, subscriber_id, left(e ->> 'url', 2000), at, e ->> 'device', e ->> 'browser' from stamped where event = 'clicked'
+    ), fed as (
+      insert into public.heraldo_activity_feed (workspace_id, event_type, campaign_name, subscriber_email, detail, created_at)
+      select s.workspace_id, case event when 'left' then 'unsubscribed' when 'failed' then 'bounced' else event end, c.name, s.email,
+        case event when 'opened' then 'Opened it' when 'clicked' then 'Clicked ' || left(e ->> 'url', 200) when 'left' then 'Unsubscribed'
+          when 'complained' then 'Reported it as spam' when 'replied' then 'Answered it' else coalesce(e ->> 'error', 'Could not be delivered') end, at
+      from stamped s join public.heraldo_campaigns c on c.id = s.campaign_id
+      where event in ('clicked', 'left', 'complained', 'bounced', 'replied') or event = 'opened' and before_opened is null or event = 'failed' and e ? 'bounce'
+    ), left_behind as (
+      insert into public.heraldo_send_errors as o (id, workspace_id, subscriber_email, campaign_name, error_type, error_message, severity)
+      select s.id, s.workspace_id, s.email, c.name, case event when 'uncertain' then 'uncertain' else 'refused' end, coalesce(e ->> 'error', ''),
+        case event when 'uncertain' then 'high' else 'medium' end
+      from stamped s join public.heraldo_campaigns c on c.id = s.campaign_id
+      where event = 'uncertain' or event = 'failed' and e ->> 'bounce' is distinct from 'hard'
+      on conflict (id) do update set error_type = excluded.error_type, error_message = excluded.error_message,
+        status = case when o.retry_count >= o.max_retries then 'failed' else 'pending' end
+    ), mended as (
+      update public.heraldo_send_errors o set status = 'resolved', resolved_at = now(), resolution = 'It was sent after all.'
+      from stamped s where s.id = o.id and s.event = 'sent'
+    ), reader as (
+      update public.heraldo_subscribers r set
+        unsubscribed_at = case when event in ('left', 'complained') then coalesce(r.unsubscribed_at, at) else r.unsubscribed_at end,
+        lifecycle_stage = case event when 'complained' then 'churned' else r.lifecycle_stage end,
+        bounce_type = coalesce(case when event in ('bounced', 'failed') then s.e ->> 'bounce' end, r.bounce_type)
+      from stamped s where r.id = s.subscriber_id and (event in ('left', 'complained') or event in ('bounced', 'failed') and s.e ? 'bounce')
+    )
+    select l.mailing_id as job_id,
+      count(*) filter (where s.event in ('sent', 'failed', 'uncertain', 'dropped') and s.before_status = 'waiting') as processed,
+      count(*) filter (where s.event = 'sent') as sent,
+      count(*) filter (where s.event in ('failed', 'uncertain')) as failed,
+      count(*) filter (where s.bounced_at is not null and s.before_bounced is null) as bounced,
+      min(s.e ->> 'error') filter (where s.event = 'held') as trouble, bool_or(s.event = 'sent') as flows
+    from stamped s join public.mail_letters l on l.id = s.id group by 1
+  loop
+    update public.heraldo_send_jobs set processed = processed + v.processed, sent = sent + v.sent, failed = failed + v.failed, bounced = bounced + v.bounced,
+      error_message = case when v.trouble is not null then 'The mail server can''t be reached at the moment. This goes on by itself. ' || v.trouble
+        when v.flows then null else error_message end
+    where id = v.job_id and (v.processed + v.bounced > 0 or v.trouble is not null);
+    perform app.heraldo_finish(v.job_id, (select has_more from public.mailings where id = v.job_id));
+  end loop;
+end $$;
+
+-- Sends a letter again that may not have arrived, because somebody asks for it.
+create or replace function public.heraldo_retry_sends(p_ids uuid[]) returns int
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_error public.heraldo_send_errors;
+  v_count int := 0;
+begin
+  for v_error in
+    select * from public.heraldo_send_errors
+    where id = any (p_ids) and workspace_id = any (app.my_workspaces('editor')) and status in ('pending', 'failed') order by id for update
+  loop
+    if v_error.retry_count >= v_error.max_retries then continue; end if;
+    update public.mail_letters l set status = 'waiting', due_at = now(), attempts = 0, error = null, fields = coalesce(l.fields, (
+      select app.heraldo_fields(r, c) from public.heraldo_sends s join public.heraldo_subscribers r on r.id = s.subscriber_id
+      join public.heraldo_campaigns c on c.id = s.campaign_id where s.id = l.id))
+    where l.id = v_error.id and l.status in ('uncertain', 'failed');
+    continue when not found;
+    update public.mailings set status = 'active' where status = 'ended' and id = (select mailing_id from public.mail_letters where id = v_error.id);
+    update public.heraldo_send_errors set status = 'retrying', retry_count = retry_count + 1, last_retry_at = now() where id = v_error.id;
+    v_count := v_count + 1;
+  end loop;
+  if v_count = 0 then
+    raise exception 'Nothing was sent again: each letter has a limit of retries.' using errcode = 'PT409';
+  end if;
+  perform public.wake_mail();
+  return v_count;
+end $$;
+select app.offer('public.heraldo_retry_sends(uuid[])', 'authenticated');

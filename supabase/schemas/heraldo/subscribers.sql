@@ -1,0 +1,306 @@
+-- Whoever left themselves comes back by themselves alone, not with the next import.
+create or replace function app.heraldo_guard_subscriber() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare v_left timestamptz;
+begin
+  if tg_op = 'UPDATE' and not (old.unsubscribed_at is not null and new.unsubscribed_at is null or lower(new.email) <> lower(old.email)) then return new; end if;
+  select created_at into v_left from public.heraldo_suppressions
+  where workspace_id = new.workspace_id and entry_type = 'email' and value = lower(new.email) and source = 'reader';
+  if found and new.unsubscribed_at is null then new.unsubscribed_at := v_left; end if;
+  return new;
+end $$;
+
+create or replace function app.heraldo_count_members() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.heraldo_audiences a set subscriber_count = subscriber_count + n * case tg_op when 'INSERT' then 1 else -1 end
+  from (select audience_id, count(*) as n from changed group by 1) c where a.id = c.audience_id;
+  return null;
+end $$;
+
+-- Adds readers to an audience. One that asks its readers first writes to them and waits for their answer.
+create or replace function public.heraldo_add_to_audience(p_audience_id uuid, p_subscriber_ids uuid[]) returns int
+language plpgsql security definer set search_path = '' as $$
+declare v_audience public.heraldo_audiences;
+begin
+  select * into v_audience from public.heraldo_audiences where id = p_audience_id and workspace_id = any (app.my_workspaces('editor'));
+  if not found then raise exception 'Only editors of this workspace can do that.' using errcode = '42501'; end if;
+  return app.heraldo_join(v_audience, p_subscriber_ids);
+end $$;
+select app.offer('public.heraldo_add_to_audience(uuid,uuid[])', 'authenticated');
+
+create or replace function app.heraldo_join(p_audience public.heraldo_audiences, p_subscriber_ids uuid[]) returns int
+language plpgsql set search_path = '' as $$
+declare v_count int;
+begin
+  insert into public.heraldo_audience_subscribers (audience_id, workspace_id, subscriber_id, confirmed_at)
+  select p_audience.id, p_audience.workspace_id, id, case when not p_audience.double_optin then now() end
+  from public.heraldo_subscribers where id = any (p_subscriber_ids) and workspace_id = p_audience.workspace_id
+  on conflict do nothing;
+  get diagnostics v_count = row_count;
+  if p_audience.double_optin and v_count > 0 then
+    -- One mailing asks them all, at the pace of the mail server.
+    insert into public.mailings (id, workspace_id, app, is_automatic, has_more, from_name, from_email, subject, html, footer)
+    select p_audience.id, p_audience.workspace_id, 'heraldo-confirm', true, true, nullif(s.sender_name, ''), nullif(s.sender_email, ''),
+      'Please confirm your subscription',
+      '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: you won''t hear from us.</p>',
+      nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
+    from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
+    on conflict (id) do update set has_more = true, status = 'active';
+    perform public.wake_mail();
+  end if;
+  return v_count;
+end $$;
+
+-- The next of those who were added and haven't been asked yet.
+create or replace function app.heraldo_more_to_confirm(p_audience_id uuid, p_most int) returns boolean
+language plpgsql set search_path = '' as $$
+declare v_count int;
+begin
+  insert into public.mail_letters (mailing_id, email, fields)
+  select p_audience_id, r.email, jsonb_build_object('audience', a.name)
+  from public.heraldo_audience_subscribers m join public.heraldo_subscribers r on r.id = m.subscriber_id
+    join public.heraldo_audiences a on a.id = m.audience_id
+  where m.audience_id = p_audience_id and m.confirmed_at is null and r.unsubscribed_at is null
+    and not app.is_suppressed(r.workspace_id, r.email)
+    and not exists (select from public.mail_letters l where l.mailing_id = p_audience_id and lower(l.email) = lower(r.email))
+  order by r.id limit p_most;
+  get diagnostics v_count = row_count;
+  return v_count = p_most;
+end $$;
+
+-- Nothing else is to be learned from these letters.
+create or replace function app.heraldo_confirm_told(p_events jsonb) returns void language sql set search_path = '' as $$ select $$;
+
+-- A batch of an import, written together with its job's figures. Only the columns that the file has are changed.
+create or replace function public.heraldo_import_rows(
+  p_workspace_id uuid, p_job_id uuid, p_job jsonb, p_columns text[], p_mode text, p_rows jsonb, p_audience_id uuid default null
+) returns table (job_id uuid, imported int, updated int) language plpgsql security definer set search_path = '' as $$
+declare
+  v_ids uuid[];
+  v_imported int;
+  v_updated int;
+  v_audience public.heraldo_audiences;
+begin
+  if p_workspace_id <> all (app.my_workspaces('editor')) then
+    raise exception 'Only editors of this workspace can import readers.' using errcode = '42501';
+  end if;
+  if jsonb_array_length(p_rows) > 500 then raise exception 'These are too many rows at once.' using errcode = 'PT413'; end if;
+  job_id := p_job_id;
+  if job_id is null then
+    insert into public.heraldo_import_jobs (workspace_id, name, source, file_name, file_size, audience_name, tag_imports, total_rows, created_by)
+    select p_workspace_id, coalesce(name, file_name, 'Import'), coalesce(source, 'csv'), file_name, coalesce(file_size, 0),
+      (select a.name from public.heraldo_audiences a where a.id = p_audience_id), coalesce(tag_imports, '{}'), coalesce(total_rows, 0), auth.uid()
+    from jsonb_populate_record(null::public.heraldo_import_jobs, p_job) returning id into job_id;
+  elsif not exists (select from public.heraldo_import_jobs where id = p_job_id and workspace_id = p_workspace_id and status = 'processing') then
+    raise exception 'This import has ended.' using errcode = 'PT409';
+  end if;
+
+  with row as (
+    select * from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)
+  ), changed as (
+    update public.heraldo_subscribers s set
+      first_name = case when 'first_name' = any (p_columns) and (p_mode = 'overwrite' or row.first_name <> '') then nullif(row.first_name, '') else s.first_name end,
+      last_name = case when 'last_name' = any (p_columns) and (p_mode = 'overwrite' or row.last_name <> '') then nullif(row.last_name, '') else s.last_name end,
+      phone = case when 'phone' = any (p_columns) and (p_mode = 'overwrite' or row.phone <> '') then nullif(row.phone, '') else s.phone end,
+      tags = case when p_mode = 'overwrite' and 'tags' = any (p_columns) then coalesce(row.tags, '{}')
+        else s.tags || array(select t from unnest(row.tags) t where t <> all (s.tags)) end,
+      custom_fields = s.custom_fields || coalesce(row.custom_fields, '{}')
+    from row where s.workspace_id = p_workspace_id and lower(s.email) = row.email and p_mode <> 'skip'
+    returning s.id
+  ), added as (
+    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, tags, custom_fields)
+    select p_workspace_id, email, nullif(first_name, ''), nullif(last_name, ''), nullif(phone, ''), coalesce(tags, '{}'), coalesce(custom_fields, '{}')
+    from row where not exists (select from public.heraldo_subscribers s where s.workspace_id = p_workspace_id and lower(s.email) = row.email)
+    on conflict do nothing returning id
+  )
+  select (select count(*) from added), (select count(*) from changed), array(select id from added union all select id from changed)
+  into v_imported, v_updated, v_ids;
+
+  if p_audience_id is not null then
+    select * into v_audience from public.heraldo_audiences where id = p_audience_id and workspace_id = p_workspace_id;
+    -- Also those who were here before, which the way of the import doesn't change.
+    perform app.heraldo_join(v_audience, array(
+      select s.id from public.heraldo_subscribers s join jsonb_to_recordset(p_rows) as r (email text) on lower(s.email) = r.email
+      where s.workspace_id = p_workspace_id)) where v_audience.id is not null;
+  end if;
+  imported := v_imported + v_updated;
+  updated := v_updated;
+  update public.heraldo_import_jobs j set imported = j.imported + v_imported + v_updated, updated = j.updated + v_updated,
+    duplicates = j.duplicates + jsonb_array_length(p_rows) - v_imported - v_updated where id = job_id;
+  return next;
+end $$;
+select app.offer('public.heraldo_import_rows(uuid,uuid,jsonb,text[],text,jsonb,uuid)', 'authenticated');
+
+create or replace function public.heraldo_end_import(p_job_id uuid, p_skipped int, p_errors int) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.heraldo_import_jobs set skipped = p_skipped, errors = p_errors,
+    status = case when p_errors > 0 then 'completed_with_errors' else 'completed' end
+  where id = p_job_id and workspace_id = any (app.my_workspaces('editor')) and status = 'processing';
+end $$;
+select app.offer('public.heraldo_end_import(uuid,int,int)', 'authenticated');
+
+-- ---------------------------------------------------------------- segments
+
+-- How many readers meet the conditions, before a segment is saved as well.
+create or replace function public.heraldo_count_segment(p_workspace_id uuid, p_conditions jsonb) returns int
+language plpgsql stable security definer set search_path = '' as $$
+declare v_count int;
+begin
+  if p_workspace_id <> all (app.my_workspaces()) then raise exception 'You''re not a member of this workspace.' using errcode = '42501'; end if;
+  execute format('select count(*) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s',
+    app.filter_sql('public.heraldo_subscribers', p_conditions)) into v_count using p_workspace_id;
+  return v_count;
+end $$;
+select app.offer('public.heraldo_count_segment(uuid,jsonb)', 'authenticated');
+
+create or replace function public.heraldo_refresh_segment(p_id uuid) returns int
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_segment public.heraldo_segments;
+  v_count int;
+begin
+  select * into v_segment from public.heraldo_segments where id = p_id and workspace_id = any (app.my_workspaces('editor'));
+  if not found then raise exception 'Only editors of this workspace can do that.' using errcode = '42501'; end if;
+  v_count := public.heraldo_count_segment(v_segment.workspace_id, v_segment.conditions);
+  update public.heraldo_segments set match_count = v_count, last_refreshed_at = now() where id = p_id;
+  return v_count;
+end $$;
+select app.offer('public.heraldo_refresh_segment(uuid)', 'authenticated');
+
+-- A page of readers, searched and narrowed in the database: fifty thousand are too many for a window.
+create or replace function public.heraldo_find_readers(
+  p_workspace_id uuid, p_search text default '', p_audience_id uuid default null, p_conditions jsonb default null, p_from int default 0, p_most int default 100
+) returns table (reader jsonb, total int) language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_where text := app.filter_sql('public.heraldo_subscribers', coalesce(p_conditions, '{}'));
+  v_total int;
+begin
+  if p_workspace_id <> all (app.my_workspaces()) then raise exception 'You''re not a member of this workspace.' using errcode = '42501'; end if;
+  if trim(p_search) <> '' then
+    v_where := v_where || format(' and strpos(lower(concat_ws('' '', r.email, r.first_name, r.last_name, array_to_string(r.tags, '' ''))), %L) > 0', lower(trim(p_search)));
+  end if;
+  if p_audience_id is not null then
+    v_where := v_where || format(' and exists (select from public.heraldo_audience_subscribers a where a.audience_id = %L and a.subscriber_id = r.id)', p_audience_id);
+  end if;
+  execute format('select count(*) from public.heraldo_subscribers r where r.workspace_id = $1 and %s', v_where) into v_total using p_workspace_id;
+  return query execute format('select to_jsonb(r), $2 from public.heraldo_subscribers r where r.workspace_id = $1 and %s
+    order by r.created_at desc, r.id offset $3 limit $4', v_where) using p_workspace_id, v_total, p_from, least(p_most, 500);
+end $$;
+select app.offer('public.heraldo_find_readers(uuid,text,uuid,jsonb,int,int)', 'authenticated');
+
+-- ---------------------------------------------------------------- each day
+
+-- What is done once a day without an open window: the day's figures, smart segments, engagement rules.
+create or replace function public.heraldo_daily(p_workspace_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_segment public.heraldo_segments;
+  v_rule public.heraldo_engagement_rules;
+  v_count int;
+begin
+  insert into public.heraldo_subscriber_daily_stats (workspace_id, date, total_subscribers, new_subscribers, unsubscribes)
+  select p_workspace_id, d.day, count(*) filter (where created_at < d.day + 1 and coalesce(unsubscribed_at >= d.day + 1, true)),
+    count(*) filter (where created_at >= d.day and created_at < d.day + 1),
+    count(*) filter (where unsubscribed_at >= d.day and unsubscribed_at < d.day + 1)
+  from (select (now() at time zone 'UTC')::date - 1 as day) d left join public.heraldo_subscribers s on s.workspace_id = p_workspace_id
+  group by d.day on conflict (workspace_id, date) do nothing;
+
+  for v_segment in select * from public.heraldo_segments where workspace_id = p_workspace_id and is_smart loop
+    execute format('select count(*) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s',
+      app.filter_sql('public.heraldo_subscribers', v_segment.conditions)) into v_count using p_workspace_id;
+    update public.heraldo_segments set match_count = v_count, last_refreshed_at = now() where id = v_segment.id;
+  end loop;
+
+  for v_rule in select * from public.heraldo_engagement_rules where workspace_id = p_workspace_id and is_active loop
+    perform app.heraldo_run_rule(v_rule);
+  end loop;
+
+  perform app.heraldo_plan(p_workspace_id) where exists (select from public.heraldo_subscribers where workspace_id = p_workspace_id);
+end $$;
+select app.offer('public.heraldo_daily(uuid)', 'service_role');
+
+-- Applies a rule to the readers who meet it now, each again only after its days of rest.
+create or replace function app.heraldo_run_rule(p_rule public.heraldo_engagement_rules) returns int
+language plpgsql set search_path = '' as $$
+declare
+  v_filter constant jsonb := jsonb_build_object('logic', 'and', 'conditions', jsonb_build_array(
+    jsonb_build_object('field', p_rule.trigger_field, 'operator', p_rule.operator, 'value', p_rule.threshold)));
+  v_ids uuid[];
+begin
+  -- One that is unfinished would act on everyone.
+  if app.filter_gap('public.heraldo_subscribers', v_filter) is not null then return 0; end if;
+  execute format('select array_agg(r.id) from public.heraldo_subscribers r where r.workspace_id = $1 and r.unsubscribed_at is null and %s
+    and not exists (select from app.heraldo_rule_acts a where a.rule_id = $2 and a.subscriber_id = r.id and a.acted_at > now() - $3 * interval ''1 day'')',
+    app.filter_sql('public.heraldo_subscribers', v_filter)) into v_ids using p_rule.workspace_id, p_rule.id, p_rule.cooldown_days;
+  update public.heraldo_subscribers set
+    tags = case p_rule.action_type when 'add_tag' then array_remove(tags, p_rule.action_value) || p_rule.action_value
+      when 'remove_tag' then array_remove(tags, p_rule.action_value) else tags end,
+    lifecycle_stage = case p_rule.action_type when 'set_stage' then p_rule.action_value else lifecycle_stage end
+  where id = any (v_ids);
+  insert into app.heraldo_rule_acts (rule_id, subscriber_id) select p_rule.id, unnest(v_ids)
+  on conflict (rule_id, subscriber_id) do update set acted_at = now();
+  update public.heraldo_engagement_rules set last_run_at = now() where id = p_rule.id;
+  return coalesce(array_length(v_ids, 1), 0);
+end $$;
+
+-- Plans the next day of a workspace that has readers.
+create or replace function app.heraldo_plan(p_workspace_id uuid) returns boolean language sql set search_path = '' as $$
+  select public.schedule_work('heraldo-daily', jsonb_build_object('workspace_id', p_workspace_id),
+    date_trunc('day', now(), 'UTC') + interval '1 day 10 minutes', p_workspace_id || ' ' || (now() at time zone 'UTC')::date)
+$$;
+
+create or replace function app.heraldo_plan_day() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.heraldo_plan(workspace_id) from (select distinct workspace_id from added) w;
+  return null;
+end $$;
+
+-- ---------------------------------------------------------------- the reader's own page
+
+-- What a reader sees after the link in a letter.
+create or replace function public.heraldo_reader_page(p_letter_id uuid) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('email', l.email, 'company', coalesce(nullif(s.company_name, ''), w.name), 'sections', s.preference_sections,
+    'asks_to_confirm', exists (select from public.heraldo_audience_subscribers a where a.audience_id = m.id and a.subscriber_id = r.id and a.confirmed_at is null),
+    'has_left', app.is_suppressed(m.workspace_id, l.email) or r.unsubscribed_at is not null,
+    'preferences', (select to_jsonb(p) - 'workspace_id' - 'subscriber_id' from public.heraldo_subscriber_preferences p where p.subscriber_id = r.id))
+  from public.mail_letters l join public.mailings m on m.id = l.mailing_id join public.workspaces w on w.id = m.workspace_id
+    left join public.heraldo_settings s on s.workspace_id = m.workspace_id
+    left join public.heraldo_subscribers r on r.workspace_id = m.workspace_id and lower(r.email) = lower(l.email)
+  where l.id = p_letter_id limit 1
+$$;
+select app.offer('public.heraldo_reader_page(uuid)', 'service_role');
+
+-- A reader's own choices; "back" lifts that they left, which nobody else can.
+create or replace function public.heraldo_save_choices(p_letter_id uuid, p_choices jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_workspace uuid;
+  v_email text;
+  v_reader uuid;
+begin
+  select m.workspace_id, lower(l.email) into v_workspace, v_email
+  from public.mail_letters l join public.mailings m on m.id = l.mailing_id where l.id = p_letter_id;
+  select id into v_reader from public.heraldo_subscribers where workspace_id = v_workspace and lower(email) = v_email limit 1;
+  if (p_choices ->> 'back')::boolean then
+    delete from public.heraldo_suppressions where workspace_id = v_workspace and entry_type = 'email' and value = v_email and source = 'reader';
+    update public.heraldo_subscribers set unsubscribed_at = null, lifecycle_stage = 'reactivated' where id = v_reader;
+  end if;
+  if (p_choices ->> 'confirm')::boolean then
+    update public.heraldo_audience_subscribers set confirmed_at = now()
+    where subscriber_id = v_reader and confirmed_at is null and audience_id = (select mailing_id from public.mail_letters where id = p_letter_id);
+  end if;
+  if p_choices ? 'frequency' or p_choices ? 'categories' or p_choices ? 'email_enabled' then
+    insert into public.heraldo_subscriber_preferences as p (subscriber_id, workspace_id, email_enabled, sms_enabled, push_enabled, frequency, categories)
+    select v_reader, v_workspace, coalesce((p_choices ->> 'email_enabled')::boolean, true), coalesce((p_choices ->> 'sms_enabled')::boolean, true),
+      coalesce((p_choices ->> 'push_enabled')::boolean, true), p_choices ->> 'frequency',
+      case when jsonb_typeof(p_choices -> 'categories') = 'array' then array(select jsonb_array_elements_text(p_choices -> 'categories')) end
+    where v_reader is not null
+    on conflict (subscriber_id) do update set email_enabled = excluded.email_enabled, sms_enabled = excluded.sms_enabled,
+      push_enabled = excluded.push_enabled, frequency = excluded.frequency, categories = excluded.categories, updated_at = now();
+  end if;
+end $$;
+select app.offer('public.heraldo_save_choices(uuid,jsonb)', 'service_role');
