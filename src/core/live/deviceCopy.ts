@@ -17,11 +17,13 @@ function open() {
   opened ??= (async () => {
     if (!('indexedDB' in globalThis)) return undefined
     try {
-      return await openDB<Copies>('kept-lists', 1, {
-        upgrade(db) {
+      return await openDB<Copies>('kept-lists', 2, {
+        upgrade(db, before) {
+          if (before < 1) {
+            db.createObjectStore('lists')
+            db.createObjectStore('parts')
+          }
           db.createObjectStore('answers')
-          db.createObjectStore('lists')
-          db.createObjectStore('parts')
         },
         // A newer page wants to change it.
         blocking: (_, __, { target }) => (target as IDBDatabase).close(),
