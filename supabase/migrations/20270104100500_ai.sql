@@ -26,5 +26,30 @@ begin
 end $$;
 
 select app.offer('public.begin_ai_call(uuid,uuid,text,text,numeric,boolean)', 'service_role');
+
+create or replace function public.start_enrichment(
+  p_database_id uuid, p_property_id uuid, p_source_type text, p_request jsonb, p_row_ids uuid[]
+) returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  v_run_id constant uuid := gen_random_uuid();
+  v_count integer;
+begin
+  perform app.require_table_editor(p_database_id);
+  if cardinality(p_row_ids) > 5000 then
+    raise exception 'At most 5,000 rows can be enriched at once.' using errcode = 'PT422';
+  end if;
+  insert into public.enrichment_jobs (database_id, row_id, property_id, source_type, request, run_id, created_by)
+  -- With what stands in the cell now: what people write there meanwhile stays.
+  select r.database_id, r.id, p.id, p_source_type,
+    p_request || jsonb_build_object('before', coalesce(r.data -> p.id::text, 'null')), v_run_id, auth.uid()
+  from public.database_rows r join public.database_properties p on p.database_id = r.database_id
+  where r.database_id = p_database_id and p.id = p_property_id and r.id = any (p_row_ids)
+    and not exists (select from public.enrichment_jobs j
+      where j.row_id = r.id and j.property_id = p.id and j.status in ('pending', 'running'));
+  get diagnostics v_count = row_count;
+  return jsonb_build_object('run_id', v_run_id, 'count', v_count);
+end $$;
+
+select app.offer('public.start_enrichment(uuid,uuid,text,jsonb,uuid[])', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.

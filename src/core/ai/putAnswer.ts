@@ -211,6 +211,13 @@ function differentWords(
   const known = new Set(names.values())
   const words: Word[] = []
   let open: Word | undefined
+  const wordAt = (place: number): Word => {
+    if (!open) {
+      open = { from: place, to: place, text: '' }
+      words.push(open)
+    }
+    return open
+  }
   let i = 0
   for (const { type, text } of diffLines(texts, next)) {
     const here = held[i]
@@ -218,9 +225,7 @@ function differentWords(
       if (known.has(text)) continue
       // A variable that is new is no mere text.
       if (/^\{\{?.+\}$/.test(text)) return undefined
-      const place = here?.from ?? line.to
-      if (!open) words.push((open = { from: place, to: place, text: '' }))
-      open.text += text
+      wordAt(here?.from ?? line.to).text += text
       continue
     }
     i += 1
@@ -228,8 +233,7 @@ function differentWords(
       open = undefined
       continue
     }
-    if (!open) words.push((open = { from: here!.from, to: here!.from, text: '' }))
-    open.to = here!.to
+    wordAt(here!.from).to = here!.to
   }
   return words
 }
