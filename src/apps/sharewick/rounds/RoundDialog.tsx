@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { useFilledIn } from '#core/ai/useFilledIn.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -47,6 +48,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
   const { company, companyId } = useEquity()
   const { shareClasses } = useShareClasses(companyId)
   const [form, set] = useFields(() => formOfRound(round))
+  const filledIn = useFilledIn<ReturnType<typeof formOfRound>>()
   const isClosed = round?.status === 'closed'
   const statuses = isClosed ? ['closed'] : roundStatusOptions(!round)
   const { data: capital } = useCapTable()
@@ -83,7 +85,9 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
       toast.warning('No round / term-sheet data detected.')
       return
     }
-    const filled = fillRoundForm(form, extracted, round)
+    const open = filledIn.formFor(form, extracted.name)
+    const filled = fillRoundForm(open, extracted, round)
+    filledIn.note(open, filled.form, extracted.name)
     set(filled.form)
     if (filled.count === 0) {
       toast.warning(

@@ -59,12 +59,15 @@ export async function beginCall(
   const id = readText(answer.id, '')
   if (id) return (outcome) => endCall(host, id, model, outcome)
   const cap = readNumber(answer.cap, 0)
-  throw new Refusal(
-    402,
-    'spend_cap_exceeded',
-    `You've used the full $${cap.toFixed(2)} monthly AI budget for this workspace.`,
-    { cap },
-  )
+  const budget = `$${cap.toFixed(2)} monthly AI budget`
+  if (answer.is_spent) {
+    const detail = `You've used the full ${budget} for this workspace.`
+    throw new Refusal(402, 'spend_cap_exceeded', detail, { cap })
+  }
+  const free = readNumber(answer.free, 0)
+  const needed = costOf(model, most)
+  const detail = `This may cost up to $${needed.toFixed(2)}, and only $${free.toFixed(2)} of your ${budget} is free.`
+  throw new Refusal(402, 'spend_cap_exceeded', detail, { cap, free })
 }
 
 async function endCall(
