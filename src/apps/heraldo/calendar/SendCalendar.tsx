@@ -91,7 +91,7 @@ export default function SendCalendar() {
         {(rows) => {
           const shown = withConflicts(rows)
           return (
-            <div className="grid min-h-0 flex-1 grid-cols-7 gap-2 overflow-x-auto">
+            <div className="grid min-h-0 flex-1 grid-cols-[repeat(7,minmax(8rem,1fr))] gap-2 overflow-x-auto">
               {week.map((day) => {
                 const own = shown.filter(
                   (plan) => new Date(plan.scheduled_at).toDateString() === day.toDateString(),
