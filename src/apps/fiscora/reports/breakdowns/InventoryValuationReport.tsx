@@ -49,7 +49,21 @@ export default function InventoryValuationReport() {
           <ReportStatTile label="Units" value={units.toLocaleString(locale)} />
         </div>
       )}
-      csv={({ rows }) => ({ filename: 'inventory-valuation.csv', rows })}
+      csv={({ rows }) => ({
+        filename: 'inventory-valuation.csv',
+        rows,
+        first: [
+          'name',
+          'sku',
+          'quantity',
+          'unitCost',
+          'unitPrice',
+          'valueCost',
+          'valueRetail',
+          'margin',
+          'lowStock',
+        ],
+      })}
       report={({ rows }) => {
         const sheet = sheetFromRows(
           'Inventory Valuation',

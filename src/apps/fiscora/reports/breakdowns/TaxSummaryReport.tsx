@@ -52,7 +52,11 @@ export default function TaxSummaryReport() {
           <ReportStatTile label="Net payable" value={money(netPayable)} />
         </div>
       )}
-      csv={({ rows }) => ({ filename: 'tax-summary.csv', rows })}
+      csv={({ rows }) => ({
+        filename: 'tax-summary.csv',
+        rows,
+        first: ['name', 'rate', 'region', 'outputBase', 'outputTax', 'inputBase', 'inputTax'],
+      })}
       report={({ rows }) => ({
         filename: `tax-summary-${period.to ?? 'all'}`,
         title: 'Tax Summary',

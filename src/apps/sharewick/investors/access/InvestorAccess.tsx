@@ -8,10 +8,10 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { UnsentInvitation } from '#core/workspaces/UnsentInvitation.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
-import { UnsentInvitation } from '../../parts/UnsentInvitation.tsx'
 import {
   type InvitedInvestor,
   inviteInvestor,
