@@ -4,7 +4,7 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { Chart } from '#core/ui/ChartCard.tsx'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
-import { addDays, dayOf } from '#lib/day.ts'
+import { addDays, localToday } from '#lib/day.ts'
 import { shortCurrencyValue } from '#lib/money.ts'
 import { type ChartPeriod, fiscalRange } from '#lib/reports/fiscalRange.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
@@ -57,7 +57,7 @@ function CashFlowCard({ companyId, currency, startMonth }: ChartProps) {
       useQuery(ledgerSums(companyId, { to: addDays(range.from, -1) })),
       useQuery(ledgerSums(companyId, { ...range, by: ['month'] })),
     ],
-    (chart, before, within) => cashByMonth(chart, before, within, range, dayOf(new Date())),
+    (chart, before, within) => cashByMonth(chart, before, within, range, localToday()),
   )
   return (
     <DashboardCard title="Cash Flow" range={period} onRangeChange={setPeriod}>

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 
 /** Amounts as the documents have them, by currency. */
 export type ByCurrency = Record<string, number>
@@ -42,7 +42,7 @@ export const useDashboardSummaries = (companyId: string | null) =>
       read: async () =>
         (await callDatabase('ledgra_dashboard_summaries', {
           p_company_id: companyId!,
-          p_today: dayOf(new Date()),
+          p_today: localToday(),
         })) as unknown as DashboardSummaries,
     }),
   )

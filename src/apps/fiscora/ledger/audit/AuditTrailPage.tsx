@@ -61,7 +61,7 @@ export default function AuditTrailPage() {
         onValueChange={setFilter}
         className="shrink-0"
       />
-      <Card className="max-h-[66vh] overflow-y-auto p-0">
+      <Card className="@container max-h-[66vh] overflow-y-auto p-0">
         {!data && error ? (
           <LoadFailure
             title="The audit trail could not be loaded."

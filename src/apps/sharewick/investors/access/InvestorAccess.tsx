@@ -72,7 +72,7 @@ export default function InvestorAccess() {
   }
 
   return (
-    <div className="grid max-w-6xl grid-cols-[minmax(0,1fr)_19rem] items-start gap-8">
+    <div className="grid max-w-6xl grid-cols-[minmax(0,1fr)_19rem] items-start gap-8 max-lg:grid-cols-1">
       <div className="flex flex-col gap-6">
         {isAdmin ? (
           <InviteInvestorForm onInvite={inviteToCapTable} />
