@@ -19,8 +19,6 @@ export const keptRows = <Row extends KeptRow>(
     // Reading it again reads only what changed.
     meta: { tables: [kind.table] },
     staleTime: Number.POSITIVE_INFINITY,
-    // The list itself goes on with its copy, and looks for the connection.
-    networkMode: 'always',
   })
 }
 
