@@ -17,6 +17,7 @@ const titles: Partial<Record<FailureKind, string>> = {
   cap_exceeded: 'Monthly AI cap reached',
   throttled: 'Too many requests',
   content_filtered: 'The AI refused this text',
+  service_refused: "The AI can't be used now",
 }
 
 /** Says why AI can't help now: it is not set up, the month's cap is reached, or it is asked too often. */
@@ -31,7 +32,7 @@ export function AiNotice({ error, onRetry, children, className }: AiNoticeProps)
     )
   }
   if (!error) return null
-  const isFinal = kind === 'cap_exceeded' || kind === 'content_filtered'
+  const isFinal = ['cap_exceeded', 'content_filtered', 'service_refused'].includes(kind)
   return (
     <Notice
       tone="warning"

@@ -16,12 +16,19 @@ const files = {
   arabicBold: () => import('./fonts/arabicBold.ts'),
   hebrewNormal: () => import('./fonts/hebrewNormal.ts'),
   hebrewBold: () => import('./fonts/hebrewBold.ts'),
+  script: () => import('./fonts/script.ts'),
+  mono: () => import('./fonts/mono.ts'),
+  typewriter: () => import('./fonts/typewriter.ts'),
+  plain: () => import('./fonts/plain.ts'),
 }
+/** For what is filled into a form: one weight, and Latin letters alone. */
+const formFaces = ['script', 'mono', 'typewriter', 'plain'] as const
+type FormFace = (typeof formFaces)[number]
 /** The last two are no fonts, but what it takes to find and to use those that come in pieces. */
 export type FontName = keyof typeof files | PieceName | 'lists' | 'shaping'
 
 export interface FontStyle {
-  face: 'serif' | 'sans'
+  face: 'serif' | 'sans' | FormFace
   bold?: boolean
   italic?: boolean
 }
@@ -31,12 +38,23 @@ export function fontFor(letter: string, { face, bold, italic }: FontStyle): Font
   const weight = bold ? 'Bold' : 'Normal'
   if (/[\ue000-\ue4ff\ufdfc]/.test(letter)) return `arabic${weight}`
   if (/[\u0590-\u05ff\ufb1d-\ufb4f]/.test(letter)) return `hebrew${weight}`
+  if (isFormFace(face)) return face
   return `${face}${italic ? (bold ? 'BoldItalic' : 'Italic') : weight}`
 }
 
-/** The fonts that may have a letter which ours lack, by the text that it stands in, best first. */
-export const otherFontsFor = (letter: string, text: string, language?: string): FontName[] =>
-  knowsPieces() ? piecesFor(letter, text, language) : ['lists']
+const isFormFace = (face: string): face is FormFace =>
+  (formFaces as readonly string[]).includes(face)
+
+/** The fonts that may have a letter which a text's own lacks, by the text that it stands in, best first. */
+export const otherFontsFor = (
+  letter: string,
+  text: string,
+  { face }: FontStyle,
+  language?: string,
+): FontName[] => [
+  ...(isFormFace(face) ? (['sansNormal'] as const) : []),
+  ...(knowsPieces() ? piecesFor(letter, text, language) : (['lists'] as const)),
+]
 
 /** Whether a font comes in pieces. They are of one weight: bold text is drawn thicker. */
 export const isPiece = (name: FontName): name is PieceName => name.includes('-')

@@ -77,7 +77,8 @@ export function setText(
     const add = (shape: string, level: number) => {
       let font = fontFor(shape, style)
       let units = shape && shape !== '\n' ? measure(font, shape) : 0
-      for (const other of units === undefined ? otherFontsFor(shape, run.text, language) : []) {
+      const others = units === undefined ? otherFontsFor(shape, run.text, style, language) : []
+      for (const other of others) {
         font = other
         units = measure(font, shape)
         if (units !== undefined) break

@@ -6,6 +6,7 @@ import {
   builtInTable,
   companyTable,
   type PayrollTaxTable,
+  paymentsLeft,
   slicesOf,
   type TaxKind,
   taxYearOf,
@@ -55,6 +56,9 @@ interface PayrollInput {
   payment_date?: Day
   /** Without it, each payslip is worked out as if the whole year were like it. */
   earlier?: EarlierPay
+  /** What each pay of the year is without bonus and leave; as much as this one where it isn't said. */
+  regular_pay?: number
+  hire_date?: Day | null
   /** Whether a Saudi citizen is paid. Without it, both sides pay the plain 9%. */
   is_citizen?: boolean
 }
@@ -74,7 +78,7 @@ export function workOutPay(
   tables: readonly PayrollTaxTable[] = [],
 ): { deductions: PayrollDeductions; workings: PayrollWorkings } {
   const { country, pay_periods_per_year: periods, gross_pay, state_code, payment_date } = input
-  const { earlier, is_citizen } = input
+  const { earlier, regular_pay = gross_pay ?? 0, hire_date, is_citizen } = input
   if (!(Number.isInteger(periods) && periods > 0)) {
     throw new RangeError('Say how many pay periods the year has.')
   }
@@ -130,6 +134,24 @@ export function workOutPay(
       `On ${number.format(soFar)} so far, or ${number.format(soFar / share)} a year: ${parts || '0'}, of which ${percent(share)}, less ${number.format(earlier.federal_tax)} taken before (${owner} ${taxYearText(code, table.year)})`,
     )
   }
+  /** The tax on what the whole year will have brought, in equal parts of the pay that is still to come. */
+  const byEstimate: Rule = (figure, table, owner) => {
+    if (!earlier || !payment_date || gross === 0) return asOneOfMany(figure, table, owner)
+    const left = paymentsLeft(code, payment_date, periods)
+    const toCome = left * regular_pay
+    // What isn't on payslips here was paid and taxed alike, unless they have only come this year.
+    const isNew = Boolean(hire_date && taxYearOf(code, hire_date) === year)
+    const unseen = isNew ? 0 : Math.round(periods * (1 - earlier.share_of_year)) - left - 1
+    const elsewhere = Math.max(0, unseen) * regular_pay
+    const whole = elsewhere + earlier.gross_pay + gross + toCome
+    const { tax, parts } = ratesOn(slicesOf(table, whole))
+    const open = tax * (1 - elsewhere / whole) - earlier.federal_tax
+    set(
+      figure,
+      Math.max(0, (open * gross) / (gross + toCome)),
+      `On ${number.format(whole)} expected this year: ${parts}. Of that ${number.format(open)} is open, shared out over this pay and ${left} more (${owner} ${taxYearText(code, table.year)})`,
+    )
+  }
   const byKind = (figure: PayrollFigure, kind: TaxKind, rule: Rule = asOneOfMany) => {
     const wanted = { country: code, kind, year }
     const own = companyTable(tables, wanted)
@@ -156,7 +178,7 @@ export function workOutPay(
       source += `+state-default:${state}`
     }
   } else if (code === 'IN') {
-    byKind('federal_tax', 'federal_income')
+    byKind('federal_tax', 'federal_income', byEstimate)
     const base = Math.min(gross, 15_000)
     ofPay('pf_employee', 0.12, base)
     ofPay('pf_employer', 0.12, base)

@@ -61,6 +61,7 @@ const netPayOf = (
 /** What counts for someone's taxes beside their pay. */
 export interface TaxFacts {
   earlier?: EarlierPay
+  hire_date?: Day | null
   is_citizen?: boolean
 }
 
@@ -82,6 +83,7 @@ export function workOutLine(
       gross_pay: gross,
       state_code: facts.state_code,
       payment_date: period.payment_date,
+      regular_pay: facts.base_salary,
       ...taxFacts,
     },
     tables,

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { addMonths } from '../day.ts'
 import { computePayrollDeductions } from './computePayrollDeductions.ts'
 import { daysWithoutPay, unpaidDaysIn } from './leave.ts'
 import { type PayFacts, type PayPeriod, workOutLine } from './payLine.ts'
@@ -110,9 +111,10 @@ it('keeps to the limits at which deductions begin and end', () => {
 it('reaches the limits of a year by what was paid in it, and takes a bonus’s tax back in the months after', () => {
   const year = (country: string, pays: number[], more: object = {}) => {
     const earlier = { gross_pay: 0, federal_tax: 0, share_of_year: 0 }
-    return pays.map((gross_pay) => {
+    return pays.map((gross_pay, at) => {
+      const payment_date = addMonths('2026-04-30', at)
       const given = { country, gross_pay, pay_periods_per_year: 12, earlier: { ...earlier } }
-      const slip = computePayrollDeductions({ ...given, ...more })
+      const slip = computePayrollDeductions({ ...given, payment_date, ...more })
       earlier.gross_pay += gross_pay
       earlier.federal_tax += slip.federal_tax
       earlier.share_of_year += 1 / 12
@@ -129,6 +131,23 @@ it('reaches the limits of a year by what was paid in it, and takes a bonus’s t
   expect(british[1]!.federal_tax).toBeLessThan(0)
   const taxed = british.reduce((total, { federal_tax }) => total + federal_tax, 0)
   expect(taxed).toBeCloseTo(20_930 * 0.2, 1)
+
+  // An Indian year of 12 × 150,000 and a bonus of 300,000 in October: the tax on 2,100,000, and no more in one month
+  // than its share. Whoever comes in January has three months' pay, which is free.
+  const taxed21 = year('IN', [...Array(6).fill(150_000), 450_000, ...Array(5).fill(150_000)], {
+    regular_pay: 150_000,
+  }).map(({ federal_tax }) => federal_tax)
+  const inOneGo = { country: 'IN', gross_pay: 2_100_000, pay_periods_per_year: 1 }
+  expect(taxed21.reduce((total, tax) => total + tax, 0)).toBeCloseTo(
+    computePayrollDeductions(inOneGo).federal_tax,
+    1,
+  )
+  expect(taxed21[0]).toBe(12_566.67)
+  expect(taxed21[6]! / taxed21[7]!).toBeCloseTo(3)
+  const january = { payment_date: '2027-01-31', regular_pay: 300_000 }
+  const first = (hire_date: string) => year('IN', [300_000], { ...january, hire_date })[0]!
+  expect(first('2027-01-04').federal_tax).toBe(0)
+  expect(first('2020-01-04').federal_tax).toBeGreaterThan(50_000)
 
   // Saudi insurance has a limit for each month, and other rates for foreigners.
   const saudi = (is_citizen: boolean) =>

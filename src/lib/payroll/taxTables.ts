@@ -1,4 +1,4 @@
-import type { Day } from '../day.ts'
+import { type Day, daysBetween } from '../day.ts'
 import { readList, readNumber, readObject } from '../read.ts'
 
 export type TaxKind =
@@ -181,6 +181,16 @@ export function taxYearDays(country: string, year: number): [Day, Day] {
   return [`${year}-01-01`, `${year}-12-31`]
 }
 
+/** How many more times someone is paid in the tax year of a pay day. */
+export function paymentsLeft(country: string, payDay: Day, periodsPerYear: number): number {
+  const [, end] = taxYearDays(country, taxYearOf(country, payDay))
+  const monthOf = (day: Day) => Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7))
+  const months = monthOf(end) - monthOf(payDay)
+  if (periodsPerYear === 12) return months
+  if (periodsPerYear === 24) return months * 2 + (payDay.slice(8) < '16' ? 1 : 0)
+  return Math.floor((daysBetween(payDay, end) * periodsPerYear) / 364)
+}
+
 /** "2026/27" where the tax year runs over the turn of the year. */
 export const taxYearText = (country: string, year: number): string =>
   country === 'UK' || country === 'IN'
@@ -276,7 +286,7 @@ export const notWorkedOut: Record<string, readonly string[]> = {
     'Income tax follows from this year’s payslips here. It doesn’t know an earlier job’s pay (P45), nor tax codes other than 1257L.',
   ],
   IN: [
-    'Income tax takes each month as a twelfth of the year. Set it by hand in a month with a bonus.',
+    'Income tax follows from the pay that the year is expected to bring. It doesn’t know an earlier job’s pay, nor the old regime.',
   ],
   SA: [
     'Social insurance counts the whole pay, while its office counts basic pay and housing, and takes whoever has no Iqama number for a citizen. The rising rates of those first insured since July 2024 are not worked out.',

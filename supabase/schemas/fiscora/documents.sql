@@ -304,7 +304,7 @@ begin
     v_document := v_document || jsonb_build_object('subtotal', v_document -> 'total');
   end if;
   if p_lines is not null then
-    select coalesce(jsonb_agg(line - '{received_cost,quantity_received,shipped_quantity}'::text[] order by n), '[]') into v_lines
+    select coalesce(jsonb_agg(line - '{received_cost,accrued_cost,quantity_received,shipped_quantity}'::text[] order by n), '[]') into v_lines
     from jsonb_array_elements(p_lines) with ordinality l (line, n);
   end if;
   v_id := app.save_document(p_company_id, p_kind, v_document, v_lines);

@@ -125,11 +125,14 @@ it('believes no form about what was received or billed', async () => {
     c.save(
       'goods_receipt',
       { po_id: order.id, receipt_date: day },
-      quantities.map((received_quantity) => ({ po_line_id, item_id: item, received_quantity })),
+      quantities.map((received_quantity) => ({
+        ...{ po_line_id, item_id: item, received_quantity },
+        accrued_cost: 1_000_000,
+      })),
       'posted',
     )
   await expect(receive(8, 8)).rejects.toThrow('exceeds the 10 ordered')
-  await receive(10)
+  await receive(10, 0)
   const forged = chairs({ po_line_id, received_cost: -1_000_000 })
   await c.save('bill', document({ bill_number: '2' }), forged)
   await c.save('bill', document({ bill_number: '3' }), chairs({ po_line_id }), 'awaiting_payment')

@@ -20,7 +20,7 @@ import { Progress } from '#core/ui/Progress.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { isSignerDone } from '#lib/signing/signers.ts'
 import { AgreementPicker } from '../parts/AgreementPicker.tsx'
 import { useAgreementPlaces } from '../parts/useAgreementPlaces.ts'
@@ -122,7 +122,7 @@ function Obligations({ documentId }: { documentId: string }) {
   const { isRunning, result, error, run } = useAiCall((_: undefined, signal) =>
     askAboutAgreement('find_obligations', { documentId }, signal),
   )
-  const obligations = result && readObligations(result, dayOf(new Date()))
+  const obligations = result && readObligations(result, localToday())
   return (
     <>
       {error && <AiNotice error={error} onRetry={() => run(undefined)} />}

@@ -173,12 +173,3 @@ export function groupFieldTypesByCategory(
     ({ category }) => category,
   )
 }
-
-export const FIELD_FONT_CHOICES = [
-  { label: 'Inter (Default)', value: 'Inter, system-ui, sans-serif' },
-  { label: 'Dancing Script', value: "'Dancing Script', cursive" },
-  { label: 'JetBrains Mono', value: "'JetBrains Mono', monospace" },
-  { label: 'Georgia', value: 'Georgia, serif' },
-  { label: 'Courier New', value: "'Courier New', monospace" },
-  { label: 'Arial', value: 'Arial, sans-serif' },
-]

@@ -44,7 +44,7 @@ function tellSent({ success, notified, failed, error }: SendResult, signerCount:
     })
   } else if (notified > 0) {
     toast.warning(`Partially sent: ${notified} of ${signerCount} emails delivered`, {
-      description: `${failed} email${failed > 1 ? 's' : ''} failed to send.`,
+      description: `${failed} email${failed > 1 ? 's' : ''} failed to send. ${error ?? ''}`,
     })
   } else {
     toast.error('Failed to send emails', {

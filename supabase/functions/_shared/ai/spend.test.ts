@@ -49,6 +49,7 @@ const ask = (answer: () => Promise<Response>, to = payer()) =>
     task: 'Count.',
     input: ['One'],
     answer: z.object({ count: z.number() }),
+    longest: 16_000,
   })
 const spend = async (_workspace_id = workspaceId) => {
   const args = { _user_id: ann.id, _workspace_id }
@@ -70,6 +71,8 @@ it('holds back what calls may cost, counts what they did cost, and stops at the 
     status: 402,
     code: 'spend_cap_exceeded',
     more: { cap: 1 },
+    // Nothing is spent yet.
+    message: 'This may cost up to $0.40, and only $0.20 of your $1.00 monthly AI budget is free.',
   })
   waiting.resolve()
   await Promise.all(running)

@@ -1,5 +1,6 @@
 import { drawPdf, type Sheets } from '#lib/papers/drawPdf.ts'
 import { readPicture } from '#lib/papers/picture.ts'
+import { faceOf } from '#lib/signing/fieldFonts.ts'
 import { fieldText } from '#lib/signing/fieldText.ts'
 import { isSignedByHand } from '#lib/signing/fieldTypes.ts'
 import { type Place, placeOn, type Size, textSizeOn } from '#lib/signing/places.ts'
@@ -38,7 +39,7 @@ function drawField(sheets: Sheets, page: Size, field: FilledField) {
     sheets.picture(field.value ?? '', x, y + height - shown.height, shown.width, shown.height)
     return
   }
-  const face = /georgia|times|(^|[^-])serif/i.test(field.font_family ?? '') ? 'serif' : 'sans'
+  const face = faceOf(field.font_family)
   if (field.field_type === 'checkbox') {
     const size = Math.min(width, height) / millimetres
     const style = { size, face, bold: true, align: 'center' } as const

@@ -6,6 +6,8 @@ import {
 } from '@cantoo/pdf-lib'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it } from 'vitest'
+import { FIELD_FONT_CHOICES } from '#lib/signing/fieldFonts.ts'
+import { drawFields } from './drawFields.ts'
 import { writeSignedPdf } from './signedPdf.ts'
 
 type Box = [x: number, y: number, width: number, height: number]
@@ -50,6 +52,25 @@ it.each<[name: string, width: number, height: number, turn: number, crop?: Box]>
     expect(toRight).toBeGreaterThan(left + 5)
   },
 )
+
+it('prints each font that a field offers in its own way', async () => {
+  const fields = FIELD_FONT_CHOICES.map(({ label, value }, i) => ({
+    field_type: 'text',
+    page_number: 1,
+    font_size: 12,
+    font_family: value,
+    value: label,
+    x: 100,
+    y: 100 + 50 * i,
+    width: 300,
+    height: 40,
+  }))
+  const { bytes } = await drawFields({ width: 612, height: 792 }, fields)
+  const page = await (await getDocument({ data: bytes }).promise).getPage(1)
+  const { items } = await page.getTextContent()
+  const fonts = items.flatMap((item) => ('str' in item && item.str.trim() ? [item.fontName] : []))
+  expect(new Set(fonts)).toHaveProperty('size', FIELD_FONT_CHOICES.length)
+})
 
 it('writes over old form fields and notes, and leaves none of them to be filled in', async () => {
   const pdf = await PDFDocument.create()

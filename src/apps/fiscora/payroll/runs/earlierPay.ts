@@ -33,7 +33,7 @@ export const earlierPays = (
   })
 }
 
-type Person = Pick<PayrollEmployee, 'id' | 'details_id' | 'national_id'>
+type Person = Pick<PayrollEmployee, 'id' | 'details_id' | 'national_id' | 'hire_date'>
 
 /** What counts for someone's taxes in a pay run. Payslips from before HR knew them have the id they had here. */
 export function taxFactsOf(
@@ -51,6 +51,7 @@ export function taxFactsOf(
       federal_tax: total('federal_tax'),
       share_of_year: total('share_of_year'),
     },
+    hire_date: person?.hire_date,
     // An Iqama, the residence permit of foreigners, has a number that begins with 2.
     ...(country === 'SA' && { is_citizen: !person?.national_id?.trim().startsWith('2') }),
   }

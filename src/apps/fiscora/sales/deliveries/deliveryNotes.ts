@@ -76,13 +76,14 @@ export const deliveryNoteOf = (id: string) =>
 const noteRow = (answer: unknown) => answer as NoteRow
 
 /** Stocked goods of an invoice that no delivery note takes out. */
-export const undeliveredGoods = (invoiceId: string) =>
+export const undeliveredGoods = (invoiceId: string | null) =>
   tableQuery({
     key: ['fiscora-undelivered-goods', invoiceId],
     tables: ['ledgra_invoices', 'ledgra_delivery_notes', 'ledgra_items'],
+    enabled: invoiceId !== null,
     read: async () =>
       (await callDatabase('ledgra_undelivered_goods', {
-        p_invoice_id: invoiceId,
+        p_invoice_id: invoiceId!,
       })) as unknown as { item_id: string; description: string; quantity: number }[],
   })
 

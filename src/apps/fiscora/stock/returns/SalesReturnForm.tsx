@@ -5,12 +5,14 @@ import { Combobox } from '#core/ui/Combobox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { tidy, toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { undeliveredGoods } from '../../sales/deliveries/deliveryNotes.ts'
 import { documentOf } from '../../trade/documents.ts'
 import {
   createSalesReturn,
@@ -43,6 +45,7 @@ export function SalesReturnForm({ onClose }: { onClose: () => void }) {
   const [invoiceId, setInvoiceId] = useState<string | null>(null)
   const query = useQuery(documentOf('invoice', invoiceId))
   const before = useQuery(returnedOf(invoiceId)).data
+  const inStock = useQuery(undeliveredGoods(invoiceId)).data ?? []
   const left = ({ id, quantity }: { id: string; quantity: number }) =>
     tidy(quantity - (before?.get(id) ?? 0))
   const [returned, setReturned] = useState<Record<string, Returned>>({})
@@ -170,6 +173,12 @@ export function SalesReturnForm({ onClose }: { onClose: () => void }) {
             )}
           </QueryView>
         </div>
+      )}
+      {inStock.length > 0 && (
+        <Notice tone="warning" className="col-span-full">
+          Not delivered yet, so nothing is put back into stock:{' '}
+          {inStock.map(({ description }) => description).join(', ')}.
+        </Notice>
       )}
       <Field label="Refund">
         <Select

@@ -18,12 +18,13 @@ import { writeDay } from '#core/ui/dayText.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { dayOf, daysBetween } from '#lib/day.ts'
+import { toast } from '#core/ui/toast.tsx'
+import { dayOf, daysBetween, localToday } from '#lib/day.ts'
 import { isFilled } from '#lib/signing/fieldTypes.ts'
 import { isSignerDone, mustSign } from '#lib/signing/signers.ts'
 import { plural } from '#lib/text.ts'
 import { moveToFolder } from '../../records/agreements.ts'
-import { isOverdue } from '../../records/documents.ts'
+import { documentRecords, isOverdue } from '../../records/documents.ts'
 import { useAgreementFields } from '../../records/fields.ts'
 import { useInksealFolders } from '../../records/folders.ts'
 import { TagEditor } from '../../tags/TagEditor.tsx'
@@ -70,7 +71,20 @@ export function AgreementOverview({
             </Button>
           }
         >
-          {unreached?.mail_error}
+          {unreached && `${unreached.name} has no letter yet: ${unreached.mail_error}`}
+        </Notice>
+      )}
+      {status === 'expired' && (
+        <Notice
+          tone="warning"
+          title="The time to sign has run out"
+          actions={
+            <Button size="sm" variant="outline" onClick={() => giveTime(id)}>
+              <CalendarClock aria-hidden /> Give two more weeks
+            </Button>
+          }
+        >
+          What was signed so far still counts. Another day can be chosen under “Settings”.
         </Notice>
       )}
       {declined && (
@@ -142,12 +156,22 @@ export function AgreementOverview({
   )
 }
 
+/** Its signers hear of it. */
+async function giveTime(id: string) {
+  const until = new Date(Date.now() + 14 * 24 * 3_600_000).toISOString()
+  await documentRecords.update({ id, expires_at: until }).then(
+    () => toast.success('It can be signed again, and the signers hear of it'),
+    // The failure was told already.
+    () => {},
+  )
+}
+
 const leftLabel = (status: string) => (status === 'completed' ? 'Time to sign' : 'Time left')
 
 function timeLeft(status: string, expires: string | null): string {
   if (status === 'completed') return 'Signed'
   if (status === 'expired') return 'Expired'
   if (!expires) return 'No end'
-  const days = daysBetween(dayOf(new Date()), dayOf(new Date(expires)))
+  const days = daysBetween(localToday(), dayOf(new Date(expires)))
   return days < 0 ? 'Over' : days === 0 ? 'Today' : plural(days, 'day')
 }

@@ -9,10 +9,10 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { currencyDigits } from '#lib/currency.ts'
+import { localToday } from '#lib/day.ts'
 import { roundTo, toNumber } from '#lib/number.ts'
 import { UnpricedClasses } from '../../classes/UnpricedClasses.tsx'
 import { useEquity } from '../../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
 import { useGrantPrice } from '../../grants/useGrantPrice.ts'
 import { MoneyInput } from '../../parts/MoneyInput.tsx'
 import { type Capital, hasNoHolders, useCapTable } from '../../parts/useCapTable.ts'
@@ -78,7 +78,7 @@ function GrantWorth({ capital }: { capital: Capital }) {
       prepareGrantWorth(
         capital,
         { shares, strikePrice: strike, dilutionPct: dilution },
-        todayIsoDate(),
+        localToday(),
         currencyDigits(currency),
       ),
     [capital, shares, strike, dilution, currency],
@@ -106,7 +106,7 @@ function GrantWorth({ capital }: { capital: Capital }) {
 
   return (
     <>
-      <Card className="grid grid-cols-4 gap-4">
+      <Card className="grid grid-cols-4 max-sm:grid-cols-2 gap-4">
         <Field label="Shares" name="shares">
           <NumericInput value={typed.shares} onChange={(text) => set({ shares: text })} />
         </Field>
