@@ -17,6 +17,7 @@ interface AiNoticeProps {
 const titles: Partial<Record<FailureKind | (string & {}), string>> = {
   answer_cut: 'The answer was cut off',
   text_too_long: 'This text is too long',
+  budget_too_low: 'Too little of the AI budget is left',
   cap_exceeded: 'Monthly AI cap reached',
   throttled: 'Too many requests',
   content_filtered: 'The AI refused this text',
