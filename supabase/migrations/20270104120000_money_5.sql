@@ -1,5 +1,46 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.ledgra_unpost_bank_txn(p_txn_id uuid, p_reason text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  c record;
+  v public.ledgra_bank_transactions;
+  e public.ledgra_journal_entries;
+begin
+  perform app.require_finance((select company_id from public.ledgra_bank_transactions where id = p_txn_id), 'banking.post');
+  v := app.take_bank_line(p_txn_id);
+  for c in
+    select 'retainer' as kind, id from public.ledgra_retainers where bank_line_id = v.id and status <> 'void'
+    union all select 'vendor_credit', id from public.ledgra_vendor_credits where bank_line_id = v.id and status <> 'void'
+  loop
+    perform app.move_document(c.kind, c.id, 'void', jsonb_strip_nulls(jsonb_build_object('reason', p_reason,
+      'date', case when app.closed_because(v.company_id, v.date) is null then v.date end)));
+  end loop;
+
+  v := app.take_bank_line(p_txn_id);
+  if v.is_reconciled or v.status = 'reconciled' then
+    raise exception 'Reconciled — unreconcile first' using errcode = 'PT409', detail = 'status';
+  elsif v.journal_entry_id is null or v.matched_to is not null then
+    raise exception 'This line isn''t posted.' using errcode = 'PT409', detail = 'status';
+  elsif exists (select from public.ledgra_bank_transactions where matched_to = v.id) then
+    perform app.unmatch_bank_line(v.id);
+    return;
+  end if;
+  select * into strict e from public.ledgra_journal_entries where id = v.journal_entry_id;
+  if e.source_type not in ('bank_txn', 'bank_transfer') then
+    raise exception 'This line came with entry %. Take that back where it was recorded, and the line goes with it.',
+      coalesce(e.entry_number, '"' || e.description || '"') using errcode = 'PT409', detail = 'elsewhere';
+  end if;
+  -- A transfer's other line may be in a month that is sealed.
+  perform app.take_bank_line(id) from public.ledgra_bank_transactions where journal_entry_id = e.id and id <> v.id;
+  if exists (select from public.ledgra_bank_transactions where journal_entry_id = e.id and is_reconciled) then
+    raise exception 'The other line of this transfer is reconciled — unreconcile it first' using errcode = 'PT409', detail = 'status';
+  end if;
+  perform app.take_payments_back(e.id, p_reason);
+end $$;
+
+select app.offer('public.ledgra_unpost_bank_txn(uuid,text)', 'authenticated');
+
 create or replace function app.move_document(p_kind text, p_id uuid, p_status text, p_details jsonb default '{}') returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -80,7 +121,7 @@ begin
   when 'payment_run processed' then
     v := jsonb_build_object('journal_entry_id', app.process_payment_run(p_id), 'processed_at', now());
   when 'payment_run void' then
-    perform app.take_back_run(p_id, (d ->> 'journal_entry_id')::uuid, p_details ->> 'reason');
+    perform app.take_payments_back((d ->> 'journal_entry_id')::uuid, p_details ->> 'reason');
   else null;
   end case;
   perform app.write_row((select table_name from app.numbered where sequence_type = p_kind), v || jsonb_build_object('id', p_id, 'status', p_status));
@@ -112,27 +153,36 @@ language sql security definer set search_path = '' as $$
         case when p_rest > 0 then 'debit' else 'credit' end, abs(p_rest))))
 $$;
 
-create or replace function app.take_back_run(p_id uuid, p_entry_id uuid, p_reason text) returns void
+create or replace function app.take_payments_back(p_entry_id uuid, p_reason text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_bills constant jsonb[] := array(
-    select app.take_document('bill', bill_id) from public.ledgra_payment_run_lines where run_id = p_id order by position);
+  v_paid constant jsonb[] := array(
+    select app.take_document(kind, id) || jsonb_build_object('kind', kind) from (
+      select 'invoice' as kind, invoice_id as id from public.ledgra_invoice_payments where journal_entry_id = p_entry_id
+      union select 'bill', bill_id from public.ledgra_bill_payments where journal_entry_id = p_entry_id) paid order by id);
   v record;
 begin
   perform app.unpay(p_entry_id, p_reason);
-  delete from public.ledgra_bill_payments where payment_run_id = p_id;
-  perform app.settle('bill', bill_id) from public.ledgra_payment_run_lines where run_id = p_id;
+  delete from public.ledgra_invoice_payments where journal_entry_id = p_entry_id;
+  delete from public.ledgra_bill_payments where journal_entry_id = p_entry_id;
+  perform app.settle(d ->> 'kind', (d ->> 'id')::uuid) from unnest(v_paid) d;
   for v in
-    select min(owed.bill::text)::jsonb as bill, owed.account_id, sum(owed.amount) + (
+    select min(d::text)::jsonb as document, account_id, count(*) as count, (
       select coalesce(sum(base_credit - base_debit), 0) from public.ledgra_journal_lines l
-      where l.journal_entry_id = p_entry_id and l.account_id = owed.account_id and l.contact_id is not distinct from owed.contact_id) as rest
+      where l.journal_entry_id = p_entry_id and l.account_id = owed.account_id and l.contact_id::text is not distinct from owed.contact_id
+    ) - sum(amount) as rest
     from (
-      select bill, b.contact_id, app.control_account('bill', bill) as account_id,
-        app.booked_part(b.company_id, coalesce(b.exchange_rate, 1), b.amount_paid, (bill ->> 'amount_paid')::numeric - b.amount_paid) as amount
-      from unnest(v_bills) bill join public.ledgra_bills b on b.id = (bill ->> 'id')::uuid
-    ) owed group by owed.account_id, owed.contact_id
+      select d, d ->> 'contact_id' as contact_id, app.control_account(d ->> 'kind', d) as account_id,
+        case d ->> 'kind' when 'invoice' then 1 else -1 end * app.booked_part((d ->> 'company_id')::uuid,
+          coalesce((d ->> 'exchange_rate')::numeric, 1), now.paid, (d ->> 'amount_paid')::numeric - now.paid) as amount
+      from unnest(v_paid) d
+      cross join lateral (select (app.document_row(d ->> 'kind', (d ->> 'id')::uuid) ->> 'amount_paid')::numeric as paid) now
+    ) owed group by account_id, contact_id
   loop
-    if v.rest <> 0 then perform app.book_rounding(v.bill, v.account_id, p_entry_id, v.rest); end if;
+    -- Whatever else the entry moved there isn't theirs.
+    if v.rest <> 0 and abs(v.rest) <= v.count * 0.01 then
+      perform app.book_rounding(v.document, v.account_id, p_entry_id, v.rest);
+    end if;
   end loop;
 end $$;
 set check_function_bodies = on;

@@ -32,32 +32,6 @@ begin
   return v_entry;
 end $$;
 
--- Bills of a run owe again what they did, each at its own rate: cents between that and what the run booked
--- are rounding.
-create or replace function app.take_back_run(p_id uuid, p_entry_id uuid, p_reason text) returns void
-language plpgsql security definer set search_path = '' as $$
-declare
-  v_bills constant jsonb[] := array(
-    select app.take_document('bill', bill_id) from public.ledgra_payment_run_lines where run_id = p_id order by position);
-  v record;
-begin
-  perform app.unpay(p_entry_id, p_reason);
-  delete from public.ledgra_bill_payments where payment_run_id = p_id;
-  perform app.settle('bill', bill_id) from public.ledgra_payment_run_lines where run_id = p_id;
-  for v in
-    select min(owed.bill::text)::jsonb as bill, owed.account_id, sum(owed.amount) + (
-      select coalesce(sum(base_credit - base_debit), 0) from public.ledgra_journal_lines l
-      where l.journal_entry_id = p_entry_id and l.account_id = owed.account_id and l.contact_id is not distinct from owed.contact_id) as rest
-    from (
-      select bill, b.contact_id, app.control_account('bill', bill) as account_id,
-        app.booked_part(b.company_id, coalesce(b.exchange_rate, 1), b.amount_paid, (bill ->> 'amount_paid')::numeric - b.amount_paid) as amount
-      from unnest(v_bills) bill join public.ledgra_bills b on b.id = (bill ->> 'id')::uuid
-    ) owed group by owed.account_id, owed.contact_id
-  loop
-    if v.rest <> 0 then perform app.book_rounding(v.bill, v.account_id, p_entry_id, v.rest); end if;
-  end loop;
-end $$;
-
 -- Notes that a run's file was taken to the bank.
 create or replace function public.ledgra_note_run_exported(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 begin
