@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, useState } from 'react'
 import { mediaStore } from '#core/richText/blocks/media/uploads.ts'
+import { changeTo } from '#core/richText/keeping/changes.ts'
 import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
 import { useEditorShortcuts } from '#core/richText/keys/useEditorShortcuts.ts'
 import { ownLine } from '#core/richText/ownLine.ts'
@@ -45,7 +46,7 @@ export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor 
           await Promise.all([keeper.flush(), flushMeta()])
         },
         read: keeper.content,
-        replace: (document) => void editor.commands.setContent(document),
+        replace: (document) => changeTo(editor, document),
       }),
     [editor, page.id, keeper, flushMeta],
   )

@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { useMemo, useState } from 'react'
+import { changeTo } from '#core/richText/keeping/changes.ts'
 import type { StoredText } from '#core/richText/keeping/keepText.ts'
 import { usePresence } from '#core/talk/presence.ts'
 import { ViewerAvatarStack } from '#core/talk/ViewerAvatarStack.tsx'
@@ -86,7 +87,7 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
       changeStatus: (status: DocumentStatus) => updateDocuments([document], { status }),
       async replaceText(content, reason) {
         await keepVersion(document.id, keeper.content(), reason)
-        editor?.commands.setContent(content)
+        if (editor) changeTo(editor, content)
         await keeper.flush()
       },
     }),
