@@ -7,6 +7,7 @@ import { useEditorShortcuts } from '#core/richText/keys/useEditorShortcuts.ts'
 import { ownLine } from '#core/richText/ownLine.ts'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
 import { createDatabase } from '../databases/createDatabase.ts'
+import { placeTables } from '../databases/placeTables.ts'
 import { mentionsOf } from '../editor/mentions.ts'
 import { notesKit } from '../editor/notesKit.ts'
 import { noteViews } from '../editor/noteViews.tsx'
@@ -50,6 +51,8 @@ export function PageText({ page, pages, keeper, isEditable, flushMeta, onEditor 
       }),
     [editor, page.id, keeper, flushMeta],
   )
+
+  useEffect(() => (editor ? placeTables(editor, page.id) : undefined), [editor, page.id])
 
   const { custom: shortcuts } = useEditorShortcuts()
   const { isOn: wantsSuggestions } = useSuggestions()
