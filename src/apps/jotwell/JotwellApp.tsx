@@ -10,6 +10,7 @@ import { keepChatsOf } from './ai/chat/keepChatsOf.ts'
 import { NewPageButton } from './pages/NewPageButton.tsx'
 import { PageTree } from './pages/PageTree.tsx'
 import { sendDrafts } from './pages/pageText.ts'
+import { sendLines } from './pages/usePageMetaAutosave.ts'
 import { useLivePages } from './pages/usePageTree.ts'
 import { settings } from './settings/settings.ts'
 import { views } from './views.ts'
@@ -33,7 +34,9 @@ export default function JotwellApp() {
     wait(() => page?.screen?.preload?.())
   }, [])
   useEffect(() => {
-    if (userId) sendKept(cellRows, userId)
+    if (!userId) return
+    sendKept(cellRows, userId)
+    sendLines(userId)
   }, [userId])
   return (
     <AppFrame

@@ -46,7 +46,7 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
   const [keeper] = useState(() => keeperOf(document, text, userId))
   const [editor, setEditor] = useState<Editor>()
   const { people } = usePresence('scrivana-presence-', document.id, facts)
-  const title = useTitle(document.title ?? untitled, (next) =>
+  const title = useTitle(document.id, userId, document.title ?? untitled, (next) =>
     updateDocuments([document], { title: next }, { failure: false }),
   )
   useAskedApproval(document.id, userId)
