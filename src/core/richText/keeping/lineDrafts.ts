@@ -31,7 +31,10 @@ export function openLineDrafts(table: 'pages' | 'scrivana_documents') {
     const lines = readStored(key) as TypedLines | undefined
     if (!lines) return
     for (const before of lines.before) {
-      let change = supabase.from(table).update(lines.values as never).eq('id', id)
+      let change = supabase
+        .from(table)
+        .update(lines.values as never)
+        .eq('id', id)
       for (const [column, value] of Object.entries(before)) {
         change = value === null ? change.is(column, null) : change.eq(column, value)
       }
