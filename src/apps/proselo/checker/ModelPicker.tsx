@@ -57,7 +57,7 @@ interface ModelPickerProps {
 export function ModelPicker({ value, onChange }: ModelPickerProps) {
   const names = useAiModels()
   const options = optionsOf(names)
-  const usual = names[0] && options[1]!.options.find((option) => isSame(names[0]!, option.value))
+  const usual = options[1]!.options.find(({ value: id }) => names[0] && isSame(names[0], id))
   return (
     <Select
       aria-label="Model"
