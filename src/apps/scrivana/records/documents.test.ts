@@ -164,7 +164,16 @@ it('follows the signers of the agreement that a document was sent as', async () 
     }),
   )) as { id: string; signers: { id: string }[] }
   const sent = { p_document_id: id, p_agreement_id: agreement.id }
+  const vic = await backend.user('vic')
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id: workspaceId, user_id: vic.id, role: 'viewer' })
+  const seenByViewer = async () =>
+    (await vic.client.from('scrivana_documents').select('id').eq('id', id)).data?.length
+  expect(await seenByViewer()).toBe(1)
   expect((await ann.client.rpc('link_scrivana_agreement', sent)).error).toBeNull()
+  // What is closed as an agreement is closed as a document, too.
+  expect(await seenByViewer()).toBe(0)
   const requests = () =>
     ok(ann.client.from('scrivana_signatures').select('signer_name, status').eq('document_id', id))
   expect(await requests()).toEqual([{ signer_name: 'Piet', status: 'pending' }])
