@@ -24,8 +24,8 @@ export default {
   ],
   opens: {
     guest: 'The books that they were given a role in',
-    viewer: 'Reads the books, pay aside',
-    editor: 'Keeps the books, pay aside',
+    viewer: 'Reads the books, except pay',
+    editor: 'Keeps the books, except pay',
     admin: 'All books, pay included',
   },
   load: () => import('./FiscoraApp.tsx'),

@@ -5,9 +5,7 @@ import { inviteToWorkspace } from './openInvitations.ts'
 import { RoleReach } from './RoleReach.tsx'
 
 /** A guest comes for a company, and is invited there. */
-const roles = memberRoles
-  .filter((role) => role.value !== 'guest')
-  .map((role) => ({ ...role, description: <RoleReach role={role.value} /> }))
+const roles = memberRoles.filter((role) => role.value !== 'guest')
 
 /** Invites into what the whole workspace shares; `app` is where people land. */
 export function InviteToWorkspace({ app }: { app?: string }) {
@@ -15,7 +13,10 @@ export function InviteToWorkspace({ app }: { app?: string }) {
   if (!currentWorkspace) return null
   return (
     <InviteForm
-      roles={roles}
+      roles={roles.map((role) => ({
+        ...role,
+        description: <RoleReach role={role.value} app={app} />,
+      }))}
       defaultRole="viewer"
       onInvite={(email, role) => inviteToWorkspace(currentWorkspace.id, email, role, app)}
     />

@@ -20,8 +20,9 @@ export function openedBy(role: MemberRole, { opens }: SuiteApp): string | undefi
   return upTo.reduce<string | undefined>((line, { value }) => opens?.[value] ?? line, undefined)
 }
 
-/** The apps that keep something of the workspace's, each with what a role opens in it. */
-export const reachOf = (role: MemberRole) =>
+/** The apps that keep something of the workspace's, one of them first, each with what a role opens in it. */
+export const reachOf = (role: MemberRole, first?: string) =>
   suiteApps()
     .filter(({ opens }) => opens)
+    .sort((a, b) => Number(b.id === first) - Number(a.id === first))
     .map((app) => ({ id: app.id, title: app.title, line: openedBy(role, app) }))

@@ -49,7 +49,11 @@ export function CompanySwitcher({ isCompact = false }: { isCompact?: boolean }) 
                 {company.name}
               </span>
               <span className="truncate text-muted-foreground text-xs">
-                {isSample?.get(company.id) ? 'Sample company' : currentWorkspace?.name}
+                {isSample?.get(company.id)
+                  ? 'Sample company'
+                  : currentWorkspace?.name === company.name
+                    ? company.jurisdiction
+                    : currentWorkspace?.name}
               </span>
             </span>
             <ChevronsUpDown aria-hidden className="size-4 shrink-0 text-muted-foreground" />
