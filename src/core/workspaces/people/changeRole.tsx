@@ -2,7 +2,7 @@ import { type RowChange, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { write } from '#core/data/write.ts'
 import { confirm } from '#core/ui/confirm.tsx'
-import { labelOfRole, type MemberRole } from './memberRoles.ts'
+import type { MemberRole } from './memberRoles.ts'
 import { RoleReach } from './RoleReach.tsx'
 
 interface RoleChange {
@@ -37,7 +37,7 @@ export async function askAndChangeRole(name: string, change: RoleChange): Promis
         <RoleReach role={change.newRole} />
       </>
     ),
-    confirmLabel: `Make ${labelOfRole(change.newRole)}`,
+    confirmLabel: `Make ${change.newRole}`,
   })
   // A failure has told its reason.
   if (agreed) await changeRole(change).catch(() => {})
