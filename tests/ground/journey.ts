@@ -99,8 +99,10 @@ export const openAs = ({ page }: Pick<Traveller, 'page'>, target: string) =>
   }, target)
 
 /** The real client library, with the session that someone has in their window. */
-export async function clientOf({ page }: Traveller): Promise<SupabaseClient<Database>> {
-  const { url, anonKey } = inject('site')
+export async function clientOf(
+  { page }: Pick<Traveller, 'page'>,
+  { url, anonKey }: { url: string; anonKey: string } = inject('site'),
+): Promise<SupabaseClient<Database>> {
   const stored = await page.evaluate(() => {
     const key = Object.keys(localStorage).find((name) => /^sb-.*-auth-token$/.test(name))
     return key && localStorage.getItem(key)

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { askForText } from '../_shared/ai/askModel.ts'
 import { readPage } from '../_shared/ai/readPage.ts'
-import { namesStay, requireShort, unusable } from '../_shared/ai/service.ts'
+import { cutOff, namesStay, requireShort, unusable } from '../_shared/ai/service.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -49,6 +49,6 @@ export default async function aiAction(request: Request, host: FunctionHost) {
       { role: 'user', content: text.trim() ? text : page.text.slice(0, 20_000) || page.title },
     ],
   })
-  if (!answer.text.trim()) throw unusable()
+  if (!answer.text.trim()) throw answer.isCut ? cutOff() : unusable()
   return reply(answer)
 }

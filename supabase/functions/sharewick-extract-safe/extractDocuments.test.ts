@@ -49,7 +49,11 @@ it('keeps the quotations that stand in the document, with their page, and doubts
           investor_name: 'Harbor Ventures',
           investment_amount: 500_000,
           valuation_cap: 8_000_000,
-          field_confidence: { investor_name: 'high', valuation_cap: 'high' },
+          field_confidence: {
+            investor_name: 'high',
+            valuation_cap: 'high',
+            discount_percent: 'high',
+          },
           field_sources: {
             investor_name: { snippet: 'the investor, "Harbor Ventures"', page: 7 },
             investment_amount: { snippet: 'The Investor … pays $500,000' },
@@ -61,7 +65,7 @@ it('keeps the quotations that stand in the document, with their page, and doubts
   ]
   const { instruments, debug } = await ask('sharewick-extract-safe', file)
   expect(instruments[0]).toMatchObject({
-    field_confidence: { investor_name: 'high', valuation_cap: 'low' },
+    field_confidence: { investor_name: 'high', valuation_cap: 'low', discount_percent: 'low' },
     field_sources: { investor_name: { page: 2 }, investment_amount: { page: 2 } },
   })
   expect(instruments[0].field_sources.valuation_cap).toBeUndefined()

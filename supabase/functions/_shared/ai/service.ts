@@ -167,6 +167,12 @@ export function requireShort(text: string, most: number): void {
 export const namesStay =
   'Leave variables such as {{client_name}}, and signs such as {image-1}, as they are and where they belong: they stand for things in the text.'
 
+export const cutOff = () =>
+  new Refusal(
+    422,
+    'answer_cut',
+    'The answer got too long and was cut off. Try it with a shorter text.',
+  )
 export const unusable = () =>
   new Refusal(502, 'server_error', 'The AI gave no usable answer. Please try again.')
 export const filtered = () =>

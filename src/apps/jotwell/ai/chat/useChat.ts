@@ -27,7 +27,8 @@ function metaOf(usage: AnswerUsage | undefined, isStopped: boolean): string | un
     `${numberFormat.format(usage.inputTokens + usage.outputTokens)} tokens`,
     `$${usage.costUsd.toFixed(4)}`,
   ]
-  return [isStopped ? 'Stopped' : '', ...(figures ?? [])].filter(Boolean).join(' · ') || undefined
+  const ending = isStopped ? 'Stopped' : usage?.isCut ? 'Cut off: ask it to go on' : ''
+  return [ending, ...(figures ?? [])].filter(Boolean).join(' · ') || undefined
 }
 
 const messageOf = (row: StoredMessage): ChatMessage => ({
