@@ -254,6 +254,27 @@ end $$;
 
 select app.offer('public.link_scrivana_agreement(uuid,uuid)', 'authenticated');
 
+create or replace function app.follow_recipient() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_request constant uuid := (
+    select id from public.scrivana_signatures
+    where document_id = new.document_id and status = 'pending' and agreement_signer_id is null
+      and (signer_email = old.email and old.email <> '' or signer_email = '' and signer_name = old.name)
+    order by position limit 1);
+begin
+  if new.role <> 'signer' then
+    delete from public.scrivana_signatures where id = v_request;
+  elsif old.role = 'signer' then
+    update public.scrivana_signatures set signer_name = new.name, signer_email = new.email where id = v_request;
+  else
+    insert into public.scrivana_signatures (document_id, signer_id, signer_email, signer_name, position)
+    select new.document_id, auth.uid(), new.email, new.name, coalesce(max(position), -1) + 1
+    from public.scrivana_signatures where document_id = new.document_id;
+  end if;
+  return null;
+end $$;
+
 create or replace function public.sharewick_invite_investor(
   p_company_id uuid, p_email text, p_permission text, p_shareholder_id uuid default null, p_portal_id uuid default null
 ) returns jsonb language plpgsql security definer set search_path = '' as $$
@@ -345,6 +366,10 @@ set check_function_bodies = on;
 
 create policy of_agreement on public.scrivana_documents as restrictive to authenticated
   using (not was_sent or workspace_id = any ((select app.my_agreement_workspaces())::uuid[]));
+
+create trigger follow_recipient after update of name, email, role on public.scrivana_recipients for each row
+  when ((old.name, old.email, old.role) is distinct from (new.name, new.email, new.role))
+  execute function app.follow_recipient();
 
 -- ---------------------------------------------------------------- names
 

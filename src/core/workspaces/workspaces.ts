@@ -11,6 +11,10 @@ const ranks: Record<string, number> = { guest: 0, viewer: 1, editor: 2, admin: 3
 export const reaches = (role: string | undefined, least: WorkspaceRole): boolean =>
   (ranks[role ?? ''] ?? 1) >= (ranks[least] ?? 1)
 
+/** Whose workspace it is, to begin a form with; empty while it only has the name that an app gave it. */
+export const companyNameOf = (workspace: Workspace | undefined): string =>
+  !workspace || (!workspace.is_named && workspace.name.endsWith(' Workspace')) ? '' : workspace.name
+
 const storageKey = 'orvane-current-workspace-id'
 
 export const rememberWorkspace = (id: string) => localStorage.setItem(storageKey, id)

@@ -62,3 +62,25 @@ begin
   end if;
 end $$;
 select app.offer('public.remove_scrivana_recipient(uuid)', 'authenticated');
+
+-- Until it is sent, a request is that of the recipient as they are listed now.
+create or replace function app.follow_recipient() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_request constant uuid := (
+    select id from public.scrivana_signatures
+    where document_id = new.document_id and status = 'pending' and agreement_signer_id is null
+      and (signer_email = old.email and old.email <> '' or signer_email = '' and signer_name = old.name)
+    order by position limit 1);
+begin
+  if new.role <> 'signer' then
+    delete from public.scrivana_signatures where id = v_request;
+  elsif old.role = 'signer' then
+    update public.scrivana_signatures set signer_name = new.name, signer_email = new.email where id = v_request;
+  else
+    insert into public.scrivana_signatures (document_id, signer_id, signer_email, signer_name, position)
+    select new.document_id, auth.uid(), new.email, new.name, coalesce(max(position), -1) + 1
+    from public.scrivana_signatures where document_id = new.document_id;
+  end if;
+  return null;
+end $$;

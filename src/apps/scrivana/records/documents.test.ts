@@ -148,6 +148,25 @@ it('adds recipients with their requests whole or not at all, and removes both to
   ])
 })
 
+it('asks a recipient to sign as they are listed, until the letter is sent', async () => {
+  const id = await addDocument()
+  const [recipient] = await ok(
+    ann.client.rpc('add_scrivana_recipients', {
+      p_document_id: id,
+      p_recipients: [{ name: 'Dee', email: 'dee@example.com', role: 'signer', color: '#059669' }],
+    }),
+  )
+  const asked = async (change: { name?: string; email?: string; role?: string }) => {
+    await ok(ann.client.from('scrivana_recipients').update(change).eq('id', recipient!.id).select())
+    const requests = ann.client.from('scrivana_signatures').select('signer_name, signer_email')
+    return (await ok(requests.eq('document_id', id))).map((each) => Object.values(each).join())
+  }
+  const corrected = { name: 'Dee Lam', email: 'dee.lam@example.com' }
+  expect(await asked(corrected)).toEqual(['Dee Lam,dee.lam@example.com'])
+  expect(await asked({ role: 'cc' })).toEqual([])
+  expect(await asked({ role: 'signer' })).toEqual(['Dee Lam,dee.lam@example.com'])
+})
+
 it('follows the signers of the agreement that a document was sent as', async () => {
   const id = await addDocument()
   const request = {
