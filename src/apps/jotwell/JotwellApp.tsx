@@ -1,8 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useEffect } from 'react'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
-import { cellRows } from '#core/live/cellRows.ts'
-import { sendKept } from '#core/live/openLists.ts'
+import { sendKeptCells } from '#core/live/sendKeptCells.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { Assistant, AssistantButton } from './ai/Assistant.tsx'
@@ -33,7 +32,7 @@ export default function JotwellApp() {
     wait(() => page?.screen?.preload?.())
   }, [])
   useEffect(() => {
-    if (userId) sendKept(cellRows, userId)
+    if (userId) sendKeptCells(userId)
   }, [userId])
   return (
     <AppFrame

@@ -450,7 +450,7 @@ export function openKeptList<Row extends KeptRow>(
       } catch (cause) {
         const error = toBackendError(cause)
         // Without its writer's rights everything is refused: it waits for them.
-        if (isPassing(error) || !(await isSignedIn(userId))) {
+        if (isPassing(error, failures) || !(await isSignedIn(userId))) {
           if (isOver) break
           retryTimer = setTimeout(send, retries[Math.min(failures, retries.length - 1)])
           failures += 1

@@ -33,6 +33,7 @@ const workspacesOf = (userId: string | undefined) =>
     key: ['workspaces', userId ?? null],
     tables: ['workspaces', 'workspace_members'],
     enabled: Boolean(userId),
+    isKept: true,
     read: () => fetchUserWorkspaces(userId ?? ''),
   })
 

@@ -2,6 +2,7 @@ import { Buffer } from 'node:buffer'
 import { z } from 'zod'
 import { askModel } from '../_shared/ai/askModel.ts'
 import { openDocument, partsOf, unreadOf } from '../_shared/ai/readDocument.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -80,12 +81,13 @@ export default async function ai(request: Request, host: FunctionHost) {
 
 /** With the caller's own rights: who can't see the agreement learns nothing of its file. */
 async function readAgreement({ db }: Caller, host: FunctionHost, id: string) {
-  const { data, error } = await db
-    .from('inkseal_documents')
-    .select('title, file_url, workspace_id, inkseal_signers (name, role, order_position)')
-    .eq('id', id)
-    .maybeSingle()
-  if (error) throw error
+  const data = dataOf(
+    await db
+      .from('inkseal_documents')
+      .select('title, file_url, workspace_id, inkseal_signers (name, role, order_position)')
+      .eq('id', id)
+      .maybeSingle(),
+  )
   const path = pathOfFile(data?.file_url ?? null)
   if (!data || !path?.startsWith(`${data.workspace_id}/`)) {
     throw new Refusal(404, 'not_found', 'This agreement has no file, or is not open to you.')

@@ -49,6 +49,32 @@ it('mails a link that lets the invited person in, and renews it', async () => {
   expect(data?.role).toBe('editor')
 })
 
+it('lets someone into the books of one company, with a role there and nothing beside', async () => {
+  const books = await ann.client
+    .from('ledgra_companies')
+    .insert({ workspace_id: workspaceId, name: 'Northwind' })
+    .select('id')
+    .single()
+  const { id: booksId } = books.data!
+  const role = 'ledgra_bookkeeper'
+  const body = { booksId, email: 'fay@example.com', role }
+  const asked = (who: TestUser) => who.client.functions.invoke('invite-to-workspace', { body })
+  expect(await reason(await asked(ben))).toEqual([403, 'forbidden'])
+  const { data } = await asked(ann)
+  expect(log).toHaveBeenCalledWith('Mail to fay@example.com: ann invited you to Northwind', {
+    links: [data.link],
+  })
+
+  const fay = await backend.user('fay')
+  const token = new URL(data.link).searchParams.get('invitation')!
+  await fay.client.rpc('accept_workspace_invitation', { p_token: token })
+  const place = await fay.client.from('workspace_members').select('role').eq('user_id', fay.id)
+  expect(place.data).toEqual([{ role: 'guest' }])
+  expect((await fay.client.rpc('ledgra_user_role', { p_company_id: booksId })).data).toBe(role)
+  const account = { company_id: booksId, code: '1000', name: 'Cash', account_type: 'asset' }
+  expect((await fay.client.from('ledgra_accounts').insert(account)).error).toBeNull()
+})
+
 it('gives its link to nobody who only claims the address', async () => {
   const email = 'eva@example.com'
   await invite(ann, { email, role: 'admin' })

@@ -10,6 +10,7 @@ import type { RichDocument } from '#lib/richText/document.ts'
 import type { SharedTable } from '#lib/richText/sharedPage.ts'
 import { walkDoc } from '#lib/richText/walkDoc.ts'
 import { asService, type Client } from '../_shared/clients.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 
 /** More tables, or longer ones, than anyone reads in a page would keep others waiting. */
@@ -32,14 +33,15 @@ async function readTable(db: Client, id: string) {
   const read = async () => {
     const rows = []
     for (let from = 0; from < mostRead; from += step) {
-      const { data, error } = await db
-        .from('database_rows')
-        .select('id, data')
-        .eq('database_id', id)
-        .order('position')
-        .order('id')
-        .range(from, from + step - 1)
-      if (error) throw error
+      const data = dataOf(
+        await db
+          .from('database_rows')
+          .select('id, data')
+          .eq('database_id', id)
+          .order('position')
+          .order('id')
+          .range(from, from + step - 1),
+      )
       rows.push(...data)
       if (data.length < step) break
     }
@@ -66,12 +68,9 @@ export async function readSharedTables(
   const ids = tablesIn(page.document)
   if (ids.length === 0) return {}
   const db = asService(host)
-  const { data: databases, error } = await db
-    .from('databases')
-    .select('id, name')
-    .eq('page_id', page.id)
-    .in('id', ids)
-  if (error) throw error
+  const databases = dataOf(
+    await db.from('databases').select('id, name').eq('page_id', page.id).in('id', ids),
+  )
   const tables = new Map(
     await Promise.all(databases.map(async ({ id }) => [id, await readTable(db, id)] as const)),
   )

@@ -107,7 +107,7 @@ begin
   when 'payment_run processed' then
     v := jsonb_build_object('journal_entry_id', app.process_payment_run(p_id), 'processed_at', now());
   when 'payment_run void' then
-    perform app.reverse_entry((d ->> 'journal_entry_id')::uuid, null, p_details ->> 'reason');
+    perform app.unpay((d ->> 'journal_entry_id')::uuid, p_details ->> 'reason');
     delete from public.ledgra_bill_payments where payment_run_id = p_id;
     perform app.settle('bill', bill_id) from public.ledgra_payment_run_lines where run_id = p_id;
   else null;

@@ -54,6 +54,15 @@ begin
 end $$;
 select app.offer('public.ledgra_record_payment(text,uuid,jsonb)', 'authenticated');
 
+-- Reverses what settled a document, on its own day: what was owed then is told without it from now on. Where
+-- that day is closed, it is reversed today.
+create or replace function app.unpay(p_entry_id uuid, p_reason text) returns void
+language sql security definer set search_path = '' as $$
+  select app.reverse_entry(e.id, case when app.closed_because(e.company_id, e.date, (
+    select array_agg(account_id) from public.ledgra_journal_lines where journal_entry_id = e.id)) is null then e.date end, p_reason)
+  from public.ledgra_journal_entries e where e.id = p_entry_id
+$$;
+
 create or replace function public.ledgra_delete_payment(p_kind text, p_payment_id uuid, p_reason text default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -73,7 +82,7 @@ begin
     raise exception 'This was paid in a payment run. Void the run instead.' using errcode = 'PT409';
   end if;
   d := app.take_document(p_kind, v.document_id);
-  if v.journal_entry_id is not null then perform app.reverse_entry(v.journal_entry_id, null, p_reason); end if;
+  if v.journal_entry_id is not null then perform app.unpay(v.journal_entry_id, p_reason); end if;
   if p_kind = 'bill' then delete from public.ledgra_bill_payments where id = p_payment_id;
   else delete from public.ledgra_invoice_payments where id = p_payment_id; end if;
   perform app.settle(p_kind, v.document_id);

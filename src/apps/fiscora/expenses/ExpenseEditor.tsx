@@ -24,7 +24,7 @@ import { Spinner } from '#core/ui/Spinner.tsx'
 import { goToUnreadField } from '#core/ui/unreadField.ts'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { bookedDigits } from '#lib/currency.ts'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import {
   type FinanceExpense,
   type PaymentSource,
@@ -96,7 +96,7 @@ const amountText = (amount: number | undefined, currency: string): string =>
   amount ? amount.toFixed(bookedDigits(currency)) : ''
 
 const draftOf = (stored: FinanceExpense | undefined, currency: string): Draft => ({
-  date: stored?.date ?? dayOf(new Date()),
+  date: stored?.date ?? localToday(),
   amount: amountText(stored?.amount, currency),
   tax: amountText(stored?.tax_amount, currency),
   currency: stored?.currency ?? currency,

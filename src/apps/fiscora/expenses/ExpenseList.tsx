@@ -1,5 +1,5 @@
 import { Camera, Check, FilePlus2, Landmark, Receipt, X } from 'lucide-react'
-import { useDeferredValue, useMemo, useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -21,12 +21,11 @@ import {
 } from '#lib/expenses/expenses.ts'
 import { plural } from '#lib/text.ts'
 import { useMay } from '../access/CapabilityGate.tsx'
-import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { NoRows } from '../kit/NoRows.tsx'
 import { ExcelExportButton } from '../reports/kit/exportButtons.tsx'
-import { contacts } from '../trade/choices.ts'
+import { useDocumentSearch } from '../trade/useDocumentSearch.ts'
 import { ExpenseCards } from './ExpenseCards.tsx'
 import { ExpenseStatus } from './ExpenseStatus.tsx'
 import { ExpenseTitle } from './ExpenseTitle.tsx'
@@ -54,7 +53,6 @@ interface ExpenseListProps {
 }
 
 export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
-  const { companyId } = useCompanyContext()
   const company = useActiveCompany()
   const { user } = useAuth()
   const formats = useFinanceFormats()
@@ -67,17 +65,7 @@ export function ExpenseList({ onOpen, onReceipts }: ExpenseListProps) {
   const [isAccountOpen, setIsAccountOpen] = useState(false)
   const files = useRef<HTMLInputElement>(null)
 
-  const { rows: people } = contacts.useList(companyId)
-  const search = useDeferredValue(filter.search)
-  const named = useMemo(() => {
-    const text = search.trim().toLowerCase()
-    return text
-      ? people
-          .filter(({ name }) => name.toLowerCase().includes(text))
-          .slice(0, 100)
-          .map(({ id }) => id)
-      : []
-  }, [people, search])
+  const { search, contactIds: named } = useDocumentSearch(filter.search)
   const wanted = {
     status: filter.status,
     search,

@@ -5,7 +5,7 @@ import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import type { ExpenseGroup, FinanceExpense, PaymentSource } from '#lib/expenses/expenses.ts'
 import { paymentSources } from '#lib/expenses/expenses.ts'
 import { readList, readOneOf } from '#lib/read.ts'
@@ -141,7 +141,7 @@ export const expenseGroups = (companyId: string | null) =>
     read: () =>
       callDatabase('ledgra_expense_stats', {
         p_company_id: companyId!,
-        p_month: `${dayOf(new Date()).slice(0, 7)}-01`,
+        p_month: `${localToday().slice(0, 7)}-01`,
       }),
   })
 

@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query'
 import { useAuth } from '#core/session/AuthProvider.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { demoCompanies } from './demoCompanies.ts'
 import { planCompany } from './planCompany.ts'
 import { setUpCompany } from './setUpCompany.ts'
@@ -23,7 +23,7 @@ export function useDemoCompanySeeder() {
         workspaceId,
         userId: user.id,
         plan: planCompany(demo.entries),
-        entries: demo.books(dayOf(new Date())),
+        entries: demo.books(localToday()),
       })
       return { companyId: id, name }
     },

@@ -21,7 +21,7 @@ import { Progress } from '#core/ui/Progress.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { dayOf } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
 import { readFilled, readText } from '#lib/read.ts'
 import { isSignerDone } from '#lib/signing/signers.ts'
 import { AgreementPicker } from '../parts/AgreementPicker.tsx'
@@ -127,7 +127,7 @@ function Obligations({ documentId }: { documentId: string }) {
   const { isRunning, result, error, run } = useAiCall((_: undefined, signal) =>
     askAboutAgreement('find_obligations', { documentId }, signal),
   )
-  const obligations = result && readObligations(result, dayOf(new Date()))
+  const obligations = result && readObligations(result, localToday())
   return (
     <>
       {error && <AiNotice error={error} onRetry={() => run(undefined)} />}

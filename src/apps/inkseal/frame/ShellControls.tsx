@@ -1,9 +1,10 @@
 import { FilePlus2, FileText, Plus } from 'lucide-react'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { useGoKeys } from '#core/frame/useGoKeys.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { useCommands } from '#core/ui/commands.ts'
 import { useAgreementPlaces } from '../parts/useAgreementPlaces.ts'
-import { useGoKeys } from './useGoKeys.ts'
+import { goKeyMap } from './shortcuts.ts'
 import { useOnlineStatus } from './useOnlineStatus.ts'
 import { WelcomeDialog } from './WelcomeDialog.tsx'
 
@@ -12,7 +13,7 @@ export function ShellControls() {
   const { isNarrow, open } = useFrame()
   const { newAgreement } = useAgreementPlaces()
   useOnlineStatus()
-  useGoKeys(open)
+  useGoKeys(goKeyMap, open)
   const group = 'Inkseal'
   const add = { label: 'New agreement', icon: FilePlus2, run: newAgreement }
   useCommands([

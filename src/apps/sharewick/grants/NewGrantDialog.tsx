@@ -2,10 +2,10 @@ import { useFilledIn } from '#core/ai/useFilledIn.ts'
 import { hasErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import type { ExtractionResult } from '../intake/extraction/extractionResult.ts'
 import { QuickFillFromDocument } from '../intake/extraction/QuickFillFromDocument.tsx'
 import { useFields } from '../parts/useFields.ts'
@@ -57,7 +57,7 @@ export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogPr
   const save = async () => {
     const problems = draftProblems(draft)
     if (hasErrors(problems)) return problems
-    await grantRecords.add(newGrantRow(draft, companyId, todayIsoDate()))
+    await grantRecords.add(newGrantRow(draft, companyId, localToday()))
     onAdded?.()
   }
 

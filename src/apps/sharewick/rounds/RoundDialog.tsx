@@ -9,13 +9,13 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { localToday } from '#lib/day.ts'
 import { weightedAverageBases } from '#lib/equity/antiDilution.ts'
 import { isPool, poolSize, poolToGrow } from '#lib/equity/fullyDiluted.ts'
 import { toNumber, wholeShares } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { AntiDilutionTable } from '../classes/AntiDilutionTable.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
-import { todayIsoDate } from '../frame/format/useRegionFormatters.ts'
 import type { ExtractionResult } from '../intake/extraction/extractionResult.ts'
 import { QuickFillFromDocument } from '../intake/extraction/QuickFillFromDocument.tsx'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
@@ -67,7 +67,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
     const terms = readRoundForm({ ...form, pool_target: pool }, round)
     const planned = { id: 'planned', updated_at: '', ...round, ...terms } as FundingRound
     const { option_pool_authorized: optionPoolAuthorized } = company
-    const given = { optionPoolAuthorized, today: todayIsoDate() }
+    const given = { optionPoolAuthorized, today: localToday() }
     return outcomeOfClosing(closingForm(planned, capital), planned, capital, given)
   }, [form, pool, round, capital, isClosed, company])
   const foundersAfter = after?.table.groups.find(({ key }) => key === 'founders')

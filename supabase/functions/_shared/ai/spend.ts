@@ -1,5 +1,6 @@
 import { readNumber, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import type { Model } from './models.ts'
@@ -44,15 +45,16 @@ export async function beginCall(
   most: Usage,
   isStreaming = false,
 ): Promise<Settle> {
-  const { data, error } = await asService(host).rpc('begin_ai_call', {
-    p_user_id: userId,
-    p_workspace_id: (workspaceId ?? null) as string,
-    p_app: app,
-    p_model: model.name,
-    p_reserve: costOf(model, most),
-    p_is_streaming: isStreaming,
-  })
-  if (error) throw error
+  const data = dataOf(
+    await asService(host).rpc('begin_ai_call', {
+      p_user_id: userId,
+      p_workspace_id: (workspaceId ?? null) as string,
+      p_app: app,
+      p_model: model.name,
+      p_reserve: costOf(model, most),
+      p_is_streaming: isStreaming,
+    }),
+  )
   const answer = readObject(data)
   const id = readText(answer.id, '')
   if (id) return (outcome) => endCall(host, id, model, outcome)

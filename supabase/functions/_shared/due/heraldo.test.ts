@@ -1,3 +1,6 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import {
   openTestBackend,
@@ -50,7 +53,6 @@ async function run() {
 async function importReaders(emails: string[], mode = 'skip') {
   const { error } = await ann.client.rpc('heraldo_import_rows', {
     p_workspace_id: workspaceId,
-    p_job_id: null as never,
     p_job: { file_name: 'readers.csv', total_rows: emails.length },
     p_columns: ['email'],
     p_mode: mode,
@@ -252,4 +254,26 @@ it('looks after a workspace each day', async () => {
   expect(
     await sql('select match_count from public.heraldo_segments order by match_count desc limit 1'),
   ).toEqual([{ match_count: 62 }])
+})
+
+it('puts pictures into the mail where nobody could load them from here', async () => {
+  const files = ann.client.storage.from('heraldo-assets')
+  const path = `${workspaceId}/logos/a.png`
+  backend.context.folder = await mkdtemp(join(tmpdir(), 'pictures-'))
+  const png = new Blob(['a picture'], { type: 'image/png' })
+  expect((await files.upload(path, png, { contentType: 'image/png' })).error).toBeNull()
+  const url = files.getPublicUrl(path).data.publicUrl
+  const id = await campaign('Picture', {
+    content: { blocks: [{ type: 'image', content: { url, alt: 'Logo' } }] },
+  })
+  settings.ALLOW_LOCAL_CALLS = ''
+  const { data, error } = await ann.client.functions.invoke('heraldo-mail', {
+    body: { test_campaign_id: id },
+  })
+  settings.ALLOW_LOCAL_CALLS = 'true'
+  expect([error, data.isSent]).toEqual([null, true])
+  const letter = server.lettersTo(ann.email).at(-1)!
+  expect(letter).toContain('cid:picture-1@newsletter')
+  expect(letter).toContain(btoa('a picture'))
+  await rm(backend.context.folder, { recursive: true })
 })

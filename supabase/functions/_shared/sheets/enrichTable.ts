@@ -6,6 +6,7 @@ import { cellText, readCell } from '#lib/databases/propertyTypes.ts'
 import { packChange } from '#lib/databases/sheetChange.ts'
 import { readList, readNumber, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
 import { askProvider } from './askProvider.ts'
@@ -21,11 +22,12 @@ type Service = ReturnType<typeof asService>
 type Job = Awaited<ReturnType<typeof claim>>[number]
 
 async function claim(db: Service, databaseId: string, count: number) {
-  const { data, error } = await db.rpc('claim_enrichment', {
-    p_database_id: databaseId,
-    p_count: count,
-  })
-  if (error) throw error
+  const data = dataOf(
+    await db.rpc('claim_enrichment', {
+      p_database_id: databaseId,
+      p_count: count,
+    }),
+  )
   return data
 }
 
@@ -43,11 +45,12 @@ export async function enrichTable(payload: unknown, host: FunctionHost): Promise
   }
   await Promise.all(Array.from({ length: places }, work))
   if (Date.now() < end) return
-  const { error } = await db.rpc('schedule_work', {
-    p_kind: 'gridmere-enrichment',
-    p_payload: { database_id: databaseId, lane: databaseId },
-  })
-  if (error) throw error
+  dataOf(
+    await db.rpc('schedule_work', {
+      p_kind: 'gridmere-enrichment',
+      p_payload: { database_id: databaseId, lane: databaseId },
+    }),
+  )
 }
 
 const writtenMeanwhile = 'Somebody wrote in this cell meanwhile, and that stays.'
@@ -63,11 +66,12 @@ async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
   }) => {
     const credits = outcome.status === 'completed' ? (provider?.creditsPerCall ?? 0) : 0
     const completed_at = new Date().toISOString()
-    const { error } = await db
-      .from('enrichment_jobs')
-      .update({ ...outcome, credits, cost_usd: cost, completed_at })
-      .eq('id', job.id)
-    if (error) throw error
+    dataOf(
+      await db
+        .from('enrichment_jobs')
+        .update({ ...outcome, credits, cost_usd: cost, completed_at })
+        .eq('id', job.id),
+    )
   }
   let input_value = ''
   try {
@@ -113,13 +117,15 @@ async function run(db: Service, host: FunctionHost, job: Job): Promise<void> {
     }
     const packed = (cell: unknown) =>
       packChange({ cells: new Map([[row.id, { [target.id]: cell }]]) })
-    const stored = await db.rpc('change_table', {
-      p_database_id: job.database_id,
-      p_change: packed(value),
-      p_before: packed(before),
-    })
-    if (stored.error) throw stored.error
-    const outcome = readObject(stored.data)
+    const outcome = readObject(
+      dataOf(
+        await db.rpc('change_table', {
+          p_database_id: job.database_id,
+          p_change: packed(value),
+          p_before: packed(before),
+        }),
+      ),
+    )
     if (readList(outcome.gone).length > 0) throw new Error('The row or its column was deleted.')
     if (Object.keys(readObject(outcome.disputed)).length > 0) throw new Error(writtenMeanwhile)
     await end({ status: 'completed', input_value, written: value as Json })
@@ -151,10 +157,11 @@ async function waitInLine(db: Service, { id, request }: Job): Promise<boolean> {
 }
 
 async function failRest(db: Service, { run_id }: Job, error_message: string): Promise<void> {
-  const { error } = await db
-    .from('enrichment_jobs')
-    .update({ status: 'failed', error_message, completed_at: new Date().toISOString() })
-    .eq('run_id', run_id)
-    .eq('status', 'pending')
-  if (error) throw error
+  dataOf(
+    await db
+      .from('enrichment_jobs')
+      .update({ status: 'failed', error_message, completed_at: new Date().toISOString() })
+      .eq('run_id', run_id)
+      .eq('status', 'pending'),
+  )
 }

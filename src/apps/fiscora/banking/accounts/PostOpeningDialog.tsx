@@ -5,7 +5,7 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { type Day, dayOf } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { postingChanges } from '#lib/ledger/postingChanges.ts'
 import { numberText, toNumber } from '#lib/number.ts'
 
@@ -17,7 +17,7 @@ interface PostOpeningDialogProps {
 /** Puts into the ledger what a bank account held before its first line. */
 export function PostOpeningDialog({ account, onClose }: PostOpeningDialogProps) {
   const [amount, setAmount] = useState(numberText(account.balance))
-  const [day, setDay] = useState<Day | null>(dayOf(new Date()))
+  const [day, setDay] = useState<Day | null>(localToday())
   const post = async () => {
     if (!day) return { day: 'Enter the day.' }
     await write({

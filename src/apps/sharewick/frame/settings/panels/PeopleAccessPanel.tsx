@@ -7,6 +7,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { InviteForm } from '#core/workspaces/InviteForm.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { normalizeEmail } from '#lib/email.ts'
@@ -23,7 +24,6 @@ import {
 } from '../access.ts'
 import { useSettingsHost } from '../page/SettingsHost.ts'
 import { DomainRules } from '../people/DomainRules.tsx'
-import { InviteForm } from '../people/InviteForm.tsx'
 import { invite, useOpenInvitations, withdrawInvitation } from '../people/invitePeople.ts'
 import { LevelSelect } from '../people/LevelSelect.tsx'
 import { MemberAccessRow } from '../people/MemberAccessRow.tsx'
@@ -31,6 +31,8 @@ import { removeMember } from '../people/removeMember.ts'
 import { useInvestors } from '../people/useInvestors.ts'
 import { useCompanyAccess } from '../useCompanyAccess.ts'
 import { useEquitySettings } from '../useEquitySettings.ts'
+
+const levels = accessLevels.map(({ role, ...level }) => ({ value: role, ...level }))
 
 export default function PeopleAccessPanel() {
   const { companyId } = useSettingsHost()
@@ -100,7 +102,7 @@ export default function PeopleAccessPanel() {
   return (
     <>
       {isAdmin ? (
-        <InviteForm onInvite={inviteAs} />
+        <InviteForm roles={levels} defaultRole="auditor" onInvite={inviteAs} />
       ) : (
         <Notice>Workspace admins decide who sees what.</Notice>
       )}
