@@ -30,11 +30,21 @@ function firstSettings(answers: NewCompanyAnswers) {
   })
 }
 
+/** Whoever adds the first holder needs a class for their shares. */
+const usualRecords: FirstRecords = {
+  company: {},
+  records: {
+    share_classes: [
+      { name: 'Common', class_type: 'common', authorized_shares: 10_000_000, votes_per_share: 1 },
+    ],
+  },
+}
+
 /** Without a workspace the company gets one of its own. The caller shows why it failed. */
 export const createCompany = (
   answers: NewCompanyAnswers,
   workspaceId: string | undefined,
-  { company, records }: FirstRecords = { company: {}, records: {} },
+  { company, records } = usualRecords,
 ) =>
   write<Row<'sharewick_companies'>>({
     run: () =>
