@@ -24,7 +24,7 @@ afterAll(async () => {
   await backend.close()
   await rm(folder, { recursive: true, force: true })
 })
-const { url, signUp } = openBrowser(backend)
+const { url, signUp, openSample } = openBrowser(backend)
 
 /** Addresses outside that a page asks for: none, whatever a model answers. */
 function watch({ page }: Traveller): string[] {
@@ -246,4 +246,33 @@ it('places the fields of an agreement once, however often it is asked, and stops
   await page.getByText('AI placed 1 field').waitFor()
   await place.click()
   await page.getByText('are all there already').waitFor()
+})
+
+it('ticks no holding that a document does not state', async () => {
+  const ann = await signUp('Ann Holder', '/sharewick')
+  const { page } = ann
+  await openSample(ann, 'Lumen Tide')
+  const db = await clientOf(ann, backend)
+  const { data } = await db.from('sharewick_shareholders').select('name, shares').gt('shares', 0)
+  const [known, other] = data!
+  const line = `${other!.name} holds 1,250,000 common shares`
+  const pdf = await PDFDocument.create()
+  pdf.addPage().drawText(`Minutes of Lumen Tide. ${line}.`, { x: 40, y: 700, size: 10 })
+  const founders = [
+    { name: known!.name, shares: 999_999_999, source_snippet: `${known!.name}: 999,999,999` },
+    { name: other!.name, shares: 1_250_000, source_snippet: line },
+  ]
+  model.answers.Minutes = { text: JSON.stringify({ founders }) }
+  const bytes = Buffer.from(await pdf.save()).toString('base64')
+  const dropped = await page.evaluateHandle((base64) => {
+    const content = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
+    const files = new DataTransfer()
+    files.items.add(new File([content], 'minutes.pdf', { type: 'application/pdf' }))
+    return files
+  }, bytes)
+  await page.dispatchEvent('main', 'drop', { dataTransfer: dropped })
+  const row = (name: string) => page.getByRole('row').filter({ hasText: name })
+  await row(other!.name).getByRole('checkbox', { checked: true }).waitFor()
+  await row(known!.name).getByRole('checkbox', { checked: false }).waitFor()
+  await page.getByRole('button', { name: 'Import 1 stakeholder' }).waitFor()
 })
