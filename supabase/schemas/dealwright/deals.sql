@@ -74,6 +74,9 @@ begin
   elsif new.outcome <> v_was or new.currency <> old.currency or new.closed_at is distinct from old.closed_at then
     new.closed_currency := app.dealwright_currency(new.workspace_id);
     new.closed_rate := app.dealwright_rate(new.workspace_id, new.currency, new.closed_currency, (new.closed_at at time zone 'UTC')::date);
+  else
+    new.closed_currency := old.closed_currency;
+    new.closed_rate := old.closed_rate;
   end if;
   return new;
 end $$;

@@ -77,7 +77,9 @@ declare v_base constant text := app.dealwright_currency(p_workspace_id);
 begin
   perform app.dealwright_require(p_workspace_id, 'viewer');
   if exists (select from public.dealwright_deals d where d.workspace_id = p_workspace_id and d.currency <> v_base) then
-    perform public.schedule_work('dealwright-rates', jsonb_build_object('currency', v_base), now(), v_base || ' ' || (now() at time zone 'UTC')::date);
+    perform public.schedule_work('dealwright-rates', jsonb_build_object('currency', v_base, 'used',
+      (select jsonb_agg(distinct d.currency) from public.dealwright_deals d where d.workspace_id = p_workspace_id)),
+      now(), p_workspace_id || ' ' || v_base || ' ' || (now() at time zone 'UTC')::date);
   end if;
   return query select used.currency, app.dealwright_rate(p_workspace_id, used.currency, v_base, current_date)
   from (select distinct d.currency from public.dealwright_deals d where d.workspace_id = p_workspace_id) used

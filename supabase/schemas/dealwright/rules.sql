@@ -75,7 +75,7 @@ declare
   v_deal public.dealwright_deals;
   v_value constant text := p_act ->> 'value';
   v_error text := p_move ->> 'error';
-  v_due constant timestamptz := coalesce((p_move ->> 'due_at')::timestamptz, now());
+  v_due timestamptz := coalesce((p_move ->> 'due_at')::timestamptz, now());
 begin
   select * into v_run from public.dealwright_runs
   where id = p_run_id and status = 'active' and coalesce(step, '') = p_stood_at for update;
@@ -99,13 +99,18 @@ begin
         perform app.dealwright_write_mail(v_deal, v_run.author_id, v_deal.contact_email, p_act -> 'mail', v_run.name);
       else null;
     end case;
-  exception when others then
-    v_error := sqlerrm;
+  exception
+    when sqlstate 'PT429' then
+      -- Too many letters for now: this step is done later.
+      p_move := jsonb_build_object('next', coalesce(p_act ->> 'step', v_run.step), 'state', 'paused');
+      v_due := now() + interval '1 hour';
+    when others then
+      v_error := sqlerrm;
   end;
   perform set_config('app.round', '', true);
 
   update public.dealwright_runs set
-    step = p_move ->> 'next', woken = null, due_at = v_due, error = v_error,
+    step = p_move ->> 'next', woken = case p_move ->> 'state' when 'paused' then 'time' end, due_at = v_due, error = v_error,
     tries = case when p_move ->> 'state' = 'retrying' then tries + 1 else 0 end,
     status = case when v_error is not null and p_move ->> 'state' <> 'retrying' then 'failed'
       when p_move ->> 'next' is null then 'completed' else status end
