@@ -83,7 +83,7 @@ export function LineEditor({
           text: item.name,
           keywords: item.sku ?? '',
           icon: <Package aria-hidden className="size-4 text-muted-foreground" />,
-          detail: formats.money(side === 'sales' ? item.unit_price : item.cost_price),
+          detail: formats.price(side === 'sales' ? item.unit_price : item.cost_price),
         })),
     [items, side, formats],
   )

@@ -1,9 +1,10 @@
 import { Autocomplete } from '@base-ui/react/autocomplete'
 import type { ReactNode } from 'react'
-import { useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { controlClass } from '#core/ui/controlClass.ts'
 import { optionClass, popupClass } from '#core/ui/popupClass.ts'
+import { bestFirst, findsOption } from '#core/ui/searchOptions.ts'
 
 export interface Suggestion {
   id: string
@@ -41,10 +42,15 @@ export function SuggestInput({
   'aria-label': label,
 }: SuggestInputProps) {
   const [isOpen, setIsOpen] = useState(false)
+  const items = useMemo(
+    () => (isOpen ? bestFirst(suggestions, value) : suggestions),
+    [isOpen, suggestions, value],
+  )
   const marked = useRef<Suggestion | undefined>(undefined)
   return (
     <Autocomplete.Root
-      items={suggestions}
+      items={items}
+      filter={findsOption}
       value={value}
       onValueChange={(text, { reason }) => reason !== 'item-press' && onValueChange(text)}
       itemToStringValue={({ text, keywords = '' }: Suggestion) => `${text} ${keywords}`}

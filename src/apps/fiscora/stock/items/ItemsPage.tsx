@@ -53,7 +53,7 @@ export default function ItemsPage() {
   )
 
   const columns = useMemo<Column<FinanceItem>[]>(() => {
-    const price = (amount: number) => (amount > 0 ? formats.money(amount) : '—')
+    const price = (amount: number) => (amount > 0 ? formats.price(amount) : '—')
     return [
       {
         id: 'name',
