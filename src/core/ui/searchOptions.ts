@@ -11,7 +11,8 @@ const letters = new Intl.Collator('en', { sensitivity: 'base' })
 
 interface Named {
   text: string
-  keywords?: string
+  /** Its own number or short name. */
+  code?: string | null
 }
 
 /**
@@ -21,8 +22,8 @@ interface Named {
 export function bestFirst<Option extends Named>(options: readonly Option[], typed: string) {
   const search = nameKey(typed)
   if (!search) return [...options]
-  const rank = ({ text, keywords }: Option) =>
-    keywords && nameKey(keywords) === search
+  const rank = ({ text, code }: Option) =>
+    code && nameKey(code) === search
       ? 0
       : letters.compare(text.slice(0, search.length), search) === 0
         ? 1

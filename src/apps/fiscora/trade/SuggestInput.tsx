@@ -9,8 +9,12 @@ import { bestFirst, findsOption } from '#core/ui/searchOptions.ts'
 export interface Suggestion {
   id: string
   text: string
+  /** Its number: typed whole, it is what was meant. */
+  code?: string | null
   /** Further words to find it by. */
   keywords?: string
+  /** Stays below what is there already. */
+  isNew?: boolean
   icon?: ReactNode
   detail?: ReactNode
 }
@@ -42,10 +46,11 @@ export function SuggestInput({
   'aria-label': label,
 }: SuggestInputProps) {
   const [isOpen, setIsOpen] = useState(false)
-  const items = useMemo(
-    () => (isOpen ? bestFirst(suggestions, value) : suggestions),
-    [isOpen, suggestions, value],
-  )
+  const items = useMemo(() => {
+    if (!isOpen) return suggestions
+    const known = suggestions.filter(({ isNew }) => !isNew)
+    return [...bestFirst(known, value), ...suggestions.filter(({ isNew }) => isNew)]
+  }, [isOpen, suggestions, value])
   const marked = useRef<Suggestion | undefined>(undefined)
   return (
     <Autocomplete.Root
@@ -53,7 +58,9 @@ export function SuggestInput({
       filter={findsOption}
       value={value}
       onValueChange={(text, { reason }) => reason !== 'item-press' && onValueChange(text)}
-      itemToStringValue={({ text, keywords = '' }: Suggestion) => `${text} ${keywords}`}
+      itemToStringValue={({ text, code, keywords = '' }: Suggestion) =>
+        `${text} ${code ?? ''} ${keywords}`
+      }
       open={isOpen}
       onOpenChange={setIsOpen}
       onItemHighlighted={(item) => {
