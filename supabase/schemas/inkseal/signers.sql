@@ -30,7 +30,8 @@ begin
   if tg_op = 'DELETE' then return old; end if;
   if tg_op = 'INSERT' then
     new.signing_token := replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', '');
-    if new.status <> 'pending' or num_nonnulls(new.signed_at, new.consented_at, new.viewed_at, new.notified_at, new.asked_at, new.declined_at) > 0 then
+    if new.status <> 'pending' or num_nonnulls(new.signed_at, new.consented_at, new.viewed_at, new.notified_at, new.asked_at,
+      new.declined_at, new.stands_in_for) > 0 then
       raise exception 'Only signing makes someone a signer who has signed.' using errcode = '42501';
     end if;
   elsif (new.status, new.signed_at, new.signing_token, new.document_id, new.consented_at, new.viewed_at,
