@@ -114,3 +114,24 @@ it('lets nobody claim to sign in a colleague’s place, or take their words away
   expect((await comments(eve).delete().eq('id', said.id)).error?.code).toBe('42501')
   expect((await comments(ann).delete().eq('id', said.id)).error).toBeNull()
 })
+
+it('ends what somebody began on a shared device when they are removed', async () => {
+  const gone = await backend.user('gone')
+  const member = { workspace_id: workspaceId, user_id: gone.id, role: 'editor' as const }
+  await ok(backend.service.from('workspace_members').insert(member).select('id'))
+  const started = await gone.client.functions.invoke('inkseal-in-person', {
+    body: {
+      document_id: await agreement(gone),
+      device: { userAgent: 'tablet', screenWidth: 1024, screenHeight: 768 },
+    },
+  })
+  const open = async () => {
+    const body = { in_person: started.data.id, action: 'open' }
+    const { error } = await gone.client.functions.invoke('inkseal-sign-here', { body })
+    return error?.context.status ?? 200
+  }
+  expect(await open()).toBe(200)
+  const removal = { p_workspace_id: workspaceId, p_user_id: gone.id }
+  expect((await ann.client.rpc('remove_from_workspace', removal)).error).toBeNull()
+  expect(await open()).toBe(404)
+})

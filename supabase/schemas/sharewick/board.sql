@@ -24,6 +24,10 @@ begin
   if tg_op = 'UPDATE' and new.company_id <> old.company_id then
     raise exception 'A consent stays with its company.' using errcode = '42501';
   end if;
+  -- Each is looked for among all the others.
+  if jsonb_array_length(new.signers) > 200 then
+    raise exception 'A consent is signed by at most 200 people.' using errcode = '22023';
+  end if;
   for v_signer in select * from jsonb_array_elements(new.signers) loop
     -- Who signs where is known to the server alone, and stays with the person who was asked.
     v_signer := (v_signer - 'signer_id') || coalesce((
