@@ -13,6 +13,9 @@ grant insert (workspace_id, workflow_id, document_id, status, created_by) on pub
 select app.only_read('public.inkseal_bulk_jobs');
 select app.only_read('public.inkseal_bulk_recipients');
 drop trigger note_event on public.sharewick_vesting_events;
+-- What has moved stands in the ledger; another entry takes it back. The history is written by the changes themselves.
+revoke update, delete on public.sharewick_transactions from authenticated;
+select app.only_read('public.sharewick_audit_log');
 -- A version is what it was when it was kept.
 revoke update on public.inkseal_document_versions from authenticated;
 
