@@ -237,3 +237,18 @@ it('finds a document by the words of its text, and not by how it is stored', asy
   expect(await find('halden')).toEqual([id])
   expect(await find('tableCell')).toEqual([])
 })
+
+it('takes no text for a locked document, also from someone who has it open', async () => {
+  const id = await addDocument()
+  const lock = (is_locked: boolean) =>
+    ok(ann.client.from('scrivana_documents').update({ is_locked }).eq('id', id).select('id'))
+  const save = async () => {
+    const p_content = { type: 'doc', content: [{ type: 'paragraph' }] }
+    const args = { p_document_id: id, p_revision: 0, p_content, p_word_count: 0, p_steps: [] }
+    return (await ann.client.rpc('save_scrivana_text', args)).error?.message
+  }
+  await lock(true)
+  expect(await save()).toContain('locked')
+  await lock(false)
+  expect(await save()).toBeUndefined()
+})
