@@ -24,6 +24,8 @@ export interface SuiteApp {
   keywords?: string[]
   /** The launcher's tab that lists it beside "All": the everyday apps unless said otherwise. */
   launcherTab?: 'core' | 'tentra' | 'production' | 'superadmin'
+  /** Opens without an account too, on samples of its own. */
+  hasSamples?: true
   load: () => Promise<{ default: ComponentType }>
   /** How other apps lead to its records, by `RecordLink`: a component for each table. */
   links?: Partial<Record<RecordTable, () => Promise<{ default: ComponentType<RecordLinkProps> }>>>
