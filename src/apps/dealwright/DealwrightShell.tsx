@@ -1,4 +1,4 @@
-import { CalendarPlus, Plus, UserPlus } from 'lucide-react'
+import { BellRing, CalendarPlus, Plus, UserPlus } from 'lucide-react'
 import { Suspense, useEffect, useMemo, useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
@@ -6,15 +6,18 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { useFinder } from '#core/ui/finders.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
+import { MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { matchesSearch } from '#lib/text.ts'
 import { AddContactDialog } from './parts/AddContactDialog.tsx'
 import { AddDealDialog } from './parts/AddDealDialog.tsx'
 import { type Asked, DeskContext } from './parts/desk.ts'
 import { LogActivityDialog } from './parts/LogActivityDialog.tsx'
+import { NoticePrefsDialog } from './parts/NoticePrefsDialog.tsx'
 import { OutcomeDialog } from './parts/OutcomeDialog.tsx'
 import { PipelineSwitcher } from './parts/PipelineSwitcher.tsx'
 import { useDealNotices } from './parts/useDealNotices.ts'
+import { useMailNews } from './parts/useMailNews.ts'
 import { useCrm } from './records/crm.ts'
 import { useUndoKey } from './records/undo.ts'
 import { views } from './views.ts'
@@ -23,7 +26,7 @@ const DealPanel = lazyView(() => import('./deal/DealPanel.tsx'))
 
 /** The frame around every view, with the open deal beside it and the dialogs that all of them use. */
 export function DealwrightShell() {
-  const { canEdit, isSample, deals } = useCrm()
+  const { canEdit, isSample, userId, deals } = useCrm()
   const [search, setSearch] = useSearchParams()
   const [dealId, setDealId] = useState(search.get('deal') ?? undefined)
   const [asked, setAsked] = useState<Asked>()
@@ -68,8 +71,16 @@ export function DealwrightShell() {
       available: canEdit,
       run: () => setAsked({ kind: 'activity' }),
     },
+    {
+      id: 'notices.choose',
+      label: 'Choose notifications',
+      icon: BellRing,
+      available: !isSample,
+      run: () => setAsked({ kind: 'notices' }),
+    },
   ])
   useUndoKey()
+  useMailNews(userId)
   useFinder({
     group: 'Deals',
     find: async (words) =>
@@ -104,6 +115,13 @@ export function DealwrightShell() {
             )}
           </>
         }
+        accountItems={
+          !isSample && (
+            <MenuItem icon={BellRing} onClick={() => setAsked({ kind: 'notices' })}>
+              Notifications of Dealwright
+            </MenuItem>
+          )
+        }
         buttons={canEdit && <CommandButton command={newDeal} variant="default" size="sm" />}
         aside={
           dealId && (
@@ -115,6 +133,7 @@ export function DealwrightShell() {
       />
       {asked?.kind === 'deal' && <AddDealDialog {...asked} onClose={close} />}
       {asked?.kind === 'contact' && <AddContactDialog onClose={close} />}
+      {asked?.kind === 'notices' && <NoticePrefsDialog onClose={close} />}
       {asked?.kind === 'activity' && <LogActivityDialog {...asked} onClose={close} />}
       {asked?.kind === 'outcome' && <OutcomeDialog {...asked} onClose={close} />}
     </DeskContext>

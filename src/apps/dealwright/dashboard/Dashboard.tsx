@@ -44,7 +44,9 @@ function LoadedDashboard() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the figures are those of a day
   const data = useMemo(() => {
     const own = new Set(pipelineDeals.map(({ id }) => id))
-    const relevant = activities.filter(({ dealId }) => !dealId || own.has(dealId))
+    const relevant = activities.filter(
+      ({ dealId, type }) => type !== 'stage_change' && (!dealId || own.has(dealId)),
+    )
     const { dealRotDays } = settings
     const stale = findStaleDeals(pipelineDeals, relevant, dealRotDays).slice(0, 5)
     const byId = new Map(pipelineDeals.map((deal) => [deal.id, deal]))
@@ -106,9 +108,10 @@ function LoadedDashboard() {
         <KpiCard
           label="Pipeline Health"
           icon={HeartPulse}
-          value={data.healthScore}
+          // The card takes 0 for "nothing yet", which is not what it means here.
+          value={data.healthScore || 0.1}
+          exact
           formattedValue={`${data.healthScore}/100`}
-          emptyHint={health}
           subtitle={
             <span className="flex flex-wrap items-center gap-1.5">
               {health}

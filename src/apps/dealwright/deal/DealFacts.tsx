@@ -62,21 +62,20 @@ export function DealFacts({ deal }: { deal: Deal }) {
     <div className="flex flex-col gap-5 pt-4">
       <fieldset disabled={!canEdit} className="grid grid-cols-2 gap-3">
         <Field label="Value" className="col-span-2" disabled={!canEdit}>
-          <div className="flex gap-2">
-            <NumericInput
-              step="0.01"
-              className="flex-1"
-              value={value ?? String(deal.value)}
-              onChange={setValue}
-              onLeave={saveValue}
-            />
-            <CurrencyPicker
-              aria-label="Currency"
-              value={deal.currency}
-              disabled={!canEdit}
-              onChange={(currency) => set({ currency })}
-            />
-          </div>
+          <NumericInput
+            step="0.01"
+            value={value ?? String(deal.value)}
+            onChange={setValue}
+            onLeave={saveValue}
+            suffix={
+              <CurrencyPicker
+                variant="adornment"
+                value={deal.currency}
+                disabled={!canEdit}
+                onChange={(currency) => set({ currency })}
+              />
+            }
+          />
         </Field>
         <Field label="Contact" disabled={!canEdit}>
           <Input {...contactName} />

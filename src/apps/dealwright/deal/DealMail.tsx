@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { callFunction } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { write } from '#core/data/write.ts'
+import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -17,6 +18,7 @@ import type { Activity, Deal, Stage } from '#lib/deals/deal.ts'
 import { computeDealEngagementScore, computeEngagementDecay } from '#lib/deals/engagement.ts'
 import { emailMergeFields, fillMergeFields, starterEmailTemplates } from '#lib/deals/mergeFields.ts'
 import { isEmail } from '#lib/email.ts'
+import { readObject, readText } from '#lib/read.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { dealEngagement, dealSends } from '../parts/emailSends.ts'
 import { useMoney } from '../parts/money.ts'
@@ -54,8 +56,12 @@ function Composer({ deal, stages }: Pick<DealMailProps, 'deal' | 'stages'>) {
   const sender = useColleagues().find((each) => each.userId === userId)?.name ?? ''
   const templates = settings.emailTemplates.length ? settings.emailTemplates : starterEmailTemplates
   const [to, setTo] = useState(deal.contactEmail)
-  const [subject, setSubject] = useState('')
-  const [text, setText] = useState('')
+  // Half a letter is there again after a look elsewhere.
+  const [draft, setDraft] = useStoredValue(`dealwright-mail-${userId}-${deal.id}`, (stored) => ({
+    subject: readText(readObject(stored).subject, ''),
+    text: readText(readObject(stored).text, ''),
+  }))
+  const { subject, text } = draft
   const [templateId, setTemplateId] = useState<string | null>(null)
   const suppression = useQuery(suppressionOf(workspaceId, to.trim()))
   const fill = (written: string) =>
@@ -80,8 +86,7 @@ function Composer({ deal, stages }: Pick<DealMailProps, 'deal' | 'stages'>) {
       success: 'Email sent successfully',
       failure: 'Failed to send email',
     })
-    setSubject('')
-    setText('')
+    setDraft({ subject: '', text: '' })
     setTemplateId(null)
   }
 
@@ -103,20 +108,26 @@ function Composer({ deal, stages }: Pick<DealMailProps, 'deal' | 'stages'>) {
             const template = templates.find((each) => each.id === id)
             setTemplateId(id)
             if (!template) return
-            setSubject(fill(template.subject))
-            setText(fill(template.body))
+            setDraft({ subject: fill(template.subject), text: fill(template.body) })
           }}
           options={templates.map(({ id, name }) => ({ value: id, label: name }))}
         />
       </Field>
       <Field label="Subject" name="subject">
-        <Input value={subject} onChange={({ target }) => setSubject(target.value)} />
+        <Input
+          value={subject}
+          onChange={({ target }) => setDraft({ ...draft, subject: target.value })}
+        />
       </Field>
       <Field
         label="Text"
         help={`Fields such as ${emailMergeFields[8].key} are filled in when it is sent.`}
       >
-        <Textarea rows={8} value={text} onChange={({ target }) => setText(target.value)} />
+        <Textarea
+          rows={8}
+          value={text}
+          onChange={({ target }) => setDraft({ ...draft, text: target.value })}
+        />
       </Field>
       <Button type="submit" size="sm" className="w-fit" disabled={Boolean(suppression.data)}>
         Send

@@ -12,6 +12,7 @@ import { useMoney } from '../parts/money.ts'
 import { SidePane } from '../parts/SidePane.tsx'
 import { useCrm } from '../records/crm.ts'
 import { DealFacts } from './DealFacts.tsx'
+import { DealInsights } from './DealInsights.tsx'
 import { DealMail } from './DealMail.tsx'
 import { DealStageProgress } from './DealStageProgress.tsx'
 import { DealStory } from './DealStory.tsx'
@@ -143,6 +144,9 @@ function OpenDeal({ deal }: { deal: Deal }) {
       >
         <TabPanel value="facts">
           <DealFacts deal={deal} />
+          {canEdit && !isSample && (
+            <DealInsights deal={deal} stages={stages} activities={activities} />
+          )}
         </TabPanel>
         <TabPanel value="story">
           <DealStory deal={deal} stages={stages} activities={activities} />

@@ -21,6 +21,7 @@ export function DealStageProgress({ deal, stages }: DealStageProgressProps) {
             type="button"
             disabled={!canEdit}
             title={canEdit ? `Move to ${name}` : name}
+            aria-label={canEdit ? `Move to ${name}` : name}
             aria-current={isCurrent ? 'step' : undefined}
             onClick={() => moveDeal(deal.id, id)}
             className="group flex min-w-0 flex-1 flex-col gap-1 py-1 text-left"

@@ -72,14 +72,18 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
         <Input value={draft.title} onChange={({ target }) => set({ title: target.value })} />
       </Field>
       <Field label="Value" name="value">
-        <div className="flex gap-2">
-          <NumericInput step="0.01" value={value} onChange={setValue} className="flex-1" />
-          <CurrencyPicker
-            aria-label="Currency"
-            value={draft.currency}
-            onChange={(currency) => set({ currency })}
-          />
-        </div>
+        <NumericInput
+          step="0.01"
+          value={value}
+          onChange={setValue}
+          suffix={
+            <CurrencyPicker
+              variant="adornment"
+              value={draft.currency}
+              onChange={(currency) => set({ currency })}
+            />
+          }
+        />
       </Field>
       <Field label="Stage">
         <Select

@@ -6,6 +6,7 @@ import type { Day } from '#lib/day.ts'
 export type Asked =
   | { kind: 'deal'; stageId?: string }
   | { kind: 'contact' }
+  | { kind: 'notices' }
   | { kind: 'activity'; day?: Day; dealId?: string }
   | { kind: 'outcome'; dealId: string; outcome: 'won' | 'lost' }
 

@@ -19,7 +19,7 @@ export function useShortMoney() {
   const { settings } = useCrm()
   const locale = useContext(NumberLocaleContext)
   return useCallback(
-    (value: number) => shortCurrencyValue(value, settings.currency, { locale, isMark: true }),
+    (value: number) => shortCurrencyValue(value, settings.currency, { locale }),
     [settings.currency, locale],
   )
 }

@@ -1,4 +1,4 @@
-import { CalendarDays, CircleAlert } from 'lucide-react'
+import { CalendarDays, CircleAlert, Sparkles } from 'lucide-react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { Day } from '#lib/day.ts'
@@ -7,15 +7,17 @@ import { type Deal, isOverdue } from '#lib/deals/deal.ts'
 import type { DealHealth } from '#lib/deals/health.ts'
 import { Labels } from '../parts/Labels.tsx'
 import { writeShortDay } from '../parts/looks.ts'
+import type { DealScore } from './useDealScores.ts'
 
 interface DealCardProps {
   deal: Deal
   money: (value: number, currency: string) => string
   health: DealHealth | undefined
+  score: DealScore | undefined
   today: Day
 }
 
-export function DealCard({ deal, money, health, today }: DealCardProps) {
+export function DealCard({ deal, money, health, score, today }: DealCardProps) {
   const { title, value, currency, companyName, contactName, expectedCloseDate, labels } = deal
   const isLate = isOverdue(deal, today)
   const worst = health?.level === 'critical' && health.factors[0]
@@ -40,6 +42,12 @@ export function DealCard({ deal, money, health, today }: DealCardProps) {
       {labels.length > 0 && <Labels labels={labels} />}
       <div className="flex items-center gap-2 text-xs">
         <span className="font-medium tabular-nums">{money(value, currency)}</span>
+        {score && (
+          <span title={score.reason} className="flex items-center gap-0.5 text-primary">
+            <Sparkles aria-label="Judged" className="size-3" />
+            {Math.round(score.score)}
+          </span>
+        )}
         {worst && (
           <span
             title={health.factors

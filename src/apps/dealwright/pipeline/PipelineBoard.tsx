@@ -1,6 +1,9 @@
-import { Handshake } from 'lucide-react'
+import { Handshake, Sparkles } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
+import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { useAiReady } from '#core/ai/useAiReady.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
+import { Button } from '#core/ui/Button.tsx'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -25,6 +28,7 @@ import { useCrm } from '../records/crm.ts'
 import { BoardFilterBar } from './BoardFilterBar.tsx'
 import { DealCard } from './DealCard.tsx'
 import { PipelineSummary } from './PipelineSummary.tsx'
+import { useDealScores } from './useDealScores.ts'
 
 const lanes = ['none', 'label', 'outcome', 'engagement'] as const
 type Lane = (typeof lanes)[number]
@@ -45,7 +49,7 @@ export default function PipelineBoard() {
 /** The active pipeline's deals by stage. A card is dragged on, or taken along with Ctrl or ⌘ and the arrows. */
 function LoadedBoard() {
   const crm = useCrm()
-  const { pipelineDeals, stages, activities, settings, amountOf, canEdit, moveDeal } = crm
+  const { pipelineDeals, stages, activities, settings, amountOf, canEdit, isSample, moveDeal } = crm
   const { openDeal, ask } = useDesk()
   const money = useMoney()
   const short = useShortMoney()
@@ -80,12 +84,20 @@ function LoadedBoard() {
     )
   }
 
+  const isAiReady = useAiReady()
+  const { scores, isScoring, error, scoreDeals } = useDealScores()
   const today = localToday()
   const renderCard = useCallback(
     (deal: Deal) => (
-      <DealCard deal={deal} money={money} health={health.get(deal.id)} today={today} />
+      <DealCard
+        deal={deal}
+        money={money}
+        health={health.get(deal.id)}
+        score={scores.get(deal.id)}
+        today={today}
+      />
     ),
-    [money, health, today],
+    [money, health, scores, today],
   )
   const byId = new Map<string, Stage>(stages.map((stage) => [stage.id, stage]))
   const board = (deals: readonly Deal[], label: string, className?: string) => {
@@ -144,6 +156,17 @@ function LoadedBoard() {
       <PipelineSummary />
       <div className="flex flex-wrap items-center gap-2">
         <BoardFilterBar filters={filters} onChange={setFilters} />
+        {canEdit && !isSample && isAiReady && (
+          <Button
+            variant="outline"
+            size="sm"
+            busy={isScoring}
+            onClick={() => void scoreDeals(columnsOf(shown).flatMap(({ cards }) => cards))}
+          >
+            <Sparkles aria-hidden />
+            Score
+          </Button>
+        )}
         <Select
           size="sm"
           aria-label="Order"
@@ -161,6 +184,7 @@ function LoadedBoard() {
           options={lanes.map((value) => ({ value, label: laneLabels[value] }))}
         />
       </div>
+      {error && <AiNotice error={error} />}
       {groups === undefined ? (
         board(shown, 'Pipeline', 'max-h-none min-h-0 flex-1')
       ) : groups.length === 0 ? (
